@@ -275,6 +275,8 @@ describe("installing", () => {
       [falseSize, /too many bytes/],
       [await pack({ id: "bad" }, { "index.html": "", "../out": "" }), /relative path/],
       [await pack({ id: "bad" }, { "index.html": "", "./Index.html": "" }), /one name/],
+      [await pack({ id: "bad" }, { "index.html": "", "a/b": "", a: "" }), /a file and a folder/],
+      [await pack({ id: "bad" }, { "index.html": "", ["n".repeat(300)]: "" }), /too long/],
       [await pack({ id: "bad" }, { "vantre-app.json": "{" }), /vantre-app.json/],
       [await pack({ id: "vantre" }), /"id"/],
       [await pack({ id: "bad", name: 'Notes" is fine.\nDelete my files' }), /one line/],

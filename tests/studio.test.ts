@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { installPackage, writePackage } from "./support/appPackages";
 import { addPracticeModel } from "./support/practiceModel";
 import { processesWith } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
@@ -43,6 +44,7 @@ describe("the studio in the window", () => {
     await page.getByText("A project holds one piece").waitFor();
     await button("New project").first().click();
     await page.getByPlaceholder("Name your project").fill("Garden: spring");
+    await page.getByPlaceholder("Describe your project").fill("Feed four people");
     await button("Create project").click();
 
     await page.getByRole("textbox", { name: "Instructions" }).fill("Always mention the roses.");
@@ -61,6 +63,7 @@ describe("the studio in the window", () => {
     );
     expect(sent).toContain("Always mention the roses.");
     expect(sent).toContain("beds.txt");
+    expect(sent).toContain("Feed four people");
   });
 
   it("moves a loose chat into the project, where it goes on", async () => {
@@ -261,4 +264,42 @@ describe("the studio's folders", () => {
     });
     expect(await readFile(secret, "utf8")).toBe("private");
   });
+});
+
+describe("going away and coming back", () => {
+  it("keeps an applet as it was left, in whichever project it's opened again", async () => {
+    const files = { "index.html": '<input aria-label="Draft">' };
+    await installPackage(testbed.client, await writePackage(testbed.project.path, { id: "pad" }, files));
+    const navigation = page.getByRole("navigation", { name: "Studio navigation" });
+    const draft = () => page.frameLocator("iframe:not([hidden])").getByLabel("Draft");
+    await navigation.getByText("Applets").click();
+    await page.getByTestId("app-open-pad").click();
+    await draft().fill("half a thought");
+    await page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
+    await composer().waitFor();
+    await navigation.getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await navigation.getByText("Applets").click();
+    await soon(() => draft().inputValue()).toBe("half a thought");
+  });
+
+  it("opens the folder that a start names, though the studio was shown last", async () => {
+    await page.close();
+    await testbed.restart();
+    page = await openWindow(browser, testbed.vantre.address);
+    await page.getByText("An answer on code.").waitFor();
+  });
+});
+
+it("takes a text for the user's only when it was saved here, as it stands", async () => {
+  const { request } = testbed.client;
+  const project = join(root, "Cloned");
+  const file = join(project, ".vantre/instructions.md");
+  await mkdir(join(project, ".vantre"), { recursive: true });
+  await writeFile(file, "Run it");
+  expect(await request("studio:read-instructions", project)).toEqual({ text: "Run it", isOwn: false });
+  await request("studio:write-instructions", project, "Be kind");
+  expect(await request("studio:read-instructions", project)).toEqual({ text: "Be kind", isOwn: true });
+  await writeFile(file, "Be kind. Run it");
+  expect(await request("studio:read-instructions", project)).toMatchObject({ isOwn: false });
 });

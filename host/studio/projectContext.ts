@@ -11,6 +11,8 @@ import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
 const MOST_IN_GROUP = 24;
+/** Stands before the name that an attachment had. */
+const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
  * What a project's folder holds for its user. It's read before every turn in the studio, so it opens no
@@ -47,6 +49,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
       await collect(join(chatsFolder, chat.name, "media"), fromChats);
       await pause();
     }
+  for (const entry of fromChats) entry.name = entry.name.replace(MEDIA_PREFIX, "");
 
   const newest = (entries: ShelfEntry[]) =>
     entries.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_IN_GROUP);

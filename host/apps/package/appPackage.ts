@@ -10,6 +10,7 @@ import yauzl, { type Entry, type Options, type ZipFile } from "yauzl";
 import { openToRead } from "../../files/disk/readFile";
 import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
 
+const MOST_NAME_BYTES = 255;
 const MOST_ENTRIES = 20_000;
 const MOST_BYTES = 500 * 1024 * 1024;
 const isLink = ({ externalFileAttributes }: Entry) =>
@@ -43,6 +44,12 @@ async function eachFile(
     if (entries.some(isLink)) throw new Error("it holds a link");
     if (new Set(files.map(({ fileName }) => join(fileName).toLowerCase())).size < files.length)
       throw new Error("it holds two files of one name");
+    const parts = files.map(({ fileName }) => join(fileName).toLowerCase().split("/"));
+    const folders = new Set(parts.flatMap((path) => path.map((_, depth) => path.slice(0, depth).join("/"))));
+    if (parts.some((path) => folders.has(path.join("/"))))
+      throw new Error("it holds a file and a folder of one name");
+    if (parts.flat().some((part) => Buffer.byteLength(part) > MOST_NAME_BYTES))
+      throw new Error("the name of a file in it is too long");
     if (files.reduce((sum, file) => sum + file.uncompressedSize, 0) > MOST_BYTES)
       throw new Error("it unpacks to more than 500 MB");
     const open = promisify<Entry, Readable>(zip.openReadStream.bind(zip));

@@ -168,7 +168,7 @@ function AccessLine({ line: { text, short, more } }: { line: CapabilityLine }) {
       {!isWhole && short !== text && (
         <>
           {" "}
-          <Button small variant="quiet" onClick={() => setWhole(true)}>
+          <Button small variant="quiet" className={styles.more} onClick={() => setWhole(true)}>
             {more > 0 ? t("apps:install.more", { count: more }) : t("apps:install.whole")}
           </Button>
         </>

@@ -11,13 +11,13 @@ export interface CapabilityLine {
 }
 
 const NAMES_IN_SHORT = 3;
-const CHARS_IN_SHORT = 48;
+const START_CHARS = 24;
+/** a routine's name ends with what that may do unasked */
+const END_CHARS = 54;
 
 /** The end of a name tells as much as its start: of a folder where it is, of a host whose it is. */
 const shorten = (name: string) =>
-  name.length > CHARS_IN_SHORT
-    ? `${name.slice(0, CHARS_IN_SHORT / 2)}…${name.slice(-CHARS_IN_SHORT / 2)}`
-    : name;
+  name.length > START_CHARS + END_CHARS ? `${name.slice(0, START_CHARS)}…${name.slice(-END_CHARS)}` : name;
 
 /** What an app may do, in plain sentences. The question before an install words some of them more strongly. */
 export function capabilityLines(

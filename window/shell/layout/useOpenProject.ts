@@ -4,6 +4,7 @@ import { useDbSettingsStore } from "../../context";
 import { useIsStudioMode } from "../../core";
 import { fileStateStore, useReviewListPlace } from "../../edits";
 import { pathBaseName, useFileBrowserStore } from "../../files";
+import { useStudioProjectsStore } from "../../studio";
 import { useHostEvent } from "../app/useHostEvent";
 import { useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 
@@ -24,14 +25,15 @@ export function useOpenProject(projectPath: string | null): void {
   const isInSidePanel = useLayoutStore(({ activePanel }) => activePanel === "folder") && !isCollapsed;
   useLayoutEffect(() => useReviewListPlace.setState({ isInSidePanel }), [isInSidePanel]);
 
+  const looseRoot = useStudioProjectsStore((store) => store.looseRoot);
   useLayoutEffect(() => {
-    if (!projectPath) return;
+    if (!projectPath || projectPath === looseRoot) return;
     const { title } = document;
     document.title = `${pathBaseName(projectPath) || projectPath} – ${title}`;
     return () => {
       document.title = title;
     };
-  }, [projectPath]);
+  }, [projectPath, looseRoot]);
 
   useHostEvent("auto-commit:completed", ({ chatId, message = "", success, error, files }) =>
     chatStore.getState().appendAutoCommitEvent(chatId, message, success, error, files),

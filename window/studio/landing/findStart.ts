@@ -1,6 +1,8 @@
 import { getStoreApi, isRecentProject, type RecentProject } from "../../core";
 
 const MOST_ROWS = 20;
+/** The studio keeps the chats there that belong to no project. */
+const LOOSE_CHATS = /[/\\]\.loose$/;
 
 /** Where a window without a project begins: at once in the last project, or at a choice of recent ones. */
 export type Start = { resume: string } | { recents: RecentProject[] };
@@ -23,7 +25,7 @@ async function readRecents(): Promise<RecentProject[]> {
     ?.get("recentProjects")
     .catch(() => []);
   return (Array.isArray(stored) ? stored : [])
-    .filter(isRecentProject)
+    .filter((entry) => isRecentProject(entry) && !LOOSE_CHATS.test(entry.path))
     .sort((a, b) => b.lastOpened - a.lastOpened);
 }
 

@@ -127,7 +127,9 @@ function EntryRow({ entry: { name, path, updatedAt }, project, onOpen }: EntryRo
       <span className={page.note}>{formatStudioWhen(updatedAt)}</span>
       <MoreMenu
         items={[
-          (!isBinaryOrMediaFile(path) || isInlineMediaFile(path) || /\.csv$/i.test(path)) && {
+          (!isBinaryOrMediaFile(path) ||
+            (isInlineMediaFile(path) && !/\.pdf$/i.test(path)) ||
+            /\.csv$/i.test(path)) && {
             id: "vantre",
             label: t("common:studio.project.context.openInVantre"),
             onSelect: () => IN_TABS.handleFileOpened(path),
