@@ -164,11 +164,11 @@ it.each([
   await enterApp();
   await typeInto(chatIn(0));
   await enterApp();
-  await page.keyboard.press("ControlOrMeta+,");
-  await typeInto(page.getByRole("dialog").getByRole("searchbox"));
-  await page.keyboard.press("Escape");
-  await enterApp();
   await page.keyboard.press("ControlOrMeta+t");
   await typeInto(chatIn(1));
+  await page.getByRole("tab", { name: "Apps" }).click();
+  await enterApp();
+  await page.keyboard.press("ControlOrMeta+,");
+  await typeInto(page.getByRole("dialog").locator("input").first());
   await browser.close();
 });

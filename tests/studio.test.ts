@@ -102,6 +102,26 @@ describe("the studio in the window", () => {
     await page.getByText("Then water.").waitFor();
   });
 
+  it("keeps an applet as it was left, in whichever project it's opened again", async () => {
+    const files = { "index.html": '<input aria-label="Draft">' };
+    await installPackage(testbed.client, await writePackage(testbed.project.path, { id: "pad" }, files));
+    const navigation = page.getByRole("navigation", { name: "Studio navigation" });
+    const draft = () => page.frameLocator("iframe:not([hidden])").getByLabel("Draft");
+    await navigation.getByText("Applets").click();
+    await page.getByTestId("app-open-pad").click();
+    await draft().fill("half a thought");
+    await page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
+    await composer().waitFor();
+    await navigation.getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await navigation.getByText("Applets").click();
+    await soon(() => draft().inputValue()).toBe("half a thought");
+    await page.getByTestId("app-back").click();
+    await testbed.client.request("apps:uninstall", "pad");
+    await page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
+    await page.getByText("Then water.").waitFor();
+  });
+
   it("renames, forks and deletes a chat, also while the window shows another project", async () => {
     const rows = page.getByTestId("studio-project-block").getByTestId("studio-chat-row");
     const choose = async (index: number, item: string) => {
@@ -266,29 +286,11 @@ describe("the studio's folders", () => {
   });
 });
 
-describe("going away and coming back", () => {
-  it("keeps an applet as it was left, in whichever project it's opened again", async () => {
-    const files = { "index.html": '<input aria-label="Draft">' };
-    await installPackage(testbed.client, await writePackage(testbed.project.path, { id: "pad" }, files));
-    const navigation = page.getByRole("navigation", { name: "Studio navigation" });
-    const draft = () => page.frameLocator("iframe:not([hidden])").getByLabel("Draft");
-    await navigation.getByText("Applets").click();
-    await page.getByTestId("app-open-pad").click();
-    await draft().fill("half a thought");
-    await page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
-    await composer().waitFor();
-    await navigation.getByText("New chat").click();
-    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
-    await navigation.getByText("Applets").click();
-    await soon(() => draft().inputValue()).toBe("half a thought");
-  });
-
-  it("opens the folder that a start names, though the studio was shown last", async () => {
-    await page.close();
-    await testbed.restart();
-    page = await openWindow(browser, testbed.vantre.address);
-    await page.getByText("An answer on code.").waitFor();
-  });
+it("opens the folder that a start names, though the studio was shown last", async () => {
+  await page.close();
+  await testbed.restart();
+  page = await openWindow(browser, testbed.vantre.address);
+  await page.getByText("An answer on code.").waitFor();
 });
 
 it("takes a text for the user's only when it was saved here, as it stands", async () => {

@@ -49,13 +49,14 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   listen("focus", ({ target }) => {
     if (target !== window || !isLeaving) return;
     isLeaving = false;
-    if (!knowsRule() || performance.now() - movedAt > MOVED_JUST_NOW_MS) endActivation();
+    if (performance.now() - movedAt > MOVED_JUST_NOW_MS) endActivation();
   });
   if (!knowsRule()) fetchBack();
 
   function fetchBack(): void {
     let owner = document.activeElement;
     let thefts: number[] = [];
+    listen("focus", ({ target }) => target === window && endActivation());
     // Whoever writes needs none of those rights, and without them a click in the app can be told from a theft.
     listen("focusin", (event) => {
       if (!isInApp()) owner = event.target as Element;
@@ -66,7 +67,23 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       if (isLetter && isKeyForText(event)) endActivation();
     });
     listen("blur", ({ target }) => {
-      if (target !== window || !isInApp() || navigator.userActivation?.isActive) return;
+      if (target === window && isInApp() && !navigator.userActivation?.isActive) takeBack();
+    });
+    // An app can be faster than the click that leaves it.
+    listen("click", (event) => {
+      const clicked = (event.target as Element).closest(
+        "[tabindex], [contenteditable], input, textarea, button, a",
+      );
+      if (isKeyForText(event)) endActivation();
+      setTimeout(() => {
+        if (!isInApp()) return;
+        owner = clicked ?? owner;
+        takeBack();
+      });
+    });
+
+    function takeBack(): void {
+      endActivation();
       const now = performance.now();
       thefts = [...thefts.filter((at) => now - at < THEFTS_WITHIN_MS), now];
       if (thefts.length >= THEFTS) onThief();
@@ -75,7 +92,7 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
         if (owner instanceof HTMLElement && owner.isConnected) owner.focus();
         else if (isInApp()) (document.activeElement as HTMLElement).blur();
       });
-    });
+    }
   }
 
   return () => listening.abort();

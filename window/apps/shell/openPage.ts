@@ -39,7 +39,9 @@ export function leaveApp(request: AppOpenRequest): void {
   const shelf: Place = document.createElement("div");
   // Moved in any other way, a frame loads anew.
   if (!shown || !shelf.moveBefore) return;
-  shelf.hidden = true;
+  // It keeps its size. Where nothing is laid out, a theft of the keyboard couldn't be seen.
+  shelf.className = shown.frames.parentElement?.className ?? "";
+  shelf.style.cssText = "position: fixed; inset: 0; visibility: hidden";
   document.body.append(shelf);
   shelf.moveBefore(shown.frames, null);
   kept = shown;
