@@ -1,4 +1,4 @@
-/** The page goes by the program's own doing; unsaved text is kept in the browser's storage meanwhile. */
+/** The page goes by the program's own doing; unsaved text is kept meanwhile. */
 let isMeant = false;
 /** Whether the page is going, for all that the window can tell. */
 let isLeaving = false;
