@@ -21,7 +21,6 @@ export { BulkFileActionsBar } from "./rows/BulkFileActionsBar";
 export { FileDiffRow, type FileDiffRowProps } from "./rows/FileDiffRow";
 export { FileDiffRowEntry, type FileDiffRowsProps } from "./rows/FileDiffRowEntry";
 export { handleFileDiffRowAction } from "./rows/fileDiffRowActions";
-export { FILE_EDIT_OUTCOME_TOOLTIPS } from "./rows/fileEditOutcomes";
 export { toDisplayText } from "./rows/toDisplayText";
 export { UnshownFileDiffRows, unshownFileDiffs } from "./rows/UnshownFileDiffRows";
 export { type FileStatusDisplay, useFileStatusDisplay } from "./rows/useFileStatusDisplay";

@@ -1,5 +1,6 @@
-import { lazy, type MouseEvent, type ReactNode, Suspense } from "react";
+import { lazy, type MouseEvent, memo, Suspense, useRef, useState } from "react";
 import type { FileEditOutcome } from "../../chat";
+import { isSameValue } from "../../core";
 import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
@@ -7,7 +8,7 @@ import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
 import styles from "./FileDiffRow.module.css";
-import { fileEditOutcomeIcon, mergeFailureReasons } from "./fileEditOutcomes";
+import { FILE_EDIT_OUTCOME_TOOLTIPS, fileEditOutcomeIcon, mergeFailureReasons } from "./fileEditOutcomes";
 import { LineCounts } from "./LineCounts";
 import { toDisplayText } from "./toDisplayText";
 
@@ -30,13 +31,48 @@ export interface FileDiffRowProps {
   hideActionButton?: boolean;
   /** the user has answered whether the edit may be made, and chose among its changes */
   isPermissionFinalized?: boolean;
-  tooltipContent: ReactNode;
   /** the project */
   currentPath?: string | null;
 }
 
-/** One edited file of a reply: how it ended, what was done, and its changes on demand. */
+/**
+ * One edited file of a reply: how it ended, what was done, and its changes on demand. Each edit tells all rows of
+ * the reply of itself; those that it doesn't concern aren't drawn anew.
+ */
 export function FileDiffRow(props: FileDiffRowProps) {
+  const latest = useRef(props);
+  latest.current = props;
+  const [handlers] = useState(() => ({
+    onToggleExpanded: () => latest.current.onToggleExpanded(),
+    onAccept: () => latest.current.onAccept(),
+    onUndo: () => latest.current.onUndo(),
+    onOpenDiffView: () => latest.current.onOpenDiffView?.(),
+  }));
+  // An edit's record changes in place.
+  const drawn = useRef(props.diff);
+  if (drawn.current === props.diff || !isAlike(drawn.current, props.diff)) drawn.current = { ...props.diff };
+  return (
+    <Row
+      {...props}
+      {...handlers}
+      diff={drawn.current}
+      onOpenDiffView={props.onOpenDiffView && handlers.onOpenDiffView}
+    />
+  );
+}
+
+function isAlike<Fields extends object>(a: Fields, b: Fields): boolean {
+  const names = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof Fields>;
+  return [...names].every((name) => a[name] === b[name]);
+}
+
+/** The figures are counted anew each time. */
+const isDrawnAlike = (
+  { diffSummary: before, ...others }: FileDiffRowProps,
+  { diffSummary, ...props }: FileDiffRowProps,
+): boolean => isSameValue(before, diffSummary) && isAlike(others, props);
+
+const Row = memo((props: FileDiffRowProps) => {
   const { diff, actionState, diffSummary, isExpanded, isHistorical, onOpenDiffView } = props;
   const { t } = useTranslation();
   const { status, diffId } = diff;
@@ -117,20 +153,21 @@ export function FileDiffRow(props: FileDiffRowProps) {
       )}
     </div>
   );
-}
+}, isDrawnAlike);
 
 function OutcomeButton(props: FileDiffRowProps & { outcome: FileEditOutcome }) {
-  const { outcome, isOperationPending, tooltipContent } = props;
+  const { diff, outcome, isOperationPending } = props;
   const { t } = useTranslation();
+  const tooltip = FILE_EDIT_OUTCOME_TOOLTIPS[outcome](diff);
   const OutcomeIcon = fileEditOutcomeIcon[outcome];
   const act = { no_user_changes: props.onAccept, has_user_changes: props.onUndo }[outcome as string];
   return (
-    <Tooltip content={tooltipContent} direction="bottom" alignment="start" styles={{ maxWidth: 400 }}>
+    <Tooltip content={tooltip} direction="bottom" alignment="start" styles={{ maxWidth: 400 }}>
       <button
         type="button"
         className={`${styles.outcome} ${styles[outcome]}`}
         data-testid="file-diff-row-action-button"
-        aria-label={typeof tooltipContent === "string" ? tooltipContent : t("chat:fileEdit.mergeFailWarning")}
+        aria-label={typeof tooltip === "string" ? tooltip : t("chat:fileEdit.mergeFailWarning")}
         aria-disabled={!act || isOperationPending}
         data-pending={isOperationPending || undefined}
         onClick={isOperationPending ? undefined : act}

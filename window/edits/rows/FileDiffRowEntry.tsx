@@ -3,7 +3,6 @@ import { LogCategory, logger } from "../../core";
 import type { FileDiff } from "../fileDiffs/types";
 import { FileDiffRow } from "./FileDiffRow";
 import { handleFileDiffRowAction } from "./fileDiffRowActions";
-import { FILE_EDIT_OUTCOME_TOOLTIPS } from "./fileEditOutcomes";
 import type { FileStatusDisplay } from "./useFileStatusDisplay";
 
 export interface FileDiffRowsProps
@@ -44,7 +43,6 @@ export function FileDiffRowEntry({ diff, ...props }: FileDiffRowsProps & { diff:
       isExpanded={isExpanded}
       isOperationPending={props.isFileOperationPending(filepath)}
       isHistorical={!isLatestMessage}
-      tooltipContent={outcome ? FILE_EDIT_OUTCOME_TOOLTIPS[outcome](diff) : ""}
       currentPath={props.currentPath}
       {...handleFileDiffRowAction({
         setExpandedFiles: props.setExpandedFiles,

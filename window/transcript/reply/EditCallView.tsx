@@ -1,13 +1,7 @@
 import type { ToolEventContent } from "../../../contract";
 import { CALL_BROKEN_OFF } from "../../../contract";
 import { isReviewedEditResult, reviewedEditResult, toolErrorMessage } from "../../context";
-import {
-  countDiffLineChanges,
-  FILE_EDIT_OUTCOME_TOOLTIPS,
-  type FileDiff,
-  FileDiffRow,
-  handleFileDiffRowAction,
-} from "../../edits";
+import { countDiffLineChanges, type FileDiff, FileDiffRow, handleFileDiffRowAction } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { FileEditPermissionDialog } from "../permissions/FileEditPermissionDialog";
 import { findReviewedEdit } from "../permissions/reviewedEdit";
@@ -68,7 +62,6 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
         isHistorical={!isLatest}
         hideActionButton
         isPermissionFinalized={isPermissionFinalized}
-        tooltipContent={outcome ? FILE_EDIT_OUTCOME_TOOLTIPS[outcome](diff) : ""}
         currentPath={projectPath}
         {...handleFileDiffRowAction({
           setExpandedFiles: fileStatus.setExpandedFiles,
