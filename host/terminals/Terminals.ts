@@ -7,7 +7,7 @@ import { countPassed } from "../network/countPassed";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
-import { hasForeground } from "./hasForeground";
+import { findKeyReader } from "./findKeyReader";
 import { OutputFlow } from "./OutputFlow";
 import { findProgram } from "./profiles";
 
@@ -20,8 +20,13 @@ interface Terminal {
   pty: IPty;
   flow: OutputFlow;
   ended: Promise<void>;
-  /** whether its prompt takes pastes in one piece; not known before the first command */
-  marksPrompt?: boolean;
+  /** as it was at the first command */
+  prompt?: {
+    /** whether it takes pastes in one piece */
+    isMarked: boolean;
+    /** the shell's name, which goes when another program takes its place */
+    reader: Promise<string | undefined>;
+  };
 }
 
 const KILL_AFTER_MS = 2000;
@@ -29,6 +34,7 @@ const LOOK_AGAIN_MS = 2000;
 
 /** Shells with a line editor have it on while they wait at their prompt, and only then. */
 const PASTE_MODE = "2004";
+const SECOND_SCREENS = ["1049", "1047", "47"];
 
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
@@ -107,17 +113,24 @@ export class Terminals {
   write(caller: Caller, id: number, data: string): void {
     const terminal = isText(data) && this.own(caller, id);
     if (!terminal) return;
-    if (data.includes("\r")) terminal.marksPrompt ??= terminal.flow.modes.isOn(PASTE_MODE);
+    if (data.includes("\r"))
+      terminal.prompt ??= {
+        isMarked: terminal.flow.modes.isOn(PASTE_MODE),
+        reader: findKeyReader(terminal.pty.pid),
+      };
     terminal.pty.write(data);
   }
 
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
-    const { marksPrompt, flow, pty } = terminal;
-    if (marksPrompt === undefined) return "newShell";
-    const isAtPrompt = (!marksPrompt || flow.modes.isOn(PASTE_MODE)) && (await hasForeground(pty.pid));
-    return isAtPrompt ? "shell" : "program";
+    const { prompt, flow, pty } = terminal;
+    // A shell inside such a program, as in a multiplexer, can't be told from an editor there.
+    if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
+    if (!prompt) return "newShell";
+    if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
+    const reader = await findKeyReader(pty.pid);
+    return reader !== undefined && reader === (await prompt.reader) ? "shell" : "program";
   }
 
   resize(caller: Caller, id: number, cols: number, rows: number): void {

@@ -27,9 +27,6 @@ export function decodePaths(names: Buffer): string {
   return each.map((name) => decodeName(Buffer.from(name, "latin1"))).join("\0");
 }
 
-/** Whether a command line can name it. */
-export const isText = (path: string): boolean => !BYTE.test(path);
-
 export const encodePaths = (text: string): Buffer =>
   Buffer.concat(
     text
@@ -38,3 +35,12 @@ export const encodePaths = (text: string): Buffer =>
         BYTE.test(piece) ? Buffer.from([piece.codePointAt(0) as number]) : Buffer.from(piece),
       ),
   );
+
+const octal = (byte: number) => `\\0${byte.toString(8).padStart(3, "0")}`;
+
+/** How to start a program. Node only passes text on, so a shell makes the other names out of their bytes' numbers. */
+export function commandLine(program: string, args: string[]): [string, string[]] {
+  if (!args.some((arg) => BYTE.test(arg))) return [program, args];
+  const words = args.map((arg) => `"$(printf %b '${[...encodePaths(arg)].map(octal).join("")}')"`);
+  return ["sh", ["-c", `exec ${program} ${words.join(" ")}`]];
+}

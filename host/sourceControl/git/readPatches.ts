@@ -1,6 +1,5 @@
 import type { FilePatchRequest, GitCommitFile } from "../../../contract";
 import { GitFailure } from "./GitFailure";
-import { isText } from "./pathBytes";
 import { checkPaths, literal } from "./paths";
 import { readChanges } from "./readChanges";
 import { runGit } from "./runGit";
@@ -69,7 +68,7 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   if (request.untracked) {
     // Compared outside the index, any file could be read, also one behind a link.
     const isNewFile = changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository);
-    if (!isNewFile || !isText(path)) return "";
+    if (!isNewFile) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];
     return runGit("unasked", root, args, { ...PATCH, accepts: [1] });
   }

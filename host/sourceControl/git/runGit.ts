@@ -4,7 +4,7 @@ import { signalGroup } from "../../system/signalGroup";
 import { userEnvironment } from "../../system/userEnvironment";
 import { GitFailure } from "./GitFailure";
 import { harmlessArguments, LIST_SETTINGS, parseSettings, type Setting } from "./harmlessArguments";
-import { decodePaths, encodePaths } from "./pathBytes";
+import { commandLine, decodePaths, encodePaths } from "./pathBytes";
 import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
@@ -65,7 +65,7 @@ async function start(
   const isWindows = process.platform === "win32";
   const git = guarded(
     (mark) =>
-      spawn("git", args, {
+      spawn(...commandLine("git", args), {
         cwd: folder,
         detached: !isWindows,
         windowsHide: true,

@@ -16,6 +16,8 @@ const WHEEL_PX_A_LINE = 33;
 const PASTE_MODE = 2004;
 /** Enter, and the keys that empty the line. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
+/** What shells show while a quote or a loop is still open, such as "> " and "dquote> ". */
+const GOES_ON = /^([a-z]+ ?)*> $/;
 
 const emulators = new Map<number, Emulator>();
 
@@ -43,8 +45,9 @@ export class Emulator {
   private wheeled = 0;
   /** whether a view hears commands for it */
   takesCommands = false;
-  /** whether something may stand on the shell's line that was never sent off */
-  hasDraft = false;
+  private hasTyped = false;
+  /** what stood before the cursor at the first key */
+  private prompt?: string;
 
   constructor(private readonly id: number) {
     emulators.set(id, this);
@@ -63,7 +66,7 @@ export class Emulator {
     this.terminal.onData((data) => this.send(data));
     // A shell with a line editor announces each new prompt so.
     this.terminal.parser.registerCsiHandler({ prefix: "?", final: "h" }, (modes) => {
-      if (modes.includes(PASTE_MODE)) this.hasDraft = false;
+      if (modes.includes(PASTE_MODE)) this.hasTyped = false;
       return false;
     });
     this.terminal.onResize(({ cols, rows }) => window.terminalAPI.resize(id, cols, rows));
@@ -126,8 +129,21 @@ export class Emulator {
 
   private send(data: string): void {
     this.tracker.noteInput(data);
-    this.hasDraft = !SENDS_OFF.some((key) => data.endsWith(key));
+    this.prompt ??= this.textBeforeCursor();
+    this.hasTyped = !SENDS_OFF.some((key) => data.endsWith(key));
     window.terminalAPI.write(this.id, data);
+  }
+
+  private textBeforeCursor(): string {
+    const { active } = this.terminal.buffer;
+    const line = active.getLine(active.baseY + active.cursorY);
+    return line?.translateToString(false, 0, active.cursorX) ?? "";
+  }
+
+  /** Whether the shell may have part of a command already, which another one would join. */
+  get hasDraft(): boolean {
+    const line = this.textBeforeCursor();
+    return this.hasTyped || (line !== this.prompt && GOES_ON.test(line));
   }
 
   /** Several lines arrive in one piece, so that the first command doesn't read the others as its input. */

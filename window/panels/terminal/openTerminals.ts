@@ -3,6 +3,7 @@ import type { TerminalProfile } from "../../../contract";
 import { isSameProjectPath, normalizeProjectPath } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import { shownEmulator } from "./Emulator";
 import { useTerminalProfileStore } from "./profileStore";
 import { hasSpoken } from "./terminalOutput";
@@ -86,7 +87,10 @@ async function waitsForCommand(id: number): Promise<boolean> {
   return (await window.terminalAPI.readerOf(id)) !== "program";
 }
 
-/** Shows a terminal of the project whose shell waits for a command: the active one, else another, else a new one. */
+/**
+ * Shows a terminal of the project whose shell waits for a command: the active one, else another, else a new one.
+ * Even that can begin with a program.
+ */
 export async function showWaitingShell(projectPath: string): Promise<boolean> {
   if (!(await isActiveReady(projectPath))) return false;
   const { activeId, setActive, ...state } = useTerminalStore.getState();
@@ -96,5 +100,18 @@ export async function showWaitingShell(projectPath: string): Promise<boolean> {
       setActive(id);
       return isActiveReady(projectPath);
     }
-  return (await newTerminal(projectPath)) && isActiveReady(projectPath);
+  const profile = useTerminalProfileStore.getState().getDefaultProfile();
+  // A profile that puts a multiplexer in front of every shell leaves it out inside of one.
+  for (const env of [profile?.env, { ...profile?.env, TMUX: "none" }]) {
+    const isNew = await newTerminal(projectPath, { profile: profile && { ...profile, env } });
+    if (!isNew || !(await isActiveReady(projectPath))) return false;
+    const id = useTerminalStore.getState().activeId as number;
+    if (await waitsForCommand(id)) return true;
+    useTerminalStore.getState().dispose(id);
+  }
+  const reason = i18n.t("common:terminal.noShellWaits");
+  useNotificationQueueStore
+    .getState()
+    .showTransientError(i18n.t("common:terminal.commandBlocked", { reason }));
+  return false;
 }
