@@ -125,6 +125,18 @@ describe("the terminal", () => {
     await page.keyboard.press("Control+c");
   });
 
+  it.each([
+    ["an open quote", 'echo "open'],
+    ["a program that took the shell's place", `exec sh -c 'printf "\\033[?2004h"; echo open; cat'`],
+  ])("types no command into %s", async (_what, line) => {
+    await page.locator(".xterm").click();
+    await enter(`clear; ${line}`);
+    await soon(screen).toMatch(/open\s+(> )?\s*$/);
+    await page.getByRole("button", { name: /^>_ Re?run$/i }).click();
+    await soon(screen).toMatch(/first-2.*second-3/s);
+    expect(await screen()).not.toContain("open");
+  });
+
   it("splits, and gives up on a shell that ends at once", async () => {
     await page.keyboard.press("Control+Shift+Digit5");
     const panes = page.locator("[data-terminal-id]");

@@ -406,6 +406,10 @@ describe("a server that the user added", () => {
     [402, "You requested up to 25000 tokens, but can only afford 2000.", 1800],
     [400, "max_tokens: 25000 > 8192, which is the maximum allowed number of output tokens for m", 8192],
     [400, "max_tokens is too large: 25000. This model supports at most 16384 completion tokens.", 16_384],
+    [400, "`max_tokens` must be less than or equal to `8192`, the maximum value for `max_tokens`", 8192],
+    [422, "Invalid max_tokens value, the valid range of max_tokens is [1, 8192]", 8192],
+    [400, "max_new_tokens must be <= 4096. Given: 25000", 4096],
+    [400, "max_tokens (25000) exceeds the maximum allowed value of 4096", 4096],
   ])("is asked for no longer an answer than it gives: %i %s", async (refuse, message, accepted) => {
     provider.next({ refuse, message });
     await run();

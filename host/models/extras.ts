@@ -32,6 +32,10 @@ export function refusedExtra(
   return REFUSALS.find(([extra, words]) => words.test(text) && wasSent(extra))?.[0];
 }
 
+/** The ways in which servers word it. What is taken off a whole window says nothing of the model's own limit. */
+const MOST_TOKENS =
+  /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
+
 /** Below this an answer would end before it has said anything. */
 const SHORTEST_ANSWER = 256;
 
@@ -40,8 +44,8 @@ const SHORTEST_ANSWER = 256;
  * that their model can't reach. Both tell which they would take.
  */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
-  if (status === 400 && /max(_completion|_output)?_tokens/.test(text)) {
-    const most = Number(/(?:\d > |at most |less than or equal to )(\d+)\b(?! -)/.exec(text)?.[1]);
+  if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {
+    const most = Number(MOST_TOKENS.exec(text)?.[1]);
     return most >= SHORTEST_ANSWER ? most : undefined;
   }
   const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;

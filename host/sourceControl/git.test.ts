@@ -398,6 +398,18 @@ describe("commits and remotes", () => {
     socket.destroy();
   });
 
+  it("takes a merge back that is stopped while its hook runs", async () => {
+    sh("echo 1 > a; save One; git init -q --bare -b main ../remote; git remote add only ../remote");
+    sh("git push -qu only main; git clone -q ../remote ../other; echo 1 > b; save Ours; echo 2 > a");
+    sh("cd ../other; echo 1 > c; save Theirs; git push -q");
+    sh("printf 'touch began; sleep 60' > .git/hooks/pre-merge-commit; chmod +x .git/hooks/pre-merge-commit");
+    const pull = ask("git:pull");
+    await expect.poll(() => sh("ls"), { timeout: 10_000 }).toContain("began");
+    await data(ask("git:stop"));
+    expect(await pull).toMatchObject({ code: "STOPPED" });
+    expect(status()).toEqual([" M a", "?? began"]);
+  });
+
   it("pushes a new branch, is refused when behind, and merges what it pulls", async () => {
     sh("echo 1 > a; save One; git init -q --bare -b main ../remote; git remote add only ../remote");
     await data(ask("git:push"));

@@ -1,9 +1,10 @@
 import type { GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "./GitFailure";
-import { isUnmerged, pathOf, readChanges } from "./readChanges";
-import { readBranch, resolveName } from "./readHead";
+import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
+import { readBranch, readHead, resolveName } from "./readHead";
 import { inWriteQueue, type Repository } from "./repository";
 import { LONG_LIMIT_MS, runGit } from "./runGit";
+import { afterStop } from "./stoppable";
 
 export const readRemotes = async (root: string): Promise<string[]> =>
   (await runGit("unasked", root, ["remote"])).split("\n").filter(Boolean);
@@ -36,6 +37,16 @@ async function refuseConflicts(root: string): Promise<void> {
 }
 
 /**
+ * A merge that was broken off while a hook ran can leave the others' changes staged without a word of where they
+ * came from. A rebase is left to the user, as the panel shows it.
+ */
+async function takeMergeBack(repository: Repository): Promise<void> {
+  const { inProgressOperation } = await readHead(repository);
+  if (inProgressOperation && inProgressOperation !== "merge") return;
+  await afterStop(() => runGit("asked", repository.root, ["reset", "-q", "--merge"]));
+}
+
+/**
  * Fetches first, while other changes go on, and then joins the two histories. That is a merge, unless the user's
  * settings choose: without a choice git refuses branches that have diverged.
  */
@@ -43,17 +54,20 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
   await askRemote(root, ["fetch"]);
   return inWriteQueue(repository, async () => {
-    const [branch, before, upstream] = await Promise.all([
-      readBranch(root),
-      resolveName(root, "HEAD"),
-      resolveName(root, "@{upstream}"),
-    ]);
+    const { branch, sha: before, upstreamSha, inProgressOperation } = await readHead(repository);
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
     // Only a pull follows all those settings, and without an upstream only it tells what to do.
-    const join = isChosen || !upstream ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
+    const join = isChosen || !upstreamSha ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
     // Putting an automatic stash back can end in conflicts, too, and git then reports success.
-    await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS }).finally(() => refuseConflicts(root));
+    const hadStaged = (await readChanges(root)).some(isStaged);
+    await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS })
+      .catch(async (error: GitFailure) => {
+        const isBrokenOff = error.code === "STOPPED" || error.code === "TIMEOUT";
+        if (isBrokenOff && !hadStaged && !inProgressOperation) await takeMergeBack(repository);
+        throw error;
+      })
+      .finally(() => refuseConflicts(root));
     const hasMoved = before !== (await resolveName(root, "HEAD"));
     return { summary: hasMoved ? `Pulled into ${branch}.` : "Already up to date." };
   });

@@ -17,5 +17,8 @@ export function stopGit(root: string): void {
   stops.delete(root);
 }
 
+/** For what puts things in order after a stop. */
+export const afterStop = <Result>(work: () => Promise<Result>): Promise<Result> => signals.exit(work);
+
 /** Of the work that is running. */
 export const stopSignal = (): AbortSignal | undefined => signals.getStore();

@@ -117,6 +117,24 @@ test("a key that another window has stored meanwhile stays in the vault", async 
   expect(vault).toEqual({ "1": "a", "3": "c" });
 });
 
+test("keys that a damaged vault refused go to the new one that another window begins", async () => {
+  const { core, global, vault, host } = await openScriptedWindow();
+  const { unmount } = renderHook(() => core.useStoreSync());
+  host.answer("store:setApiKey", () => Promise.reject(new Error("damaged")));
+  global().updateProviderApiKey("1", "mine");
+  await settle();
+  expect(global().keysNotKept).toContain("damaged");
+  host.answer("store:setApiKey", (id: string, key: string) => {
+    vault[id] = key;
+  });
+  vault["2"] = "theirs";
+  host.emit("store:changed", { key: "providerApiKeys", value: undefined });
+  await settle();
+  expect([vault, global().providerApiKeys]).toEqual(Array(2).fill({ "1": "mine", "2": "theirs" }));
+  expect(global().keysNotKept).toBeNull();
+  unmount();
+});
+
 test("only verdicts are stored, each by itself, and news of them changes nothing else", async () => {
   const { core, host, store, global } = await openScriptedWindow();
   const { unmount } = renderHook(() => core.useStoreSync());

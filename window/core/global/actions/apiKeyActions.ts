@@ -2,6 +2,7 @@ import type { ApiKeyValidationState, KeyValidationStates } from "../../../catalo
 import { getErrorMessage } from "../../errors/readErrors";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";
+import { isSameValue } from "../isSameValue";
 import { persistMergeModelPreset } from "../presets/persistPresets";
 import { attachApiKeys, isBlank } from "../providers/apiKeys";
 import { persistApiKeyValidationStatus } from "../providers/keyValidation";
@@ -14,6 +15,8 @@ export interface ApiKeyActions {
   removeProviderApiKey(providerId: string): void;
   /** sets the host's damaged file of keys aside and stores those that this window has */
   beginKeysAnew(): Promise<void>;
+  /** takes over the vault's keys, and gives it those that it refused while its file was damaged */
+  takeVaultKeys(stored: Record<string, string>): void;
   setApiKeyValidationStatus(states: KeyValidationStates): void;
   updateApiKeyValidationStatus(providerId: string, state: ApiKeyValidationState): void;
 }
@@ -41,6 +44,16 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
       } catch (error) {
         set({ keysNotKept: getErrorMessage(error) });
       }
+    },
+
+    takeVaultKeys: (stored) => {
+      const { keysNotKept, providerApiKeys } = get();
+      const refused = Object.entries(keysNotKept ? providerApiKeys : {}).filter(
+        ([id, key]) => !isBlank(key) && isBlank(stored[id]),
+      );
+      const keys = { ...stored, ...Object.fromEntries(refused) };
+      if (!isSameValue(keys, providerApiKeys)) set(withKeys(keys));
+      if (keysNotKept) keepKeys(Object.fromEntries(refused));
     },
 
     updateProviderApiKey: (providerId, key) => {

@@ -8,8 +8,6 @@ import { i18n, showLanguage } from "../../../i18n";
 import { withUnwrittenPreferences } from "../../settings/savePreferences";
 import { DEFAULT_ORCHESTRATION_MODELS } from "../../settings/storedModelChoice";
 import { readGlobalDictationSettings } from "../../settings/voiceConfig";
-import { isSameValue } from "../isSameValue";
-import { attachApiKeys } from "../providers/apiKeys";
 import { readStoredKeyValidation } from "../providers/keyValidation";
 import { needs } from "../roomsAbove";
 import type { GlobalState } from "../state";
@@ -61,10 +59,4 @@ export function applyKeyValidation(stored: unknown): void {
   set({
     apiKeyValidationStatus: { ...apiKeyValidationStatus, ...readStoredKeyValidation(stored, providers) },
   });
-}
-
-export function applyProviderApiKeys(providerApiKeys: Record<string, string>): void {
-  const state = useGlobalStore.getState();
-  if (isSameValue(providerApiKeys, state.providerApiKeys)) return;
-  set({ providerApiKeys, providers: attachApiKeys(state.providers, providerApiKeys) });
 }

@@ -10,7 +10,6 @@ import {
   applyCompanionConfig,
   applyKeyValidation,
   applyOrchestrationModels,
-  applyProviderApiKeys,
   applyUiState,
   applyVoiceConfig,
   followPreferences,
@@ -54,7 +53,7 @@ export async function applyStoreChange({ key, value }: { key: string; value: unk
 /** The vault's changes come without the keys; each window reads them itself. */
 export async function refreshProviderApiKeys(): Promise<void> {
   const keys = await getStoreApi()?.getAllApiKeys();
-  if (keys) applyProviderApiKeys(keys);
+  if (keys) useGlobalStore.getState().takeVaultKeys(keys);
 }
 
 async function refreshWebSearchKey(): Promise<void> {

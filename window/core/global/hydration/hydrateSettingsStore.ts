@@ -9,7 +9,6 @@ import {
   applyKeyValidation,
   applyOrchestrationModels,
   applyPreferences,
-  applyProviderApiKeys,
   applyUiState,
   applyVoiceConfig,
 } from "./applySettings";
@@ -48,7 +47,7 @@ export async function hydrateSettingsStore(): Promise<boolean> {
       logger.warn(LogCategory.STORE_SYNC, "Failed to hydrate subagentModelPreset: {}", String(error));
     }
     const keys = await store.getAllApiKeys();
-    if (Object.keys(keys).length > 0) applyProviderApiKeys(keys);
+    if (Object.keys(keys).length > 0) useGlobalStore.getState().takeVaultKeys(keys);
     logger.info(LogCategory.STORE_SYNC, "Settings read from the host's store");
     return true;
   } catch (error) {
