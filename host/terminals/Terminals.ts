@@ -7,9 +7,9 @@ import { countPassed } from "../network/countPassed";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
-import { findKeyReader } from "./findKeyReader";
 import { OutputFlow } from "./OutputFlow";
 import { findProgram } from "./profiles";
+import { readShell } from "./readShell";
 
 interface Terminal {
   id: number;
@@ -24,8 +24,7 @@ interface Terminal {
   prompt?: {
     /** whether it takes pastes in one piece */
     isMarked: boolean;
-    /** the shell's name, which goes when another program takes its place */
-    reader: Promise<string | undefined>;
+    shell: ReturnType<typeof readShell>;
   };
 }
 
@@ -116,7 +115,7 @@ export class Terminals {
     if (data.includes("\r"))
       terminal.prompt ??= {
         isMarked: terminal.flow.modes.isOn(PASTE_MODE),
-        reader: findKeyReader(terminal.pty.pid),
+        shell: readShell(terminal.pty.pid),
       };
     terminal.pty.write(data);
   }
@@ -124,13 +123,18 @@ export class Terminals {
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
-    const { prompt, flow, pty } = terminal;
+    const { prompt, flow } = terminal;
     // A shell inside such a program, as in a multiplexer, can't be told from an editor there.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
     if (!prompt) return "newShell";
     if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
-    const reader = await findKeyReader(pty.pid);
-    return reader !== undefined && reader === (await prompt.reader) ? "shell" : "program";
+    return (await this.isIdle(terminal)) ? "shell" : "program";
+  }
+
+  /** Whether the shell itself reads the keys, and no program that it runs or that took its place. */
+  private async isIdle({ pty, prompt }: Terminal): Promise<boolean> {
+    const { name, hasKeys } = await readShell(pty.pid);
+    return hasKeys && (!prompt || name === (await prompt.shell).name);
   }
 
   resize(caller: Caller, id: number, cols: number, rows: number): void {
@@ -164,7 +168,7 @@ export class Terminals {
 
   /** those that run a command */
   async countBusy(): Promise<number> {
-    const areIdle = await Promise.all([...this.running.values()].map(({ pty }) => hasForeground(pty.pid)));
+    const areIdle = await Promise.all([...this.running.values()].map((terminal) => this.isIdle(terminal)));
     return areIdle.filter((isIdle) => !isIdle).length;
   }
 
@@ -175,7 +179,7 @@ export class Terminals {
   /** A command outlives its window; the next window with that id shows it again. */
   private async endWhenIdle(terminal: Terminal): Promise<void> {
     while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
-      if (await hasForeground(terminal.pty.pid)) return this.end(terminal);
+      if (await this.isIdle(terminal)) return this.end(terminal);
       await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS).unref());
     }
   }

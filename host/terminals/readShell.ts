@@ -4,16 +4,15 @@ import { promisify } from "node:util";
 
 const run = promisify(execFile);
 
-interface Reader {
-  /** the process's own group */
-  group: string;
-  /** the one that gets the keys of its terminal */
-  foreground: string;
+interface ShellProcess {
   /** changes when another program takes the process over */
   name: string;
+  /** whether it reads the terminal's keys itself, and no program that it runs */
+  hasKeys: boolean;
 }
 
-async function readProcess(pid: number): Promise<Reader> {
+/** A process's name, its own group, and the one that gets the keys of its terminal. */
+async function readGroups(pid: number): Promise<Record<"group" | "foreground" | "name", string>> {
   if (process.platform !== "linux") {
     const { stdout } = await run("ps", ["-o", "pgid=,tpgid=,comm=", "-p", `${pid}`]);
     const [group, foreground, ...name] = stdout.trim().split(/\s+/);
@@ -32,13 +31,12 @@ async function hasChildren(pid: number): Promise<boolean> {
   return (await run("powershell.exe", ["-NoProfile", "-Command", count])).stdout.trim() !== "0";
 }
 
-/** The name of a terminal's shell while it reads the keys itself, and no program that it runs. */
-export async function findKeyReader(shell: number): Promise<string | undefined> {
+export async function readShell(pid: number): Promise<ShellProcess> {
   try {
-    if (process.platform === "win32") return (await hasChildren(shell)) ? undefined : "shell";
-    const { group, foreground, name } = await readProcess(shell);
-    return group === foreground ? name : undefined;
+    if (process.platform === "win32") return { name: "", hasKeys: !(await hasChildren(pid)) };
+    const { group, foreground, name } = await readGroups(pid);
+    return { name, hasKeys: group === foreground };
   } catch {
-    return undefined;
+    return { name: "", hasKeys: false };
   }
 }
