@@ -4,3 +4,7 @@ export const escapeMarkup = (text: string): string =>
 
 /** Makes text safe as an attribute's value in double quotes. */
 export const escapeMarkupAttribute = (text: string): string => escapeMarkup(text).replaceAll('"', "&quot;");
+
+/** Nothing that a model writes into a summary may end it there, and go on as the user's words. */
+export const withoutSummaryTags = (text: string): string =>
+  text.replace(/<\/?(?:conversation_)?summary>/gi, "").trim();

@@ -84,14 +84,18 @@ it("then summarises what is old, keeps what the user asked for word for word, an
   expect(first.usage.cost).toBe(1);
   const { conversation } = await shrink(
     [...first.conversation.messages, request("In French."), ...rounds("efg")],
-    "Still well.",
+    "<summary>\nStill well.\n</summary>",
   );
   const [system, summary, next] = conversation.messages;
   expect(system).toBe(start[0]);
   expect(summary.content).toMatchObject([
     { text: "Please mend it." },
     { text: "In French." },
-    { text: expect.stringMatching(/^<summary>(?!.*All was well).*Still well\.\n<.summary>$/s) },
+    {
+      text: expect.stringMatching(
+        /^<summary>(?!.*(?:All was well|summary>.*summary>)).*Still well\.\n<.summary>$/s,
+      ),
+    },
   ]);
   expect(next.role).toBe("assistant");
   expect(conversation.tokens).toBeLessThan(8000);

@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../../contract";
+import { type ModelPreset, withoutSummaryTags } from "../../../contract";
 import { type CallModel, isModelGone, type ModelMessage, type ModelUsage } from "../../models/modelCall";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText } from "./tokenSize";
@@ -67,7 +67,7 @@ export async function summarize(
     )
     .catch(() => "");
   if (services.signal.aborted) return;
-  const summary = clip(written || listSteps(folded), most);
+  const summary = clip(withoutSummaryTags(written) || withoutSummaryTags(listSteps(folded)), most);
   const requests = requestsIn(folded);
   const note = requests.length ? " What the user asks for stands before this, word for word." : "";
   conversation.fold(from, to, {

@@ -2,6 +2,7 @@ import {
   type AssistantMessageData,
   type CondensedTranscriptEntry,
   summarizeToolArgs,
+  withoutSummaryTags,
 } from "../../../../contract";
 import { describeCallAndResult } from "./toolCallSummaries";
 import { DEFAULT_TRANSCRIPT_CHAR_BUDGET, resolveTranscriptCharBudget } from "./transcriptBudget";
@@ -38,7 +39,7 @@ export function buildConversationSummaryBlock(
   entries: readonly CondensedTranscriptEntry[] = [],
   budget: TranscriptBudget = {},
 ): string {
-  const head = `<conversation_summary>\n${PREAMBLE}\n${summaryText.trim()}\n</conversation_summary>`;
+  const head = `<conversation_summary>\n${PREAMBLE}\n${withoutSummaryTags(summaryText)}\n</conversation_summary>`;
   if (entries.length === 0) return head;
   const { maxEntries = MOST_LINES, maxBytes = DEFAULT_TRANSCRIPT_CHAR_BUDGET } =
     typeof budget === "number" ? { maxBytes: budget } : budget;
