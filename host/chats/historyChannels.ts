@@ -16,7 +16,7 @@ import {
   linesOf,
   toAnswer,
 } from "./history/historyState";
-import { checkLineage, pathForSelections } from "./history/lineage";
+import { checkLineage, pathForSelections, selectionsOn } from "./history/lineage";
 import { StoredMessage } from "./history/storedMessage";
 import type { OpenChats } from "./openChats";
 
@@ -120,10 +120,6 @@ export async function historyUpdate(
   const lines = new ReadyBytes(await linesOf(history), "bytes");
   return { revision, activeBranchPath, lines: lines as unknown as Uint8Array };
 }
-
-/** Each message of a path with the one that follows it. */
-const selectionsOn = (path: string[]): Record<string, string> =>
-  Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));
 
 const contentOf = (messages: ChatMessage[], activeBranchPath: string[]): HistoryContent => ({
   messages: messages.map(StoredMessage.of),

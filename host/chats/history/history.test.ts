@@ -129,11 +129,11 @@ it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is 
   await writeFile(file, lines.join("\n"));
 
   const found = await read(histories());
-  const ids = ["u1", "a1", "u2", "a2"].slice(0, damaged === 3 ? 3 : 4);
+  const ids = ["u1", "a1", "u2", "a2"];
   expect(found.messages.map(({ id }) => id)).toEqual(ids);
   expect(found.activeBranchPath).toEqual(ids);
-  expect(found.messages.map(({ isUser }) => isUser)).toEqual([true, false, true, false].slice(0, ids.length));
-  expect(JSON.stringify(found.messages).includes("was damaged on the disk")).toBe(damaged < 3);
+  expect(found.messages.map(({ isUser }) => isUser)).toEqual([true, false, true, false]);
+  expect(JSON.stringify(found.messages[damaged])).toContain("was damaged on the disk");
   expect(damage).toHaveLength(1);
 });
 

@@ -11,7 +11,8 @@ import { joinAdjacent } from "../../windows/packParts";
 import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { applyHistoryChange, EMPTY_HISTORY, type HistoryState, linesOf } from "./historyState";
-import { salvage, standIn } from "./salvage";
+import { salvage } from "./salvage";
+import { isStandIn, standIn } from "./standIn";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
@@ -45,6 +46,15 @@ const LINE_END = 10;
 const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString("latin1", 0, 14));
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 500_000;
+
+/** Nothing when the line is damaged. */
+function idIn(line: Buffer): { id?: string } | undefined {
+  try {
+    return { id: JSON.parse(line.toString())?.id };
+  } catch {
+    return undefined;
+  }
+}
 
 export class HistoryFile {
   /** up to the end of the last good line */
@@ -127,13 +137,10 @@ export class HistoryFile {
       if (end <= start) throw new Error("a message isn't where it should be");
       const line = file.subarray(start, end);
       start = end;
-      try {
-        if (place.sum === undefined || place.sum !== crc32(line)) JSON.parse(line.toString());
-        messages.push(StoredMessage.fromLine(place, line));
-      } catch {
-        isDamaged = true;
-        messages.push(standIn(place));
-      }
+      const found = place.sum !== undefined && place.sum === crc32(line) ? place : idIn(line);
+      if (found && found.id !== place.id) throw new Error("a message isn't where it should be");
+      isDamaged ||= !found;
+      messages.push(found ? StoredMessage.fromLine(place, line) : standIn(place));
     });
     this.bytes = this.messageBytes = start;
     if (isDamaged) {
@@ -151,7 +158,7 @@ export class HistoryFile {
   /** Nothing is copied or changed when nothing can be read: such a chat must not pass for a new one. */
   private async salvage(file: Buffer, from: number, before: HistoryState): Promise<HistoryState> {
     const history = await salvage(file, from, before);
-    if (history.messages.length === 0)
+    if (history.messages.every(isStandIn))
       throw new Error(`${this.path} is damaged, and no message in it can be read.`);
     this.bytes = this.messageBytes = file.lastIndexOf(LINE_END) + 1;
     this.hasTornEnd = this.bytes < file.length;

@@ -35,6 +35,10 @@ export function pathTo(messages: TreeNode[], id: string | null): string[] {
   return [...path].reverse();
 }
 
+/** Each message of a path with the one that follows it. */
+export const selectionsOn = (path: string[]): Record<string, string> =>
+  Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));
+
 /**
  * The path that is shown for the given choices: from the root of the present path, else from the newest
  * one, to the chosen child of each message, else to its newest.
