@@ -60,6 +60,15 @@ test.each<[string, ModelProvider[][], object[]]>([
   expect(merged).toHaveLength(expected.length);
 });
 
+test("of two listed models of one name the first stays, which chats have chosen", () => {
+  const listed = ["1", "2"].map((id) => model("twice", { id, isManual: false }));
+  const before = [provider("mine", ...listed)];
+  const [{ models }] = merge(before, [
+    { ...before[0], models: [{ ...listed[0], temperature: 1 }, listed[1]] },
+  ]);
+  expect(models).toMatchObject([{ id: "1", temperature: 1 }]);
+});
+
 test("reads a gap as empty, leaves out what names nothing, and takes hostile names for names", () => {
   const settings = JSON.parse('{"__proto__":{"temperature":1},"constructor":{"temperature":2}}');
   const named = { ...mine, modelSettings: settings };

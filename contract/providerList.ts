@@ -83,6 +83,7 @@ function withListedModels(
   const stored = new Map(
     before?.models
       .filter(({ id, isManual }) => isManual === false && Object.hasOwn(models, id))
+      .toReversed()
       .map(({ id, name }) => [name, id]),
   );
   const isStored = new Set(stored.values());

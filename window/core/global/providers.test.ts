@@ -172,6 +172,19 @@ test("another window's providers are taken over with this window's keys", async 
   unmount();
 });
 
+test("what another window has taken back on the local server doesn't return", async () => {
+  const { core, host, store, global } = await openScriptedWindow({
+    customProviders: [localServer(model("own", { isManual: true })), mine()],
+  });
+  const { unmount } = renderHook(() => core.useStoreSync());
+  store.customProviders = [mine()];
+  host.emit("store:changed", { key: "customProviders", value: store.customProviders });
+  global().updateProviderFields("mine", { name: "Changed" });
+  await settle(300);
+  expect(store.customProviders).toMatchObject([{ id: "mine", name: "Changed" }]);
+  unmount();
+});
+
 test("settings are read from the host's store once it is in use", async () => {
   const { core, host, store, vault, global } = await openScriptedWindow();
   Object.assign(store, {

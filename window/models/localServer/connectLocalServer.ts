@@ -1,5 +1,5 @@
 import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
-import { LOCAL_PROVIDER, localModelId, withListedModels } from "../../catalogue";
+import { isManualModel, LOCAL_PROVIDER, localModelId, withListedModels } from "../../catalogue";
 import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from "../../core";
 import { discoverProviderModels } from "../discovery/discoverProviderModels";
 import { failureText } from "../failureText";
@@ -115,7 +115,11 @@ export function mergeLocalModels(
   { displayName, contextSize }: ServedModel = {},
 ): ReturnType<typeof withListedModels> {
   const isOnly = discovered.length === 1;
-  const taken = new Set<string>();
+  const names = new Set(discovered.map(({ name }) => name));
+  // A listed model that the user has renamed keeps its id.
+  const taken = new Set(
+    provider.models.filter((model) => isManualModel(model) && !names.has(model.name)).map(({ id }) => id),
+  );
   const listed = discovered.map((model, position) => {
     const id = localModelId(provider.id, model.name);
     const known = provider.models.find(({ name }) => name === model.name);

@@ -98,6 +98,21 @@ test("known models keep what the user called them; the only one takes what the e
   expect(ids[2]).toBe(`${ids[0]}-2`);
 });
 
+test("a listed model that the user has renamed stays apart from the one that is listed again", async () => {
+  const { connect, local, global } = await open();
+  const list = async () => {
+    const attempt = await connect(1234);
+    attempt.answer([{ id: "qwen" }]);
+    await attempt.connection;
+  };
+  await list();
+  const id = localModelId("4", "qwen");
+  global().updateModelOnProvider("4", id, { name: "qwen-l", isManual: true });
+  await list();
+  global().updateModelOnProvider("4", id, { name: "qwen-large" });
+  expect(local().models.map(({ name }) => name)).toEqual(["qwen", "qwen-large"]);
+});
+
 test("what the user has set for a model outlasts its absence; the rest is what the server tells now", async () => {
   const { connect, local, global } = await open();
   const listed = async (...models: object[]) => {

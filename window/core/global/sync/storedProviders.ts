@@ -60,10 +60,11 @@ export function takeStoredProviders(value: unknown, current: readonly ModelProvi
   const unsent = changesBetween(known(), storedPart(current));
   told = readProviders(value);
   const stored = unsent ? withChanges(known(), unsent) : known();
-  return withStoredProviders(
-    current.filter((provider) => !isCustom(provider)),
-    stored,
-  ).map((provider) => {
+  // The server on this machine as nobody has changed it: what another window took back must not stay here.
+  const builtIn = current
+    .filter((provider) => !isCustom(provider))
+    .map((provider) => (provider.id === LOCAL_PROVIDER.id ? LOCAL_PROVIDER : provider));
+  return withStoredProviders(builtIn, stored).map((provider) => {
     // What stayed the same needn't be drawn again.
     const before = current.find(({ id }) => id === provider.id);
     const same = before && { ...provider, apiKey: before.apiKey };
