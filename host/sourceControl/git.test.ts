@@ -398,6 +398,16 @@ describe("commits and remotes", () => {
     socket.destroy();
   });
 
+  it("merges nothing into a branch that is checked out while it fetches", async () => {
+    sh("echo 1 > a; save One; git branch old; git init -q --bare -b main ../remote");
+    sh("git remote add only ../remote; git push -qu only main old; git clone -q ../remote ../other");
+    sh("cd ../other; echo 1 > b; save Theirs; git push -q");
+    sh(`printf '#!/bin/sh\ngit -C "%s" checkout -q old\nexec git-upload-pack "$@"' "$PWD" > ../serve`);
+    sh('chmod +x ../serve; git config remote.only.uploadpack "env -u GIT_DIR $PWD/../serve"');
+    expect(await ask("git:pull")).toMatchObject({ code: "GIT_FAILED" });
+    expect(sh("git branch --show-current; git log --format=%s")).toBe("old\nOne");
+  });
+
   it("takes a merge back that is stopped while its hook runs", async () => {
     sh("echo 1 > a; save One; git init -q --bare -b main ../remote; git remote add only ../remote");
     sh("git push -qu only main; git clone -q ../remote ../other; echo 1 > b; save Ours; echo 2 > a");

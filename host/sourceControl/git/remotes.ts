@@ -52,9 +52,13 @@ async function takeMergeBack(repository: Repository): Promise<void> {
  */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
+  const asked = await readBranch(root);
   await askRemote(root, ["fetch"]);
   return inWriteQueue(repository, async () => {
     const { branch, sha: before, upstreamSha, inProgressOperation } = await readHead(repository);
+    // What was fetched for one branch would be merged into the other.
+    if (branch !== asked)
+      throw new GitFailure("GIT_FAILED", "Another branch was checked out meanwhile. Nothing was merged.");
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
     // Only a pull follows all those settings, and without an upstream only it tells what to do.

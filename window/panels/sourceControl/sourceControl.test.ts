@@ -7,7 +7,7 @@ import { computeGraphRows, computeLaneTransitions } from "./graph/lanes";
 import { refresh, selectRepository, setProjectPath, syncHead } from "./loads";
 import { setCommitMessage } from "./messageDrafts";
 import { useSourceControlStore } from "./store";
-import { commit } from "./writes";
+import { commit, pull, stageFiles } from "./writes";
 
 const { getState } = useSourceControlStore;
 const ok = (data: unknown) => ({ ok: true, data });
@@ -42,6 +42,18 @@ test("a write that ends after a change of project leaves the new one alone", asy
   expect(getState().commitMessage).toBe("");
   setProjectPath("/two");
   expect(getState().commitMessage).toBe("Same");
+});
+
+test("a pull's failure stays in view when a file is staged right after it", async () => {
+  const answers: ((answer: unknown) => void)[] = [];
+  for (const channel of ["git:pull", "git:stage"] as const)
+    host.answer(channel, () => new Promise((resolve) => answers.push(resolve)));
+  const [pulling, staging] = [pull(), stageFiles([])];
+  answers[0]({ ok: false, code: "CONFLICTS", message: "a.ts" });
+  await pulling;
+  answers[1](ok({}));
+  await staging;
+  expect(getState().writeNotice).toMatchObject({ tone: "error", text: expect.stringContaining("a.ts") });
 });
 
 test.each([

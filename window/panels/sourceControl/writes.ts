@@ -27,10 +27,9 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   set({ [slot]: kind, writeNotice: null });
   const answer = await runGitCall(call(root));
   if (!isCurrent()) return;
-  set({
-    [slot]: null,
-    writeNotice: answer.ok ? null : { tone: "error", text: formatSourceControlError(answer) },
-  });
+  set({ [slot]: null });
+  // What failed beside it is still to be read.
+  if (!answer.ok) set({ writeNotice: { tone: "error", text: formatSourceControlError(answer) } });
   return answer;
 }
 
