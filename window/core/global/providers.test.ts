@@ -80,7 +80,9 @@ test("custom providers are written when the changes pause, every two seconds whi
 
 test("a provider's new address moves the models that used the old one", async () => {
   const { global } = await openScriptedWindow({ customProviders: [mine()] });
-  global().updateProviderFields("mine", { apiEndpoint: "https://new.example" });
+  // The field is often emptied before another address goes in.
+  for (const apiEndpoint of ["https://next.example", "", "https://new.example"])
+    global().updateProviderFields("mine", { apiEndpoint });
   const models = global().providers.at(-1)?.models;
   expect(models?.map(({ apiEndpoint }) => apiEndpoint)).toEqual([
     "https://new.example",

@@ -94,7 +94,7 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       if (!provider) return;
       const changed = { ...provider, ...fields };
       const { apiEndpoint } = fields;
-      if (apiEndpoint && apiEndpoint !== provider.apiEndpoint)
+      if (apiEndpoint !== undefined && apiEndpoint !== provider.apiEndpoint)
         changed.models = changed.models.map((model) =>
           !model.apiEndpoint || model.apiEndpoint === provider.apiEndpoint
             ? { ...model, apiEndpoint }
