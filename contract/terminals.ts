@@ -30,7 +30,7 @@ export interface ListedTerminal {
   output: string;
 }
 
-/** Who gets what is typed: a new shell, one that waits for a command, or a program that runs in it. */
+/** Who gets what is typed: a new shell, one that waits for a command, or a program or half a command in it. */
 export type TerminalReader = "newShell" | "shell" | "program";
 
 export interface TerminalRequests {

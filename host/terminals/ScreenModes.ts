@@ -7,7 +7,8 @@ const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049",
 /** A full-screen program switches these on once, and may run until that has left the kept end of its output. */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
-  private length = 0;
+  /** how much has been printed */
+  length = 0;
   /** a switch may be cut in two */
   private end = "";
 
@@ -26,6 +27,11 @@ export class ScreenModes {
 
   isOn(mode: string): boolean {
     return this.onSince.has(mode);
+  }
+
+  /** Whether it was switched on, or on anew, once so much had been printed. */
+  wasSetAfter(mode: string, printed: number): boolean {
+    return (this.onSince.get(mode) ?? -1) >= printed;
   }
 
   /** What switches on the modes that began before this end of the output. */

@@ -26,6 +26,8 @@ interface Terminal {
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
+  /** how much had been printed at the last key, unless that sent the line off */
+  typedAt?: number;
 }
 
 const KILL_AFTER_MS = 2000;
@@ -33,6 +35,8 @@ const LOOK_AGAIN_MS = 2000;
 
 /** Shells with a line editor have it on while they wait at their prompt, and only then. */
 const PASTE_MODE = "2004";
+/** Enter, and the keys that empty the line. */
+const SENDS_OFF = ["\r", "\x03", "\x15"];
 const SECOND_SCREENS = ["1049", "1047", "47"];
 
 const isText = (text: unknown) => typeof text === "string";
@@ -117,15 +121,19 @@ export class Terminals {
         isMarked: terminal.flow.modes.isOn(PASTE_MODE),
         shell: readShell(terminal.pty.pid),
       };
+    const { length } = terminal.flow.modes;
+    terminal.typedAt = SENDS_OFF.some((key) => data.endsWith(key)) ? undefined : length;
     terminal.pty.write(data);
   }
 
   async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
-    const { prompt, flow } = terminal;
+    const { prompt, flow, typedAt } = terminal;
     // A shell inside such a program, as in a multiplexer, can't be told from an editor there.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
+    // Part of a command may stand there, which another one would join. Only a new prompt is surely empty.
+    if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
     if (!prompt) return "newShell";
     if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
     return (await this.isIdle(terminal)) ? "shell" : "program";

@@ -1,7 +1,9 @@
 import { expect, it, onTestFinished, vi } from "vitest";
 import { userEnvironment } from "../system/userEnvironment";
+import { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
 import { detectProfiles } from "./profiles";
+import { Terminals } from "./Terminals";
 
 it.each([
   ["linux", { SHELL: "/usr/bin/zsh" }, ["/bin/sh", "/bin/zsh", "/usr/bin/zsh"], ["/usr/bin/zsh", "/bin/sh"]],
@@ -81,4 +83,21 @@ it("lets a program run further ahead of a page that draws fast, but not once it 
     return isPaused;
   };
   expect([1000, 100, 1000].map(pausesAfterDrawing)).toEqual([true, false, true]);
+});
+
+it("takes no shell for waiting while half a command stands at its prompt", async () => {
+  const terminals = new Terminals(new Windows());
+  onTestFinished(() => terminals.close());
+  const page = { pageId: "p", windowId: "w" };
+  const id = await terminals.create(page, "sh", [], { cwd: "/", env: { PS1: "> " } });
+  const readerAfter = (typed: string) => {
+    terminals.write(page, id, typed);
+    return terminals.readerOf(page, id);
+  };
+  expect(await terminals.readerOf(page, id)).toBe("newShell");
+  expect(await readerAfter("echo a")).toBe("program");
+  expect(await readerAfter("\x15")).toBe("newShell");
+  await readerAfter("true\r");
+  await expect.poll(() => terminals.readerOf(page, id)).toBe("shell");
+  expect(await readerAfter("rm ")).toBe("program");
 });

@@ -13,9 +13,6 @@ const OTHER_SIZE_MS = 100;
 
 /** Three lines for a notch, as in the lines scrolled away. */
 const WHEEL_PX_A_LINE = 33;
-const PASTE_MODE = 2004;
-/** Enter, and the keys that empty the line. */
-const SENDS_OFF = ["\r", "\x03", "\x15"];
 /** What shells show while a quote or a loop is still open, such as "> " and "dquote> ". */
 const GOES_ON = /^([a-z]+ ?)*> $/;
 
@@ -45,7 +42,6 @@ export class Emulator {
   private wheeled = 0;
   /** whether a view hears commands for it */
   takesCommands = false;
-  private hasTyped = false;
   /** what stood before the cursor at the first key */
   private prompt?: string;
 
@@ -64,11 +60,6 @@ export class Emulator {
     });
     this.terminal.attachCustomWheelEventHandler((event) => this.scrollProgram(event));
     this.terminal.onData((data) => this.send(data));
-    // A shell with a line editor announces each new prompt so.
-    this.terminal.parser.registerCsiHandler({ prefix: "?", final: "h" }, (modes) => {
-      if (modes.includes(PASTE_MODE)) this.hasTyped = false;
-      return false;
-    });
     this.terminal.onResize(({ cols, rows }) => window.terminalAPI.resize(id, cols, rows));
   }
 
@@ -130,7 +121,6 @@ export class Emulator {
   private send(data: string): void {
     this.tracker.noteInput(data);
     this.prompt ??= this.textBeforeCursor();
-    this.hasTyped = !SENDS_OFF.some((key) => data.endsWith(key));
     window.terminalAPI.write(this.id, data);
   }
 
@@ -140,10 +130,10 @@ export class Emulator {
     return line?.translateToString(false, 0, active.cursorX) ?? "";
   }
 
-  /** Whether the shell may have part of a command already, which another one would join. */
-  get hasDraft(): boolean {
+  /** Whether the shell waits for the rest of a command, which another one would join. */
+  get goesOn(): boolean {
     const line = this.textBeforeCursor();
-    return this.hasTyped || (line !== this.prompt && GOES_ON.test(line));
+    return line !== this.prompt && GOES_ON.test(line);
   }
 
   /** Several lines arrive in one piece, so that the first command doesn't read the others as its input. */

@@ -83,8 +83,9 @@ async function isActiveReady(projectPath: string): Promise<boolean> {
 }
 
 async function waitsForCommand(id: number): Promise<boolean> {
-  if (shownEmulator(id)?.hasDraft) return false;
-  return (await window.terminalAPI.readerOf(id)) !== "program";
+  const reader = await window.terminalAPI.readerOf(id);
+  // A new shell's prompt may look like that of an open quote.
+  return reader === "newShell" || (reader === "shell" && !shownEmulator(id)?.goesOn);
 }
 
 /**
