@@ -160,6 +160,21 @@ test("only verdicts are stored, each by itself, and news of them changes nothing
   unmount();
 });
 
+test("a refusal that another window has met stays until the provider itself is checked again", async () => {
+  const stored = { mine: { valid: false, errorMessage: "refused" } };
+  const { store, global } = await openScriptedWindow({
+    customProviders: [mine()],
+    apiKeyValidationStatus: stored,
+  });
+  global().updateApiKeyValidationStatus("1", { status: "valid" });
+  global().updateProviderApiKey("2", "key");
+  await settle();
+  expect(store.apiKeyValidationStatus).toMatchObject({ ...stored, "1": { valid: true } });
+  global().updateApiKeyValidationStatus("mine", { status: "idle" });
+  await settle();
+  expect(store.apiKeyValidationStatus).toMatchObject({ mine: null });
+});
+
 test("another window's providers are taken over with this window's keys", async () => {
   const { core, host, global } = await openScriptedWindow({
     customProviders: [mine()],

@@ -57,13 +57,11 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
     },
 
     updateProviderApiKey: (providerId, key) => {
-      const apiKeyValidationStatus: KeyValidationStates = {
-        ...get().apiKeyValidationStatus,
-        [providerId]: { status: "idle" },
-      };
+      const before = get().apiKeyValidationStatus;
+      const apiKeyValidationStatus: KeyValidationStates = { ...before, [providerId]: { status: "idle" } };
       set({ ...withKeys({ ...get().providerApiKeys, [providerId]: key }), apiKeyValidationStatus });
       keepKeys({ [providerId]: key });
-      persistApiKeyValidationStatus(apiKeyValidationStatus);
+      persistApiKeyValidationStatus(apiKeyValidationStatus, before);
     },
 
     setProviderApiKeys: (keys) => {
@@ -91,14 +89,15 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
     },
 
     setApiKeyValidationStatus: (apiKeyValidationStatus) => {
-      persistApiKeyValidationStatus(apiKeyValidationStatus);
+      persistApiKeyValidationStatus(apiKeyValidationStatus, get().apiKeyValidationStatus);
       set({ apiKeyValidationStatus });
     },
 
     updateApiKeyValidationStatus: (providerId, state) => {
-      const apiKeyValidationStatus = { ...get().apiKeyValidationStatus, [providerId]: state };
+      const before = get().apiKeyValidationStatus;
+      const apiKeyValidationStatus = { ...before, [providerId]: state };
       set({ apiKeyValidationStatus });
-      persistApiKeyValidationStatus(apiKeyValidationStatus);
+      persistApiKeyValidationStatus(apiKeyValidationStatus, before);
     },
   };
 }

@@ -52,12 +52,18 @@ const readVerdict = (stored: unknown): Verdict =>
       }
     : null;
 
-/** Stores the verdicts that have changed: "valid" and "invalid". A check that is under way changes none. */
-export function persistApiKeyValidationStatus(states: KeyValidationStates): void {
+/**
+ * Stores the verdicts that have changed: "valid" and "invalid". A check that is under way changes none, nor does a
+ * state that stayed: another window's refusal may read as "idle" here.
+ */
+export function persistApiKeyValidationStatus(
+  states: KeyValidationStates,
+  before: KeyValidationStates,
+): void {
   const checkedAt = new Date().toISOString();
   const changed: Record<string, StoredKeyVerdict | null> = {};
-  for (const id of new Set([...known.keys(), ...Object.keys(states)])) {
-    if (states[id]?.status === "loading") continue;
+  for (const id of new Set([...Object.keys(before), ...Object.keys(states)])) {
+    if (states[id] === before[id] || states[id]?.status === "loading") continue;
     const verdict = verdictOf(states[id]);
     if (isSame(verdict, known.get(id))) continue;
     known.set(id, verdict);
