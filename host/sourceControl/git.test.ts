@@ -218,6 +218,15 @@ describe("changing files", () => {
     expect(await ask("git:stash", ["x[y].ts"])).toMatchObject({ code: "NOTHING_TO_STASH" });
   });
 
+  it("stages what is tracked in an ignored folder, and nothing that is ignored", async () => {
+    sh(
+      "mkdir dist; echo 1 | tee dist/a dist/gone link; save One; echo dist link | tr ' ' '\\n' > .gitignore",
+    );
+    sh("echo 2 > dist/a; rm dist/gone link; mkdir link; touch dist/new link/new");
+    await data(ask("git:stage", [".gitignore", "dist/a", "dist/gone", "link"]));
+    expect(status()).toEqual(["A  .gitignore", "M  dist/a", "D  dist/gone", "D  link"]);
+  });
+
   it("stashes around a repository inside, and nothing when a folder stands in a file's place", async () => {
     sh("echo 1 > a; save One; echo 2 > a; git init -q in; touch in/f");
     expect(await data(ask("git:stash", ["a", "in/"]))).toEqual({

@@ -8,7 +8,12 @@ import { resolveName } from "./readHead";
 /** Of a clone that lies inside, git only takes a link, which leads nowhere for everybody else. */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
-  await gitOnPaths(root, ["add", "-A"], paths);
+  const listedAsNew = (await readChanges(root)).filter(({ kind }) => kind === "untracked");
+  const newPaths = new Set(listedAsNew.map(pathOf));
+  const [created, known] = [true, false].map((isNew) => paths.filter((path) => newPaths.has(path) === isNew));
+  // Otherwise git reports a failure for a tracked file in an ignored folder.
+  await gitOnPaths(root, ["add", "-u"], known);
+  await gitOnPaths(root, ["add"], created);
   const clones = paths.filter((path) => path.endsWith("/"));
   if (clones.length === 0) return {};
   return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
