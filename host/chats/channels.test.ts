@@ -119,6 +119,27 @@ it("keeps the files of a closed, unsent chat for a week", async () => {
   await expect.poll(() => readdir(join(project, ".vantre/chats"))).toEqual(["chat-new"]);
 });
 
+it("lets nothing that is written late bring a deleted chat back, but a backup does", async () => {
+  await say("a");
+  await chats.flush(project, "a");
+  const { path } = chats.folder(project, "a");
+  const backup = await readFile(join(path, "history.jsonl"));
+  await chats.remove(project, "a");
+  await expect(say("a", message("u2", null))).rejects.toThrow("This chat was deleted.");
+  await chats.settle(project);
+  const records = await chats.of(project);
+  expect(() => records.expect("a")).toThrow("This chat was deleted.");
+  expect(await chats.change(project, "a", () => ({ title: "Late" }))).toBeNull();
+  start();
+  expect(await ids("chat:get-all-chats")).toEqual([]);
+
+  await mkdir(path, { recursive: true });
+  await writeFile(join(path, "history.jsonl"), backup);
+  await chats.settle(project);
+  expect(await ids("chat:get-all-chats")).toEqual(["a"]);
+  await say("a", message("u2", null));
+});
+
 it("deletes a chat that can't be read, but only when it's asked to", async () => {
   await say("a");
   await writeFile(join(project, ".vantre/chats/chat-a/history.jsonl"), "rubbish");

@@ -191,6 +191,8 @@ export class OpenChats implements Chats {
 
   /** Changes a chat's history; with its first message a chat becomes one of the project's. */
   async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
+    const records = await this.of(project);
+    records.refuseDeleted(chatId);
     let isChanged = false;
     const history = await this.withHistory(project, chatId, (open) =>
       open.edit((now) => {
@@ -200,7 +202,7 @@ export class OpenChats implements Chats {
       }),
     );
     if (!isChanged) return history;
-    const isListChanged = await (await this.of(project)).touch(chatId);
+    const isListChanged = await records.touch(chatId);
     this.tell({ project, chatId, by, historyRevision: history.revision, isListChanged });
     return history;
   }

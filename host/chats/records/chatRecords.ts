@@ -30,7 +30,8 @@ export class ChatRecords {
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
-  private readonly removed = new Set<string>();
+  /** since the start, with whether it may come back: an unsent chat's tab can be opened again */
+  private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
 
   private constructor(
@@ -76,8 +77,15 @@ export class ChatRecords {
 
   /** The record of a chat that is about to get its first message; it's stored with that. */
   expect(chatId: string, title = DEFAULT_TITLE): void {
+    this.refuseDeleted(chatId);
     if (!this.get(chatId)) this.unstored.set(chatId, this.make({ id: chatId, title }));
     this.content.current = chatId;
+  }
+
+  /** Whatever still works for a chat that was deleted or moved must not bring it back with what it writes. */
+  refuseDeleted(chatId: string): void {
+    if (this.removed.get(chatId)?.isUnsent === false && !this.get(chatId))
+      throw new Error("This chat was deleted.");
   }
 
   /** Leaves a chat that exists as it is, except for a title that nobody chose. */
@@ -176,7 +184,7 @@ export class ChatRecords {
       const files = keepsFiles ? await readdir(media).catch(ignoreMissing) : [];
       if (files?.length) await rm(join(path, CHAT_FILE), { force: true });
       else await rename(path, removed).catch(ignoreMissing);
-      this.removed.add(chatId);
+      this.removed.set(chatId, { isUnsent: keepsFiles });
       this.unstored.delete(chatId);
       this.content.chats.delete(chatId);
       if (this.content.current === chatId) this.content.current = null;
@@ -196,9 +204,10 @@ export class ChatRecords {
   async reconcile(): Promise<{ added: number; removed: number }> {
     const { chats } = this.content;
     const listed = [...chats.keys()];
-    // Whoever was deleted before and has a folder again was brought back.
-    this.removed.clear();
+    const removedBefore = [...this.removed.keys()];
     const names = (await readdir(this.folder).catch(ignoreMissing)) ?? [];
+    // Whoever was deleted before and has a folder again was brought back.
+    for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
     const ids = new Set<string>();
     const unknown: string[] = [];
     await inSteps(names, (name) => {
