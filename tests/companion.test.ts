@@ -311,6 +311,29 @@ describe("the companion", () => {
     await page.getByTestId("settings-tab-general").waitFor();
   });
 
+  it("asks without taking the keyboard from somebody who writes code", async () => {
+    await openPanel(() => writeFile(join(bed.project.path, "notes.ts"), ""));
+    await page.getByTestId("side-panel-button-folder").click();
+    await page.getByRole("treeitem", { name: "notes.ts" }).dblclick();
+    const code = page.getByRole("textbox", { name: "Editor content" });
+    await code.waitFor({ state: "attached" });
+    await page.getByTestId("side-panel-button-companion").click();
+    bed.provider.nextRound({ call: "companion_input_setText", input: { text: "no" } });
+    await page.getByLabel("Message the Companion").fill("Please");
+    const send = page.getByRole("region", { name: "Vantre Companion" }).getByRole("button", { name: "Send" });
+    await code.evaluate(
+      (element: HTMLElement, pressed) => {
+        (pressed as HTMLElement).click();
+        element.focus();
+      },
+      await send.elementHandle(),
+    );
+    await button("Deny").waitFor();
+    await page.keyboard.type("and so on");
+    await page.locator(".view-lines").getByText("and so on").waitFor();
+    expect(await button("Deny").isVisible()).toBe(true);
+  });
+
   it("can't take the draft, move a yes to another chat, insist, or act once it's closed", async () => {
     await openPanel();
     const { provider } = bed;

@@ -40,11 +40,15 @@ let front: HTMLElement | undefined;
 /** Whether the key that is under way was pressed in a dialog, a menu or another surface over the window. */
 export const isKeyForSurface = (): boolean => front !== undefined;
 
-const TEXT = "input, textarea, select, [contenteditable]:not([contenteditable='false'])";
+/** The code editor's text is none of the browser's own fields. */
+const TEXT = "input, textarea, select, [contenteditable]:not([contenteditable='false']), [role=textbox]";
 const ASKING = "[role=dialog], [role=alertdialog], [role=menu]";
 
 const isIn = ({ target }: Event, selector: string) =>
   target instanceof Element && target.closest(selector) !== null;
+
+/** Whether somebody who is there writes: nothing that comes by itself may take the focus from them. */
+export const isText = (element: Element | null): boolean => element?.closest(TEXT) != null;
 
 /** Whether the key goes to somebody who writes, or answers something that lies over a part of the window. */
 export const isKeyForText = (event: Event): boolean => isIn(event, `${TEXT}, ${ASKING}`);

@@ -6,11 +6,15 @@ let hasLatinLetters = true;
 /** Vowel signs and digits of another script count too. */
 const isForeign = (key: string) => /^[^\p{Script=Latin}\p{Script=Common}\p{Script=Inherited}]+$/u.test(key);
 
+/** Signs where only a layout with Latin letters has them, like the French one. */
+const MOVED_SIGNS = /^(Key[A-Z][.,]|Comma[;.]|Period[:/])$/;
+
 /** Learns from each key that is typed which layout the user has now. */
 export function noteLayout({ key, code }: KeyboardEvent): void {
   // Hebrew has no letter there, and no Latin layout has this sign there.
   if (isForeign(key) || (code === "KeyW" && key === "'")) hasLatinLetters = false;
-  else if (/^Key[A-Z]$/.test(code) && /^\p{Script=Latin}$/u.test(key)) hasLatinLetters = true;
+  else if (/^Key[A-Z]\p{Script=Latin}$/u.test(code + key) || MOVED_SIGNS.test(code + key))
+    hasLatinLetters = true;
 }
 
 const PLACES: Record<string, string | undefined> = { Comma: ",", Period: ".", Slash: "/" };

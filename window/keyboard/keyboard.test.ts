@@ -61,7 +61,7 @@ beforeEach(() => {
   taken = [];
   ends = IDS.map((id) => takeShortcut(id, () => void taken.push(id)));
   document.body.innerHTML =
-    '<p></p><textarea></textarea><div class="xterm"><i></i></div><div class="monaco-editor"><b></b></div><aside></aside>';
+    '<p></p><textarea></textarea><div class="xterm"><i></i></div><div class="monaco-editor"><b role="textbox"></b></div><aside></aside>';
 });
 afterEach(() => {
   for (const end of ends) end();
@@ -94,6 +94,18 @@ test.each([
   const event = new KeyboardEvent("keydown", { key, code: "KeyW", ctrlKey: true, cancelable: true });
   window.dispatchEvent(event);
   expect([taken, event.defaultPrevented]).toEqual([["closeTab"], true]);
+});
+
+test("the first key after a change to a French layout is the one that it says", () => {
+  const pressFirst = (init: KeyboardEventInit) => {
+    press("closeTab", "Russian");
+    taken = [];
+    window.dispatchEvent(new KeyboardEvent("keydown", { ctrlKey: true, ...init }));
+    return taken;
+  };
+  expect(pressFirst({ key: ";", code: "Comma" })).toEqual([]);
+  expect(pressFirst({ key: ",", code: "KeyM" })).toEqual(["openSettings"]);
+  expect(pressFirst({ key: ".", code: "Comma", shiftKey: true })).toEqual(["cycleMode"]);
 });
 
 test("another key in the place of a letter isn't that letter", () => {
@@ -148,18 +160,17 @@ test("a terminal, the editor and a text have their own keys", () => {
   expect(left(".xterm i")).toEqual(IDS.filter((id) => shortcutOf(id).inTerminal));
   // The browser would close the window, and no program ever hears of it.
   expect(press("reopenTab", "English", ".xterm i").isPrevented).toBe(true);
-  expect(IDS.filter((id) => !left(".monaco-editor b").includes(id))).toEqual([
-    "searchFiles",
-    "fileNameSearch",
-    "contentSearch",
-  ]);
-  expect(IDS.filter((id) => !left("textarea").includes(id))).toEqual([
+  const ofText = [
     "scrollToPrevious",
     "acceptHighlighted",
     "scrollToNext",
     "revertHighlighted",
     "killTerminal",
-  ]);
+  ] as const;
+  const ofEditor = ["searchFiles", "fileNameSearch", "contentSearch"] as const;
+  const kept = (target: string) => IDS.filter((id) => !left(target).includes(id)).toSorted();
+  expect(kept("textarea")).toEqual(ofText.toSorted());
+  expect(kept(".monaco-editor b")).toEqual([...ofText, ...ofEditor].toSorted());
 });
 
 test("a key that something nearer has used does nothing else", () => {

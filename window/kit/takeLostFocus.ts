@@ -1,3 +1,4 @@
+import { isText } from "../keyboard";
 import { isFocusLost } from "./keepFocus";
 
 let isKeyboardInUse = false;
@@ -37,8 +38,8 @@ export function isUserWriting(): boolean {
   return (
     focused !== null &&
     focused === writtenIn &&
-    focused.matches("input, textarea, [contenteditable=true]") &&
-    !focused.matches("[type=checkbox], [type=radio]")
+    isText(focused) &&
+    !focused.matches("select, [type=checkbox], [type=radio]")
   );
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { isRecord } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { isText } from "../../keyboard";
 import {
   Button,
   ConfirmModal,
@@ -40,7 +41,7 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
     const before = document.activeElement;
     const refuse = () => item.answer("deny");
     // Whoever is in a text goes on with it; the question is read out to them.
-    const isWriting = before?.matches("input, textarea, [contenteditable=true], iframe");
+    const isWriting = isText(before) || before?.matches("iframe");
     const button = deny.current;
     if (!isWriting) button?.focus();
     window.addEventListener("blur", refuse);
