@@ -237,6 +237,15 @@ describe("changing files", () => {
     expect(sh("ls a; git stash list")).toBe("ignored\nwork");
   });
 
+  it("stashes a moved file with its former place, unless something else is there", async () => {
+    sh(`${LONG} old; save One; git mv old moved; echo more >> moved; echo new > old`);
+    expect(await ask("git:stash", ["moved"])).toMatchObject({ code: "GIT_FAILED" });
+    sh("rm old");
+    await data(ask("git:stash", ["moved"]));
+    expect(sh("ls; git status --short")).toBe("old");
+    expect(sh("git stash pop -q; ls; tail -n 1 moved")).toBe("moved\nmore");
+  });
+
   it("stages, shows and deletes files whose names are no text", async () => {
     sh("touch a $(printf 'caf\\351') $(printf 'th\\351')");
     const paths = (await data(ask("git:working-changes"))).map(({ path }) => path);

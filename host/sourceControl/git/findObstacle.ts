@@ -13,12 +13,13 @@ async function isPlaceTaken(root: string, path: string): Promise<boolean> {
   return false;
 }
 
+export const notRestored = (path: string) => `${path} wasn't restored: other files are in its place.`;
+
 /** Why a change can't be taken back, by a discard or a stash, without harm to something else. */
 export async function findObstacle(root: string, change: Change): Promise<string | undefined> {
   const { kind, path, isRepository, worktreeStatus } = change;
   const formerPath = worktreeStatus === "R" && change.origPath;
   if (isRepository) return `${path} is a repository of its own and was left alone.`;
   const isFile = kind === "untracked" || worktreeStatus === "M";
-  if (!isFile && (await isPlaceTaken(root, formerPath || path)))
-    return `${formerPath || path} wasn't restored: other files are in its place.`;
+  if (!isFile && (await isPlaceTaken(root, formerPath || path))) return notRestored(formerPath || path);
 }

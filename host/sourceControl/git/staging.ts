@@ -1,8 +1,8 @@
 import type { GitWriteAnswer } from "../../../contract";
-import { findObstacle } from "./findObstacle";
+import { findObstacle, notRestored } from "./findObstacle";
 import { GitFailure } from "./GitFailure";
 import { checkPaths, gitOnPaths } from "./paths";
-import { pathOf, readChanges } from "./readChanges";
+import { type Change, pathOf, readChanges } from "./readChanges";
 import { resolveName } from "./readHead";
 
 /** Of a clone that lies inside, git only takes a link, which leads nowhere for everybody else. */
@@ -19,14 +19,16 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
   return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
 }
 
-/** `reset` works before the first commit too. A rename's other half is the deletion of its former path. */
+/** A staged rename's other half is the deletion of its former path. */
+const formerPathsOf = (changes: Change[]) =>
+  changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
+
+/** `reset` works before the first commit too. */
 export async function unstage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const wanted = new Set(paths);
-  const formerPaths = (await readChanges(root)).flatMap(({ path, origPath, indexStatus }) =>
-    wanted.has(path) && origPath && indexStatus === "R" ? [origPath] : [],
-  );
-  await gitOnPaths(root, ["reset", "-q"], [...paths, ...formerPaths]);
+  const changes = (await readChanges(root)).filter(({ path }) => wanted.has(path));
+  await gitOnPaths(root, ["reset", "-q"], [...paths, ...formerPathsOf(changes)]);
   return {};
 }
 
@@ -35,14 +37,22 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
   checkPaths(paths);
   const before = await resolveName(root, "refs/stash");
   const wanted = new Set(paths);
-  const listed = (await readChanges(root)).filter(({ path }) => wanted.has(path));
+  const all = await readChanges(root);
+  const listed = all.filter(({ path }) => wanted.has(path));
   const changes = listed.filter(({ isRepository }) => !isRepository);
   for (const change of changes) {
     const obstacle = await findObstacle(root, change);
     if (obstacle) throw new GitFailure("GIT_FAILED", obstacle);
   }
+  const formerPaths = formerPathsOf(changes);
+  const taken = formerPaths.find((former) =>
+    all.some(({ path }) => path === former || path.startsWith(`${former}/`)),
+  );
+  if (taken) throw new GitFailure("GIT_FAILED", notRestored(taken));
+  // git stashes a deletion only where its index still knows the file.
+  await gitOnPaths(root, ["reset", "-q"], formerPaths);
   const stashed = [...new Set(changes.map(pathOf))];
-  await gitOnPaths(root, ["stash", "push", "-u"], stashed);
+  await gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]);
   const left = new Set((await readChanges(root)).map(pathOf));
   const count = stashed.filter((path) => !left.has(path)).length;
   if (count === 0 && (await resolveName(root, "refs/stash")) === before)
