@@ -12,16 +12,17 @@ it.runIf(process.platform === "linux")("shows what would run in its folder, and 
   const folder = await makeFolder();
   onTestFinished(folder.remove);
   const at = (name: string) => join(folder.path, name);
-  for (const name of ["a.pdf", "invoice.pdf.desktop", "Setup.EXE", "tool"]) await writeFile(at(name), "");
+  const programs = ["invoice.pdf.desktop", "Setup.EXE", ".desktop", "a.bat. ", "tool.deb"];
+  for (const name of ["a.pdf", ...programs, "tool"]) await writeFile(at(name), "");
   await chmod(at("tool"), 0o755);
   await chmod(at("a.pdf"), 0o755);
   await symlink(at("Setup.EXE"), at("report.pdf"));
   await mkdir(at("docs"));
-  const names = ["a.pdf", "docs", "invoice.pdf.desktop", "Setup.EXE", "tool", "report.pdf"];
+  const names = ["a.pdf", "docs", ...programs, "tool", "report.pdf"];
   for (const name of names) await openFile(at(name));
   expect(vi.mocked(openWithSystem).mock.calls.flat()).toEqual([
     at("a.pdf"),
     at("docs"),
-    ...Array(4).fill(folder.path),
+    ...Array(programs.length + 2).fill(folder.path),
   ]);
 });

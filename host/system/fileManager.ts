@@ -1,5 +1,5 @@
 import { realpath, stat } from "node:fs/promises";
-import { dirname, extname } from "node:path";
+import { basename, dirname, extname } from "node:path";
 import type { OpenResult } from "../../contract";
 import { isFolder } from "../files/disk/readFile";
 import { openWithSystem } from "./openWithSystem";
@@ -11,14 +11,17 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
     () => ({ ok: false, error: failure }),
   );
 
-/** What some system runs, installs or takes settings from when it's to open it. */
+/**
+ * What some system runs, installs or takes settings from when it's to open it. The whole name counts: one such as
+ * ".bat" is nothing but an ending, and Windows passes over dots and spaces behind it.
+ */
 const PROGRAMS =
-  /^\.(action|app|appimage|application|appref-ms|bat|chm|cmd|com|command|cpl|desktop|dmg|exe|fileloc|gadget|hta|inetloc|inf|jar|jnlp|jse?|lnk|mobileconfig|ms[cip]|msix|pif|pkg|prefpane|ps1|py[wz]?|reg|run|scf|scpt|scr|settingcontent-ms|sh|terminal|tool|url|vb[es]?|webloc|workflow|ws[cfh]?)$/i;
+  /\.(action|apk|app|appimage|appinstaller|application|appref-ms|appx(bundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|diagcab|dmg|exe|fileloc|flatpak(ref|repo)?|ftploc|gadget|hta|inetloc|inf|jar|jnlp|jse?|kdelnk|lnk|mobileconfig|mpkg|ms[cip]|msix(bundle)?|pif|pkg|prefpane|ps1|py[cwz]?|pyzw|rb|reg|rpm|run|saver|scf|scptd?|scr|settingcontent-ms|sh|snap|terminal|tool|url|vb[es]?|webloc|website|workflow|ws[cfh]?|xll)[. ]*$/i;
 
 /** Also of a link, whatever its own name says. */
 async function isProgram(path: string): Promise<boolean> {
   const file = await realpath(path);
-  if (PROGRAMS.test(extname(file))) return true;
+  if (PROGRAMS.test(basename(file))) return true;
   // Some disks call every file executable, so that alone says little.
   const { mode } = await stat(file);
   return !extname(file) && !(await isFolder(file)) && (mode & 0o111) !== 0;
