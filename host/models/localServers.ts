@@ -1,5 +1,5 @@
 import { normalizeEndpointUrl } from "../../contract";
-import { isThisMachine } from "../network/isThisMachine";
+import { bareHost, isOwnAddress, isThisMachine } from "../network/isThisMachine";
 import { isTakenFrom, ownerOf } from "../network/ownerOf";
 import type { ModelNotes } from "./openModelNotes";
 
@@ -7,7 +7,8 @@ import type { ModelNotes } from "./openModelNotes";
 export function localPortOf(endpoint = ""): number | undefined {
   const address = normalizeEndpointUrl(endpoint);
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  return url && isThisMachine(url) ? Number(url.port || (url.protocol === "https:" ? 443 : 80)) : undefined;
+  const isLocal = url && (isThisMachine(url) || isOwnAddress(bareHost(url)));
+  return isLocal ? Number(url.port || (url.protocol === "https:" ? 443 : 80)) : undefined;
 }
 
 export type LocalServers = ReturnType<typeof createLocalServers>;

@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
 import { type AddressInfo, createServer } from "node:net";
-import { tmpdir } from "node:os";
+import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
 import { normalizeEndpointUrl } from "../../../contract";
@@ -141,7 +141,8 @@ it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
     await once(foreign.stdout, "data");
     const afterRestart = createLocalServers(openModelNotes(join(folder, "models.json"), expect.fail));
     for (const known of [servers, afterRestart])
-      expect(await known.refusal(endpoint)).toContain(`port ${port}`);
+      for (const name of [endpoint, `http://${hostname()}:${port}/v1`])
+        expect(await known.refusal(name)).toContain(`port ${port}`);
     await servers.connect(endpoint);
     expect(await servers.refusal(endpoint)).toBeUndefined();
   },
