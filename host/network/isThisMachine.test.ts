@@ -14,7 +14,10 @@ it("knows every address that leads to this machine", async () => {
     "[::1]",
     "[::]",
     "[::ffff:127.0.0.1]",
+    "[::ffff:0.0.0.0]",
+    "localhost.",
     address,
+    `[::ffff:${address}]`,
   ];
   for (const host of here)
     expect([host, await leadsToThisMachine(new URL(`http://${host}:3000/`))]).toEqual([host, true]);

@@ -5,11 +5,17 @@ import { setTimeout as sleep } from "node:timers/promises";
 
 const LOOKUP_MS = 1000;
 
-export const isThisMachine = ({ hostname }: URL): boolean =>
-  /^((.+\.)?localhost\.?|127(\.\d+){3}|0\.0\.0\.0|\[::1?\]|\[::ffff:7f\w\w:\w+\])$/.test(hostname);
+/** Without the brackets of a number and the closing dot of a name; an IPv4 address is written as one. */
+export const bareHost = ({ hostname }: URL): string =>
+  hostname.replace(/^\[|[\].]$/g, "").replace(/^::ffff:(\w+):(\w+)$/, (_all, ...halves: string[]) =>
+    halves
+      .slice(0, 2)
+      .flatMap((half) => [Number.parseInt(half, 16) >> 8, Number.parseInt(half, 16) & 255])
+      .join("."),
+  );
 
-/** Without the brackets of a number and the closing dot of a name. */
-export const bareHost = ({ hostname }: URL): string => hostname.replace(/^\[|[\].]$/g, "");
+export const isThisMachine = (url: URL): boolean =>
+  /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
 export const isOwnAddress = (host: string): boolean =>
   isIP(host)

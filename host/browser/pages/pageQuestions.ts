@@ -17,7 +17,6 @@ export class PageQuestions {
   constructor(
     private readonly transfers: string,
     private readonly emit: (event: WebViewEvent) => void,
-    private readonly mayLoad: (url: string) => Promise<boolean>,
   ) {}
 
   follow(session: Session): Promise<unknown> {
@@ -28,14 +27,6 @@ export class PageQuestions {
       ),
     );
     session.on("Page.javascriptDialogClosed", () => this.forgetDialog());
-    // A challenge is only told of for requests that are held up; those for documents are few.
-    session.on("Fetch.requestPaused", async ({ requestId, request: { url } }) =>
-      unheeded(
-        (await this.mayLoad(url))
-          ? session.send("Fetch.continueRequest", { requestId })
-          : session.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" }),
-      ),
-    );
     session.on("Fetch.authRequired", ({ requestId, authChallenge: { origin, realm } }) =>
       this.ask(
         { kind: "credentials", site: siteOf(origin), message: realm },
@@ -53,6 +44,7 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
+      // A challenge is only told of for requests that are held up; those for documents are few.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);

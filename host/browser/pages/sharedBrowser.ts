@@ -6,6 +6,7 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
+import { loadNothingAhead } from "./loadNothingAhead";
 import { endsInTime, unheeded } from "./waiting";
 import { type PageSurroundings, WebPage } from "./webPage";
 
@@ -41,9 +42,11 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
 
   async function start(): Promise<PageSurroundings> {
     await lastEnd;
+    const profile = reachableProfile(findBrowser() ?? "", profileDir);
+    await loadNothingAhead(profile);
     const chromium = await startChromium({ profileDir, flags: FLAGS });
     try {
-      const transfers = join(reachableProfile(findBrowser() ?? "", profileDir), "transfers");
+      const transfers = join(profile, "transfers");
       const [{ userAgent }] = await Promise.all([
         chromium.send("Browser.getVersion"),
         saveDownloads(chromium, transfers, maySave, (frameId) => onDownload(pages.get(frameId))),

@@ -3,10 +3,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { BLANK_PAGE, type PageArea, type Viewport, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
-import { leadsToThisMachine } from "../../network/isThisMachine";
 import { LoadError } from "../addresses";
 import type { Backstage } from "./backstage";
 import { ConsoleLog } from "./consoleLog";
+import { guardDocuments, isOfThisMachine } from "./guardDocuments";
 import { loadIcon } from "./loadIcon";
 import { Navigation } from "./navigation";
 import { ABORTED, errorName } from "./netErrors";
@@ -33,9 +33,6 @@ const LOAD_WAIT_MS = 15_000;
 export const HUNG_MS = 5000;
 const PULSE_MS = 500;
 const LEAVE_MS = 2000;
-
-const isOfThisMachine = async (url: string): Promise<boolean> =>
-  /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /** One page of the shared browser, whether a tab shows it or not. */
 export class WebPage {
@@ -77,7 +74,7 @@ export class WebPage {
   ) {
     const emit = (event: WebViewEvent) => this.emit(event);
     this.navigation = new Navigation(session, targetId, emit, around.withoutKeys);
-    this.questions = new PageQuestions(around.transfers, emit, this.mayLoad);
+    this.questions = new PageQuestions(around.transfers, emit);
     session.on("Inspector.targetCrashed", () => this.end("crashed"));
     // A browser that has died doesn't answer this.
     void session.ended.then(() =>
@@ -98,6 +95,7 @@ export class WebPage {
   /** What the page and each frame in a session of its own need alike. */
   private follow(session: Session): Promise<unknown> {
     this.console.follow(session);
+    guardDocuments(session, () => !this.actsFreely && !this.isOfThisMachine);
     session.on("Page.frameAttached", ({ frameId }) => void this.frameIds.add(frameId));
     session.on("Page.frameDetached", ({ frameId, reason }) => {
       if (reason === "remove") this.frameIds.delete(frameId);
@@ -158,9 +156,6 @@ export class WebPage {
     }
     for (const listener of [...this.listeners]) listener(event);
   }
-
-  private mayLoad = async (url: string): Promise<boolean> =>
-    this.actsFreely || this.isOfThisMachine || !(await isOfThisMachine(url));
 
   addPopup(popup: WebPage, isBehind = false): void {
     void popup.catchUp();
