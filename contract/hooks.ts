@@ -52,6 +52,12 @@ export function isHook(value: unknown): value is Hook {
 /** The hooks of a stored list, which may have been edited by hand. */
 export const hooksIn = (stored: unknown): Hook[] => (Array.isArray(stored) ? stored.filter(isHook) : []);
 
+/** A changed list as it's stored. What was written by hand and isn't right yet stays, behind the others. */
+export const hooksToStore = (hooks: Hook[], stored: unknown): unknown[] => [
+  ...hooks,
+  ...[stored ?? []].flat().filter((one) => !isHook(one)),
+];
+
 type Conditioned = Pick<Hook, "event" | "match" | "matches">;
 
 const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>

@@ -6,6 +6,7 @@ import {
   type HookPayload,
   type HookTestReport,
   hooksIn,
+  hooksToStore,
   isHook,
   isRecord,
   LogCategory,
@@ -136,9 +137,10 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
       if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");
       const key = resolve(project);
       const before = projects[key];
-      projects[key] = hooks;
+      const stored = hooksToStore(hooks, before);
+      projects[key] = stored;
       await save().catch((error) => {
-        if (projects[key] === hooks) projects[key] = before;
+        if (projects[key] === stored) projects[key] = before;
         throw error;
       });
     },

@@ -25,3 +25,32 @@ it("changes the entry that counts where a name stands twice, and leaves none beh
   expect(await readProjectFile(project)).toEqual({ b: { command: "b" } });
   expect(await readFile(file, "utf8")).toContain("/* ours */");
 });
+
+it("removes an entry without the comments of its neighbours", async () => {
+  const project = await mkdtemp(join(tmpdir(), "mcp-"));
+  onTestFinished(() => rm(project, { recursive: true }));
+  const file = projectFileOf(project);
+  const text = `{
+  "mcpServers": {
+    "a": { "command": "a" }, // for the docs, and more
+    // only in the office
+    "b": { "command": "b" },
+    /* asks for a key */
+    "c": { "command": "c" }
+  }
+}`;
+  const without = async (name: string) => {
+    await writeFile(file, text);
+    await writeProjectEntry(project, name, undefined);
+    expect(Object.keys(await readProjectFile(project))).toEqual(
+      ["a", "b", "c"].filter((one) => one !== name),
+    );
+    return readFile(file, "utf8");
+  };
+  for (const name of ["a", "b", "c"]) {
+    const left = await without(name);
+    for (const comment of ["// for the docs, and more\n", "// only in the office\n", "/* asks for a key */"])
+      expect(left).toContain(comment);
+    expect(() => JSON.parse(left.replace(/\/\/.*|\/\*.*\*\//g, ""))).not.toThrow();
+  }
+});

@@ -50,21 +50,44 @@ export async function writeProjectEntry(project: string, name: string, entry: un
   const path = projectFileOf(project);
   const text = await readText(project);
   await serversIn(text, path);
-  const { applyEdits, findNodeAtLocation, modify, parseTree } = await import("jsonc-parser");
+  const { applyEdits, createScanner, findNodeAtLocation, modify, parseTree } = await import("jsonc-parser");
   const indent = /^[ \t]+/m.exec(text)?.[0] ?? "  ";
   const formattingOptions = {
     insertSpaces: indent[0] === " ",
     tabSize: indent[0] === " " ? indent.length : 2,
   };
   const place = ["mcpServers", name];
-  const change = (before: string, value: unknown) =>
-    applyEdits(before, modify(before, place, value, { formattingOptions }));
-  const entriesIn = (whole: string) =>
-    findNodeAtLocation(parseTree(whole) as Node, place.slice(0, 1))?.children?.filter(
-      ({ children }) => children?.[0].value === name,
-    ) ?? [];
-  let before = text.trim() ? text : "{}\n";
+  const siblingsIn = (whole: string) =>
+    findNodeAtLocation(parseTree(whole) as Node, place.slice(0, 1))?.children ?? [];
+  const isNamed = ({ children }: Node) => children?.[0].value === name;
+  /** where the comma behind an entry stands, if there is one */
+  const commaAfter = (whole: string, { offset, length }: Node) => {
+    const scanner = createScanner(whole, true);
+    scanner.setPosition(offset + length);
+    scanner.scan();
+    const at = scanner.getTokenOffset();
+    return whole[at] === "," ? at : undefined;
+  };
+  // The library's own way takes the comments up to the neighbours along.
+  const withoutFirst = (whole: string): string => {
+    const siblings = siblingsIn(whole);
+    const index = siblings.findIndex(isNamed);
+    const { offset, length } = siblings[index];
+    const own = commaAfter(whole, siblings[index]);
+    const comma = own ?? (index ? commaAfter(whole, siblings[index - 1]) : undefined);
+    const cut = (from: number, to: number) =>
+      comma === undefined || comma < from || comma >= to
+        ? whole.slice(from, to)
+        : whole.slice(from, comma) + whole.slice(comma + 1, to);
+    const before = cut(0, offset);
+    const after = cut(offset + length, whole.length);
+    return (/^[ \t]*\r?\n/.test(after) ? before.trimEnd() : before) + after;
+  };
+  let changed = text.trim() ? text : "{}\n";
   // Of entries with one name the last counts, but a change would go to the first.
-  while (entriesIn(before).length > 1) before = change(before, undefined);
-  await writeProjectFile(path, change(before, entry));
+  const kept = entry === undefined ? 0 : 1;
+  while (siblingsIn(changed).filter(isNamed).length > kept) changed = withoutFirst(changed);
+  if (entry !== undefined)
+    changed = applyEdits(changed, modify(changed, place, entry, { formattingOptions }));
+  await writeProjectFile(path, changed);
 }

@@ -21,19 +21,20 @@ it("brings an older hook through the editor with its meaning, the trigger first"
 });
 
 it("keeps the hooks that another window saved, and shows none that wasn't written", async () => {
-  let stored: Hook[] = [];
+  let stored: unknown[] = [];
   let isFull = false;
-  const set = async (_key: string, { globalHooks }: { globalHooks: Hook[] }) => {
+  const set = async (_key: string, { globalHooks }: { globalHooks: unknown[] }) => {
     if (isFull) throw new Error("The disk is full.");
     stored = globalHooks;
   };
   Object.assign(window, { storeAPI: { get: async () => ({ globalHooks: stored }), set } });
   await loadHooks(undefined);
-  stored = [{ ...hook, id: "elsewhere" }];
+  const unfinished = { id: "by hand", event: "after_tool" };
+  stored = [unfinished, { ...hook, id: "elsewhere" }];
   await Promise.all([saveHook("global", hook), saveHook("global", { ...hook, id: "b" })]);
-  expect(stored.map(({ id }) => id)).toEqual(["elsewhere", "a", "b"]);
+  expect(stored).toMatchObject([{ id: "elsewhere" }, { id: "a" }, { id: "b" }, unfinished]);
 
   isFull = true;
   await expect(saveHook("global", { ...hook, id: "c" })).rejects.toThrow("full");
-  expect(useHooksStore.getState().globalHooks).toEqual(stored);
+  expect(useHooksStore.getState().globalHooks).toEqual(stored.slice(0, 3));
 });

@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import { HOOKS_CONFIG, type Hook, type HookScope, hooksIn, isRecord } from "../../../contract";
+import { HOOKS_CONFIG, type Hook, type HookScope, hooksIn, hooksToStore, isRecord } from "../../../contract";
 import { getErrorMessage } from "../../core";
 
 interface HooksState {
@@ -15,10 +15,14 @@ export const useHooksStore = create<HooksState>()(() => ({ globalHooks: [], proj
 let loadedProject: string | undefined;
 let writing: Promise<unknown> = Promise.resolve();
 
+async function readGlobal(): Promise<Record<string, unknown>> {
+  const config = await window.storeAPI.get(HOOKS_CONFIG);
+  return isRecord(config) ? config : {};
+}
+
 async function read(scope: HookScope, project: string | undefined): Promise<Hook[]> {
   if (scope === "project") return (project && (await window.hooksAPI.getProjectHooks(project))) || [];
-  const config = await window.storeAPI.get(HOOKS_CONFIG);
-  return hooksIn(isRecord(config) && config.globalHooks);
+  return hooksIn((await readGlobal()).globalHooks);
 }
 
 function show(scope: HookScope, project: string | undefined, hooks: Hook[]): void {
@@ -43,8 +47,13 @@ function change(
 ): Promise<void> {
   const done = writing.then(async () => {
     const hooks = edit(await read(scope, project));
-    if (scope === "global") await window.storeAPI.set(HOOKS_CONFIG, { globalHooks: hooks });
-    else if (project) await window.hooksAPI.setProjectHooks(project, hooks);
+    if (scope === "global") {
+      const config = await readGlobal();
+      await window.storeAPI.set(HOOKS_CONFIG, {
+        ...config,
+        globalHooks: hooksToStore(hooks, config.globalHooks),
+      });
+    } else if (project) await window.hooksAPI.setProjectHooks(project, hooks);
     else return;
     show(scope, project, hooks);
   });
