@@ -95,6 +95,8 @@ it("finds, cuts out and describes skills inside a message", () => {
   const mentions = findInlineSkillMentions("use /lint and /fmt", new Set(["lint"]));
   expect(mentions).toEqual([{ name: "lint", start: 4, end: 9 }]);
   expect(stripInlineSkillMentions("use /lint and /fmt", mentions)).toBe("use and /fmt");
+  const paths = "see /lint/report, /lint.md, /lint-staged/x and /lint.";
+  expect(findInlineSkillMentions(paths, new Set(["lint"]))).toMatchObject([{ start: paths.length - 6 }]);
   const code = "/lint this:\n\ndef f(x):\n    if x:\n        return  1 # /lint \n";
   const named = findInlineSkillMentions(code, new Set(["lint"]));
   expect(stripInlineSkillMentions(code, named)).toBe("this:\n\ndef f(x):\n    if x:\n        return  1 #");

@@ -5,10 +5,10 @@ export interface SkillMention {
   end: number;
 }
 
-/** Skills named inside a message, each with a slash before it. */
+/** Skills named inside a message, each with a slash before it. A path such as /test/results names none. */
 export function findInlineSkillMentions(text: string, names: ReadonlySet<string>): SkillMention[] {
-  return [...text.matchAll(/(?<=^|\s)\/([a-z][\w-]*)\b/gi)].flatMap(({ 1: name, index: start }) =>
-    names.has(name) ? { name, start, end: start + 1 + name.length } : [],
+  return [...text.matchAll(/(?<=^|\s)\/([a-z][\w-]*)\b(?![-.]\w|[\\/])/gi)].flatMap(
+    ({ 1: name, index: start }) => (names.has(name) ? { name, start, end: start + 1 + name.length } : []),
   );
 }
 

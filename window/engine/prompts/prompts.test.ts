@@ -127,7 +127,7 @@ describe("a prompt from elsewhere than the composer", () => {
 
   it.each([
     ["/fix 12", "<fix of /work/app> Do 12.\n\n12"],
-    ["Go through it with /lint", "<lint of /work/app> Do Go through it with.\n\nGo through it with"],
+    ["Go through it with /lint", "<lint of /work/app> Do Go through it with.\n\nGo through it with /lint"],
     ["/fix 7 and /lint 8", "<fix of /work/app> Do 7.\n\n<lint of /work/app> Do 8.\n\n/fix 7 and /lint 8"],
   ])("brings the skills that %j names", async (text, modelText) => {
     const prompt = await read(text, "\n[Files]");

@@ -53,8 +53,9 @@ export async function stageSkills(
     names.join(", "),
   );
   const words = stripInlineSkillMentions(prompt, mentions);
-  // Without the names, nothing would tell which of the words are meant for which skill.
-  const body = words && names.length > 1 ? prompt.trim() : words || buildSkillPlaceholderText(names);
+  // A name inside a sentence is one of its words; with several, it tells which of the words are meant for which.
+  const isOnlyCalled = names.length === 1 && prompt.slice(0, mentions.at(-1)?.start).trim() === "";
+  const body = words && !isOnlyCalled ? prompt.trim() : words || buildSkillPlaceholderText(names);
   return { finalPrompt: [...blocks, body].join("\n\n"), activations };
 }
 
