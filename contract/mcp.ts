@@ -145,6 +145,8 @@ export const holdsEnvReference = (value: string): boolean => /\$\{[^}]+\}/.test(
 export interface McpRequests {
   "mcp:initialize"(project: string): void;
   "mcp:get-servers"(): Record<string, McpServer>;
+  /** why the project's .mcp.json can't be read, or "" */
+  "mcp:get-file-fault"(): string;
   /** with a scope: the entry there, also one that another of its name hides */
   "mcp:get-server"(server: string, scope?: McpOwnScope): McpServer | null;
   /** answers when the attempt has ended or waits for the user's sign-in */

@@ -285,8 +285,10 @@ it("starts an entry of .mcp.json only as the user approved it, and never damages
   );
   expect(await readFile(file, "utf8")).toBe("{ broken");
   await becomes("my_tool", { status: "ready" });
+  expect(await request("mcp:get-file-fault")).toMatch(/can't be read/);
   await writeFile(file, saved);
   await vi.waitFor(() => expect(lastNotice()).toMatchObject({ text: "", about: expect.any(String) }));
+  expect(await request("mcp:get-file-fault")).toBe("");
 });
 
 it("lets no file of a project stand in for a user's server, or lead to another configuration", async () => {

@@ -33,6 +33,7 @@ export function mcpChannels({ mcp, agent, projects }: McpServices) {
   const requests = {
     "mcp:initialize": async (caller) => void (await serversOf(caller)),
     "mcp:get-servers": async (caller) => (await serversOf(caller)).records(),
+    "mcp:get-file-fault": async (caller) => (await serversOf(caller)).fileFault,
     "mcp:get-server": async (caller, name, scope) => {
       const record = (await serversOf(caller)).find(name)?.record ?? null;
       if (!scope || record?.scope === scope) return record;

@@ -36,7 +36,8 @@ export class ProjectServers {
   private connections = new Map<string, Connection>();
   private projectFile: Record<string, unknown> = {};
   private addedRoots: McpRoot[] = [];
-  private toldOfFile = "";
+  /** why the project's file can't be read */
+  fileFault = "";
   /** a notice of entries that wait for the user's approval */
   private showsNews = false;
   private readonly toldLists = new Map<string, string>();
@@ -110,12 +111,12 @@ export class ProjectServers {
     if (!this.project) return;
     try {
       this.projectFile = await readProjectFile(this.project);
-      if (this.toldOfFile) this.needs.tell("host:notice", { text: "", about: BROKEN_FILE });
-      this.toldOfFile = "";
+      if (this.fileFault) this.needs.tell("host:notice", { text: "", about: BROKEN_FILE });
+      this.fileFault = "";
     } catch (error) {
       const { message: text } = error as Error;
-      if (text !== this.toldOfFile) this.needs.tell("host:notice", { text, about: BROKEN_FILE });
-      this.toldOfFile = text;
+      if (text !== this.fileFault) this.needs.tell("host:notice", { text, about: BROKEN_FILE });
+      this.fileFault = text;
     }
   }
 

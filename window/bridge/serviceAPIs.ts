@@ -296,6 +296,7 @@ export function createMcpAPI({ request, subscription, projected }: Channels, tra
     readResource: guarded(request("mcp:read-resource"), 0, 1),
     getPrompt: guarded(request("mcp:get-prompt"), 0, 1),
     getPermissions: request("mcp:get-permissions"),
+    getFileFault: request("mcp:get-file-fault"),
     setPermission: guarded(request("mcp:set-permission")),
     removePermission: guarded(request("mcp:remove-permission")),
     setSecrets: guarded(

@@ -53,7 +53,7 @@ const defaultScopeForNewServer = (isStudio: boolean, filter: Filter): McpOwnScop
 
 function Servers() {
   const { t } = useTranslation();
-  const { servers, isLoading, isRefreshing, error } = useMCPStore();
+  const { servers, isLoading, isRefreshing, error, fileFault } = useMCPStore();
   const isStudio = useIsStudioMode();
   const { ref, isCompact } = useCompactWidth(COMPACT_PAGE);
   const [chosen, setFilter] = useState<Filter>("all");
@@ -81,6 +81,7 @@ function Servers() {
       </Row>
       {isLoading && <Loading>{t("settings:mcp.tab.loadingServers")}</Loading>}
       {error && !isLoading && <Note>{error}</Note>}
+      {fileFault && !isLoading && <Note>{fileFault}</Note>}
       {hasServers && !isStudio && (
         <ScopeFilter
           isCompact={isCompact}
@@ -92,7 +93,7 @@ function Servers() {
             .filter(({ id, count }) => id !== "default" || count > 0)}
         />
       )}
-      {!isLoading && !error && within(filter).length === 0 && (
+      {!isLoading && !error && !fileFault && within(filter).length === 0 && (
         <EmptyState
           detail={
             hasServers

@@ -8,6 +8,8 @@ interface MCPState {
   isLoading: boolean;
   isRefreshing: boolean;
   error: string | null;
+  /** why servers of the project's file may be missing */
+  fileFault: string;
   permissions: McpPermissionRule[];
 }
 
@@ -17,6 +19,7 @@ export const useMCPStore = create<MCPState>()(() => ({
   isLoading: false,
   isRefreshing: false,
   error: null,
+  fileFault: "",
   permissions: [],
 }));
 
@@ -41,9 +44,14 @@ async function recording(work: () => Promise<unknown>): Promise<void> {
 const putServer = (name: string, record: McpServer) =>
   set(({ servers }) => ({ servers: { ...servers, [name]: record } }));
 
+const readFileFault = async () => set({ fileFault: await window.mcpAPI.getFileFault() });
+
 export async function fetchServers(): Promise<void> {
   set(Object.keys(useMCPStore.getState().servers).length ? { isRefreshing: true } : { isLoading: true });
-  await recording(async () => set({ servers: (await window.mcpAPI.getServers()) ?? {} }));
+  await recording(async () => {
+    set({ servers: (await window.mcpAPI.getServers()) ?? {} });
+    await readFileFault();
+  });
   set({ isLoading: false, isRefreshing: false });
 }
 
@@ -51,7 +59,10 @@ export async function fetchServers(): Promise<void> {
 export function followServers(): () => void {
   const stops = [
     window.mcpAPI.onServerChanged(putServer),
-    window.mcpAPI.onServersChanged((servers) => set({ servers, isLoading: false })),
+    window.mcpAPI.onServersChanged((servers) => {
+      set({ servers, isLoading: false });
+      readFileFault().catch(() => {});
+    }),
     window.mcpAPI.onReinitializing(() => set({ servers: {}, isLoading: true })),
   ];
   return () => {
