@@ -1,6 +1,7 @@
 import { resolve } from "node:path";
 import type { Caller, RequestHandlers } from "../channels";
 import type { ProjectFolders } from "../files/project/projectFolders";
+import type { LocalServers } from "../models/localServers";
 import type { Vault } from "../settings/openVault";
 import type { WindowProjects } from "../windows/windowProjects";
 import { type Address, readAddress } from "./database";
@@ -10,16 +11,32 @@ interface Services {
   folders: ProjectFolders;
   projects: WindowProjects;
   vault: Vault;
+  localServers: LocalServers;
 }
 
-export function databasesChannels({ folders, projects, vault }: Services) {
+export function databasesChannels({ folders, projects, vault, localServers }: Services) {
   /** where each page last read a structure, until it leaves its project */
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  async function run({ pageId }: Caller, sql: string, parameters?: unknown[]) {
-    const address = addresses.get(pageId);
+  /** the servers of which a page was told that another account has them now */
+  const warnings = new Set<string>();
+
+  /** Nothing is sent to a server that another account has replaced, unless the user connects once more. */
+  async function check({ pageId }: Caller, { host, port }: Address, isConnecting: boolean): Promise<void> {
+    const server = `http://${host}:${port}`;
+    const warning = `${pageId} ${server}`;
+    if (isConnecting && warnings.delete(warning)) await localServers.connect(server);
+    const refusal = await localServers.refusal(server);
+    if (!refusal) return;
+    if (isConnecting) warnings.add(warning);
+    throw new Error(refusal);
+  }
+
+  async function run(caller: Caller, sql: string, parameters?: unknown[]) {
+    const address = addresses.get(caller.pageId);
     if (!address) throw new Error("No database is connected.");
+    await check(caller, address, false);
     const { rows, ...execution } = await withDatabase(address, (database) => database.run(sql, parameters));
     return { rows, execution };
   }
@@ -35,6 +52,7 @@ export function databasesChannels({ folders, projects, vault }: Services) {
       const project = folders.current(caller);
       try {
         const address = readAddress(url);
+        await check(caller, address, true);
         const structure = await withDatabase(address, (database) => database.readStructure());
         if (folders.current(caller) === project) addresses.set(caller.pageId, address);
         return { database_name: address.database ?? "", structure };

@@ -15,8 +15,8 @@ export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
  * When a server of this machine ends, any account can take its port, and would get what was meant for it. So a model,
- * speech or MCP server that runs under another account than the one that was connected is told nothing until the user
- * connects it again.
+ * speech, MCP or database server that runs under another account than the one that was connected is told nothing until
+ * the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
   /** Why nothing may be sent there. */
@@ -26,7 +26,7 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const known = await notes.ownerOf(port);
     if (known === undefined) await this.connect(endpoint);
     else if (await isTakenFrom(known, port))
-      return `Another account of this machine now has port ${port}, so nothing was sent there. If that server is yours, connect it again in the settings.`;
+      return `Another account of this machine now has port ${port}, so nothing was sent there. If that server is yours, connect it again where you set it up.`;
     return undefined;
   },
   async connect(endpoint: string | undefined): Promise<void> {
