@@ -115,6 +115,22 @@ it("follows a redirect to another origin with the form, and without the keys", a
   ]);
 });
 
+it("is led to this machine by no server elsewhere", async () => {
+  const visits: string[] = [];
+  const local = await serve(({ url = "" }, response) => {
+    visits.push(url);
+    response.end();
+  });
+  const elsewhere = await serve((_request, response) =>
+    response.writeHead(302, { Location: `${local.address}/delete` }).end(),
+  );
+  vi.stubEnv("HTTP_PROXY", elsewhere.address);
+  await expect(hostFetch("http://shop.invalid/")).rejects.toThrow("redirects to a server of this machine");
+  expect(visits).toEqual([]);
+  await hostFetch(elsewhere.address);
+  expect(visits).toEqual(["/delete"]);
+});
+
 it("ends an answer under way with the signal's reason", async () => {
   const { address } = await serve((_request, response) => response.write("half"));
   const controller = new AbortController();
