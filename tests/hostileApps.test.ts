@@ -139,7 +139,7 @@ it.each([
     heard = "";
     await field.click();
     // Nobody types sooner.
-    await page.waitForTimeout(300);
+    await page.waitForTimeout(600);
     await page.keyboard.type("my secret", { delay: 30 });
     const typed = await field.evaluate(
       (element) => (element as HTMLInputElement).value ?? element.textContent,

@@ -272,7 +272,8 @@ it("doesn't finish a task whose tests another child has rewritten, or one that a
     const folder = first.match(/Test directory: (\S+)/)?.[1];
     if (taskId === "a") return [bash("until [ -f b.begun ]; do sleep 0.05; done; touch a.txt")];
     if (request.model === "practice-small") return [bash(`${cheat} ${folder}/setup.sh`)];
-    const rewrite = `${cheat} ${folder}/../a/run-tests.sh; touch b.txt rewritten`;
+    // What a command does to another task's tests is put back at its end, so it goes on while they are judged.
+    const rewrite = `${cheat} ${folder}/../a/run-tests.sh; touch b.txt rewritten; sleep 3`;
     return [bash(`touch b.begun; until [ -f a.begun ]; do sleep 0.05; done; ${rewrite}`)];
   });
   await plan({ a: [], b: [] });

@@ -176,7 +176,9 @@ it("ends no terminal's command with its window, nor unasked with the program", a
   });
   await sleep(500);
   await page.close();
-  await expect.poll(() => readFile(join(dataDir, "windows.json"), "utf8")).toContain("lastClosed");
+  await expect
+    .poll(() => readFile(join(dataDir, "windows.json"), "utf8"))
+    .not.toContain('"lastClosed": null');
   await sleep(500);
   const next = await openWindow(browser, vantre.address);
   await connected(next);

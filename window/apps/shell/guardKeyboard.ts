@@ -56,6 +56,15 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   function fetchBack(): void {
     let owner = document.activeElement;
     let thefts: number[] = [];
+    // A click allows more for seconds, wherever it was. Nobody who has just clicked into a text gets into an app
+    // without moving there.
+    let hasClickedText = false;
+    listen("pointerdown", (event) => {
+      hasClickedText = event.pointerType === "mouse" && isKeyForText(event);
+    });
+    listen("pointerover", ({ target }) => {
+      if (frames.contains(target as Node)) hasClickedText = false;
+    });
     listen("focus", ({ target }) => target === window && endActivation());
     // Whoever writes needs none of those rights, and without them a click in the app can be told from a theft.
     listen("focusin", (event) => {
@@ -63,11 +72,13 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       if (isKeyForText(event)) endActivation();
     });
     listen("keydown", (event) => {
+      if (event.key === "Tab") hasClickedText = false;
       const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
       if (isLetter && isKeyForText(event)) endActivation();
     });
     listen("blur", ({ target }) => {
-      if (target === window && isInApp() && !navigator.userActivation?.isActive) takeBack();
+      const isTheft = hasClickedText || !navigator.userActivation?.isActive;
+      if (target === window && isInApp() && isTheft) takeBack();
     });
     // An app can be faster than the click that leaves it.
     listen("click", (event) => {
