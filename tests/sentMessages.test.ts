@@ -36,7 +36,8 @@ async function inOneProfile(): Promise<(query?: string) => Promise<void>> {
     await page.goto(testbed.vantre.address + query);
   };
   await page.close();
-  await openPage();
+  // A moment later the host would take the closed page for a reload, and this one for another window.
+  await openPage("?window=1");
   return openPage;
 }
 
