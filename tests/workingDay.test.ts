@@ -239,6 +239,8 @@ it("carries a whole day's work, finds it again, and leaves no process behind", {
   await expectNothingLeft(async () => {
     await rail("vantre").click();
     await page.getByRole("menuitem", { name: "Vantre beenden" }).click();
+    // The server that the agent has started still runs.
+    await button("Trotzdem beenden").click();
     expect(await vantre.ended).toBe(0);
   });
   await page.close();
