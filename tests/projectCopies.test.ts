@@ -93,7 +93,9 @@ async function saidIn(project: string): Promise<string[][]> {
 
 it.each([1, 2])("keeps a project and its copy apart, in %i window(s)", async (count) => {
   await changeFile();
-  await cp(at("work/app"), at("copy"), { recursive: true });
+  // The program still writes there.
+  const filter = (path: string) => !path.endsWith(".tmp");
+  await cp(at("work/app"), at("copy"), { recursive: true, filter });
   const other = await show(at("copy"), count);
   await other.getByText("Changed.").waitFor();
   await say(other, "In the copy", "Said there.");
