@@ -148,7 +148,7 @@ it("brings an unsent chat's text and file back with its closed tab", async () =>
 
 it("has a message in the chat or back in the composer, however soon window and host go down", async () => {
   const openPage = await inOneProfile();
-  for (const delay of [60, 120]) {
+  for (const delay of [0, 60]) {
     const text = `Message after ${delay}`;
     await input().click();
     await page.keyboard.press("Control+a");
