@@ -9,6 +9,7 @@ import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
 import type { LinkGuard } from "../linkGuard";
 import { makeFolder } from "../makeFolder";
+import { SENT_FILE } from "../sideRecords/sentMessages";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
@@ -22,8 +23,8 @@ const READ_AT_ONCE = 16;
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * The records of a project's chats. A chat exists when its folder holds a record or a history; folders
- * with nothing but attachments belong to drafts.
+ * The records of a project's chats. A chat exists when its folder holds a record, a history or a message on its
+ * way there; folders with nothing but attachments belong to drafts.
  */
 export class ChatRecords {
   /** chats whose first turn was admitted, but which hold nothing yet: in no list, and gone at the end */
@@ -246,13 +247,14 @@ export class ChatRecords {
 
   private async recover(id: string): Promise<ChatRecord | null> {
     const { path } = chatFolder(this.folder, id);
-    const [stored, history] = await Promise.all([
+    const [stored, history, sent] = await Promise.all([
       readFile(join(path, CHAT_FILE), "utf8")
         .then((text) => soundFields(JSON.parse(text), CHAT_RECORD) as Partial<ChatRecord>)
         .catch(() => null),
       stat(join(path, HISTORY_FILE)).catch(() => null),
+      stat(join(path, "records", SENT_FILE)).catch(() => null),
     ]);
-    if (!stored && !history) return null;
+    if (!stored && !history && !sent) return null;
     const record = this.rights.checked({ ...this.make({ id, title: DEFAULT_TITLE }), ...stored, id });
     const changedAt = history?.mtimeMs ?? record.updatedAt;
     return { ...record, updatedAt: Math.max(stored?.updatedAt ?? 0, Math.floor(changedAt)) };

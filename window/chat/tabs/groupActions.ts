@@ -1,4 +1,3 @@
-import { getChatStorage } from "../persistence/chatStorage";
 import type { TabAccess } from "./access";
 import { isUnsentChat } from "./closeActions";
 import { closedCopy, pushClosedTabEntry } from "./closedTabs";

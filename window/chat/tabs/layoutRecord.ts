@@ -29,7 +29,12 @@ export function buildSavedTabState(state: TabStoreState, layout: PaneLayout): Sa
     activeTabId: isActiveSaved ? state.activeTabId : (saved[0]?.id ?? null),
     groups: state.tabGroups.filter(({ id }) => saved.some(({ groupId }) => groupId === id)),
     dockedBrowserTabs: state.dockedBrowserTabs,
-    activeTabIdByPane: state.activeTabIdByPane,
+    activeTabIdByPane: Object.fromEntries(
+      Object.entries(state.activeTabIdByPane).map(([paneId, id]) => [
+        paneId,
+        id && excludedFromRestoreChatIds.has(id) ? null : id,
+      ]),
+    ),
     paneTree: rootPane,
     activePaneId,
     closedTabStack: state.closedTabStack.flatMap((entry) => lastingEntry(entry) ?? []),
@@ -61,6 +66,18 @@ export function readSavedTabState(saved: Partial<SavedTabState>) {
     ...(Object.keys(docking).length > 0 ? { tabs, dockedBrowserTabs: docking } : rebuildDocking(tabs)),
   };
 }
+
+/**
+ * The panes' chats that were too new for a saved tab. A window can go before it has saved one for a chat in which
+ * the user has just written.
+ */
+export const listNewChatsShown = ({
+  tabs,
+  activeTabIdByPane,
+}: Pick<SavedTabState, "tabs" | "activeTabIdByPane">): { id: string; paneId: string }[] =>
+  Object.entries(activeTabIdByPane).flatMap(([paneId, id]) =>
+    id && !tabs.some((tab) => tab.id === id) ? { id, paneId } : [],
+  );
 
 /** Earlier versions kept bare tabs. */
 function readClosedTabs(stack: unknown[]): ClosedTabEntry[] {

@@ -2,6 +2,7 @@ import type { ChatMetadata } from "../../../contract";
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
+import { readDraft } from "../input/drafts";
 import { needs } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
 import { getChatRegistryStore, toChatRecord } from "../registry/chatRegistry";
@@ -10,6 +11,7 @@ import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
 import type { TabAccess } from "./access";
 import {
   collectRestoreSessionIds,
+  listNewChatsShown,
   mergeInFlightChatTabs,
   readSavedTabState,
   type SavedTabState,
@@ -62,16 +64,19 @@ async function restoreLayout(
   if (saved.paneTree)
     tabs.panes.replace({ rootPane: saved.paneTree, activePaneId: saved.activePaneId || "root" });
 
-  const openTabs = await withoutLostChats(projectPath, layout.tabs);
+  const newChats = listNewChatsShown(layout);
+  const openTabs = await withoutLostChats(projectPath, layout.tabs, newChats);
   if (tabs.get().currentPath !== projectPath) return;
   const restoredIds = new Set([...knownIds, ...layout.tabs.map(({ id }) => id)]);
   const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
   const isOpen = (id: string | null) => list.some((tab) => tab.id === id);
   const firstId = (list.find(({ type }) => type === "chat") ?? list[0])?.id ?? null;
   const before = tabs.get();
+  const shownNew = newChats.find(({ id, paneId }) => isOpen(id) && paneId === (saved.activePaneId || "root"));
+  const activeTabId = shownNew?.id ?? layout.activeTabId;
   tabs.write({
     tabs: list,
-    activeTabId: isOpen(layout.activeTabId) ? layout.activeTabId : firstId,
+    activeTabId: isOpen(activeTabId) ? activeTabId : firstId,
     activeTabIdByPane: Object.fromEntries(
       Object.entries(layout.activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
     ),
@@ -82,15 +87,22 @@ async function restoreLayout(
   // A chat without a message isn't saved, so that a layout may come back with nothing in it.
   if (list.length === 0 && (await createFirstChat(tabs, projectPath, knownIds))) return;
 
-  const { activeTabId, activeTabIdByPane } = tabs.get();
-  const restoreIds = collectRestoreSessionIds(activeTabId, activeTabIdByPane, chatTabIds(list));
+  const { activeTabId: shownId, activeTabIdByPane } = tabs.get();
+  const restoreIds = collectRestoreSessionIds(shownId, activeTabIdByPane, chatTabIds(list));
   showActiveChat(tabs, projectPath);
   syncOpenChats(tabs, projectPath, restoreIds);
 }
 
-/** A chat that the host no longer has loses its tab. While the host can't tell, all tabs stay. */
-async function withoutLostChats(projectPath: string, restored: Tab[]): Promise<Tab[]> {
-  const chatIds = [...chatTabIds(restored)];
+/**
+ * A chat that the host no longer has loses its tab; while the host can't tell, all tabs stay. New chats get one if
+ * something was written in them.
+ */
+async function withoutLostChats(
+  projectPath: string,
+  restored: Tab[],
+  newChats: { id: string; paneId: string }[],
+): Promise<Tab[]> {
+  const chatIds = [...chatTabIds(restored), ...newChats.map(({ id }) => id)];
   let found: ChatMetadata[];
   try {
     found = await getChatStorage(projectPath).fetchChatsByIds(chatIds);
@@ -100,7 +112,27 @@ async function withoutLostChats(projectPath: string, restored: Tab[]): Promise<T
   }
   listChats(projectPath, found);
   const foundIds = new Set(found.map(({ id }) => id));
-  return restored.filter(({ id, type }) => type !== "chat" || foundIds.has(id));
+  const isKnown = ({ id, type }: Tab) => type !== "chat" || foundIds.has(id);
+  return [...restored.filter(isKnown), ...(await openWritten(projectPath, newChats, found))];
+}
+
+/** The host may have ended before it heard of the chat; then only its draft is left. */
+async function openWritten(
+  projectPath: string,
+  newChats: { id: string; paneId: string }[],
+  found: ChatMetadata[],
+): Promise<Tab[]> {
+  const written: Tab[] = [];
+  for (const { id, paneId } of newChats) {
+    const chat = found.find((one) => one.id === id);
+    if (!chat && !readDraft(projectPath, id).text) continue;
+    recordChatProject(id, projectPath);
+    if (!chat) await getChatStorage(projectPath).createChat(DEFAULT_CHAT_TITLE, id);
+    const now = Date.now();
+    const { title = DEFAULT_CHAT_TITLE, createdAt = now, updatedAt = now } = chat ?? {};
+    written.push({ ...chatTab(id, title, createdAt, updatedAt), paneId });
+  }
+  return written;
 }
 
 function listChats(projectPath: string, chats: ChatMetadata[]): void {

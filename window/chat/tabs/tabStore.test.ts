@@ -5,7 +5,7 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { usePaneLayoutStore } from "../../core";
 import { type WebView, webviewRegistry } from "../../webViews";
-import { readDraft } from "../input/drafts";
+import { readDraft, writeDraft } from "../input/drafts";
 import { promptInputStore } from "../input/promptInputStore";
 import { connectChat } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -108,6 +108,28 @@ describe("a saved layout", () => {
     saved = { tabs: [], activeTabId: null };
     await restored();
     expect(tabs().tabs).toMatchObject([{ id: tabs().activeTabId, type: "chat", title: "Chat" }]);
+  });
+
+  it("brings back a shown chat that was too new for a saved tab, if something was written in it", async () => {
+    const drafted = crypto.randomUUID();
+    for (const [shown, isBack] of [
+      ["d", true],
+      [drafted, true],
+      ["untouched", false],
+    ] as const) {
+      const project = `/work/${crypto.randomUUID()}`;
+      if (shown === drafted) {
+        const draft = { text: "half a thought", editorStateJSON: null, attachments: [] };
+        const contexts = { fileMentionContexts: [], mcpResourceMentions: [], terminalCaptures: [] };
+        writeDraft(project, shown, { ...draft, ...contexts });
+      }
+      saved = { tabs: [tab("a")], activeTabId: "a", activeTabIdByPane: { root: shown } };
+      store = makeTabStore(project);
+      await restored();
+      expect(ids()).toEqual(isBack ? ["a", shown] : ["a"]);
+      expect(tabs().activeTabId).toBe(isBack ? shown : "a");
+      expect(tabs().activeTabIdByPane).toEqual({ root: isBack ? shown : "a" });
+    }
   });
 
   it("isn't overwritten when it couldn't be read", async () => {
