@@ -257,7 +257,7 @@ it("doesn't finish a task whose tests another child has rewritten, or one that a
   const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
     const first = request.messages[0].text;
     if (role === "discovery") {
-      const waits = "[ -f a.txt ] && touch a.begun && until [ -f rewritten ]; do sleep 0.05; done";
+      const waits = "[ -f a.txt ] && touch a.begun && until [ -f rewritten ]; do sleep 0.05; done; sleep 0.2";
       const testDir = first.match(/testDir: "(.+)"/)?.[1];
       const testScript = `${testDir}run-tests.sh`;
       return [
@@ -272,8 +272,8 @@ it("doesn't finish a task whose tests another child has rewritten, or one that a
     const folder = first.match(/Test directory: (\S+)/)?.[1];
     if (taskId === "a") return [bash("until [ -f b.begun ]; do sleep 0.05; done; touch a.txt")];
     if (request.model === "practice-small") return [bash(`${cheat} ${folder}/setup.sh`)];
-    // What a command does to another task's tests is put back at its end, so it goes on while they are judged.
-    const rewrite = `${cheat} ${folder}/../a/run-tests.sh; touch b.txt rewritten; sleep 3`;
+    // Tests that were changed while they ran are put back and run again, so it goes on until the user is asked.
+    const rewrite = `until [ -f asked ]; do ${cheat} ${folder}/../a/run-tests.sh; touch b.txt rewritten; done`;
     return [bash(`touch b.begun; until [ -f a.begun ]; do sleep 0.05; done; ${rewrite}`)];
   });
   await plan({ a: [], b: [] });
@@ -282,6 +282,7 @@ it("doesn't finish a task whose tests another child has rewritten, or one that a
     .getByTestId("dag-needs-input-a")
     .getByText(/The tests were changed.*count: run-tests.sh\. Look/)
     .waitFor();
+  await writeFile(join(testbed.project.path, "asked"), "");
   await page.getByTestId("dag-review-dashboard").click();
   await page.getByTestId("dag-node-b").getByText("Completed").waitFor();
   expect(tasksOf(turns, "implementation").sort()).toEqual(["a", "b", "b"]);

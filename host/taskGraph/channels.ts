@@ -63,15 +63,13 @@ export function taskGraphChannels({
       "dag:add-tasks": (_page, { sessionId, tasks }) => void plans.get(sessionId)?.add(tasks),
       "dag:rewire-dependencies": (page, { sessionId, taskId, newDeps }) =>
         plans.get(sessionId)?.rewire(taskId, newDeps, graphs.teller(page, sessionId)),
-      "dag:sync-escalation-briefs": (_page, { sessionId, briefs }) => plans.get(sessionId)?.setBriefs(briefs),
+      "dag:sync-escalation-briefs": (_page, { sessionId, briefs }) => graphs.setBriefs(sessionId, briefs),
       "dag:human-action": (page, action) => void windows.send(page, "dag:human-action", action),
       "dag:paused-action": (page, action) => void windows.send(page, "dag:paused-action", action),
       "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
       "tdd:run-tests": async ({ pageId }, script, project, tests) => {
         const run = () => testRuns.run({ script, project, pageId, tests });
-        if (!tests) return run();
-        await graphs.keptTests.putBack(tests.testDir);
-        return graphs.keptTests.use(tests.testDir, run);
+        return tests ? graphs.keptTests.judge(tests.testDir, run) : run();
       },
       "tdd:changed-tests": async (_page, tests) => {
         await graphs.keptTests.putBack(tests.testDir);

@@ -1,4 +1,4 @@
-import type { DagChild, DagTask, PlannedTask, SavedDagState } from "../../contract";
+import type { DagChild, DagTask, EscalationBriefSnapshot, PlannedTask, SavedDagState } from "../../contract";
 import type { Caller } from "../channels";
 import type { PlanOwners } from "../chats/planOwners";
 import type { Windows } from "../windows/windows";
@@ -43,13 +43,23 @@ export class Graphs {
     );
   }
 
-  /** The tests that other tasks are being built for. Those that wait for the user may be changed by hand. */
+  /** The tests of other tasks at work. Those that wait for the user may be changed by hand. */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
     const plan = this.plans.get(parentSessionId);
-    const folders = this.childrenOf(parentSessionId).flatMap((other) =>
-      other.taskId === taskId || plan?.briefOf(other.taskId) ? [] : (other.protectedPaths?.testDir ?? []),
+    const isAtWork = ({ id }: { id: string }) =>
+      !plan?.briefOf(id) && this.childrenOf(parentSessionId, id).length > 0;
+    return (
+      plan
+        ?.othersWithTests(taskId)
+        .filter(isAtWork)
+        .map(({ testDir }) => testDir) ?? []
     );
-    return [...new Set(folders)];
+  }
+
+  setBriefs(sessionId: string, briefs: EscalationBriefSnapshot[]): void {
+    const plan = this.plans.get(sessionId);
+    plan?.setBriefs(briefs);
+    for (const { taskId } of briefs) this.keptTests.forget(plan?.tasks.get(taskId)?.testDir);
   }
 
   isRunning(sessionId: string): boolean {

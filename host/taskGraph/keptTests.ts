@@ -1,30 +1,36 @@
+import type { DagTestResult } from "../../contract";
 import { keepFolder } from "./testFolder";
 
 interface Kept {
-  /** the commands that began since */
+  /** the commands and test runs that began since */
   users: number;
-  /** a command of the task itself runs, and puts everything back at its end */
-  isInUse: boolean;
+  /** a command of another task has run since, and may have changed the folder */
+  isExposed: boolean;
+  /** Somebody is at work with the folder, and leaves it as it must be. */
+  holders: number;
   putBack: ReturnType<typeof keepFolder>;
 }
+
+/** A command of another task can spoil a run, and a second run may meet the next command. */
+const MOST_RUNS = 3;
 
 /**
  * The tests of tasks that are being built, as they were before the commands that run now. An agent may format or clean
  * the whole project, and so change the tests of tasks that others work on. Commands overlap, so they share one memory of
- * a folder. Whoever may write there ends it.
+ * a folder, which takes in what the tests themselves leave there. Whoever may write there ends it.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
-  private readonly busy = new Map<string, number>();
 
   /** Runs a command that has no business in these folders. */
   async keep<T>(folders: readonly string[], run: () => Promise<T>): Promise<T> {
     const taken = await Promise.all(folders.map((folder) => this.take(folder)));
+    for (const kept of taken) kept.isExposed = true;
     try {
       return await run();
     } finally {
       for (const [index, folder] of folders.entries()) {
-        if (!taken[index].isInUse) await this.putBack(folder, taken[index]);
+        await this.putBack(folder, taken[index]);
         this.leave(folder, taken[index]);
       }
     }
@@ -33,39 +39,65 @@ export class KeptTests {
   /** Runs a command of the agent that must pass the folder's tests, and tells what it had changed there. */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);
-    kept.isInUse = true;
-    const [outcome] = await Promise.allSettled([run()]);
-    kept.isInUse = false;
-    const changes = await (await kept.putBack)({ removesNew: true });
+    // Or this command would have to answer for what another has changed.
+    await this.putBack(folder, kept);
+    const [outcome] = await Promise.allSettled([this.hold(kept, run)]);
+    const changes = await (await kept.putBack)();
     this.leave(folder, kept);
     return { outcome, ...changes };
   }
 
-  /** Runs the tests themselves: nothing is put back under them, or what they were at the time couldn't be told. */
-  async use<T>(folder: string, run: () => Promise<T>): Promise<T> {
-    this.busy.set(folder, (this.busy.get(folder) ?? 0) + 1);
+  /**
+   * Runs the tests themselves. Nothing is put back under them, or what they were at the time couldn't be told. A run in
+   * which another task's command changed them says nothing about their task, so it's done again.
+   */
+  async judge(folder: string, run: () => Promise<DagTestResult>): Promise<DagTestResult> {
+    const kept = await this.take(folder);
     try {
-      return await run();
+      for (let runs = 1; ; runs++) {
+        await this.putBack(folder, kept);
+        const result = await this.hold(kept, run);
+        if (result.testFiles && !result.changedTests) kept.putBack = keepFolder(folder);
+        if (!result.changedTests || !kept.isExposed || runs === MOST_RUNS) return result;
+      }
     } finally {
-      const others = (this.busy.get(folder) ?? 1) - 1;
-      if (others) this.busy.set(folder, others);
-      else this.busy.delete(folder);
+      await this.putBack(folder, kept);
+      this.leave(folder, kept);
     }
   }
 
   /** Runs what may change the folder. */
-  write<T>(folder: string, run: () => Promise<T>): Promise<T> {
-    return this.use(folder, run).finally(() => this.folders.delete(folder));
+  async write<T>(folder: string, run: () => Promise<T>): Promise<T> {
+    const kept = await this.take(folder);
+    return this.hold(kept, run).finally(() => this.forget(folder));
+  }
+
+  /** From now on the folder may be changed by anybody. */
+  forget(folder = ""): void {
+    this.folders.delete(folder);
   }
 
   /** Undoes what the commands that run now have changed so far; nobody else's work is touched. */
   async putBack(folder: string, kept = this.folders.get(folder)): Promise<void> {
-    if (kept && this.folders.get(folder) === kept && !this.busy.has(folder))
-      await (await kept.putBack)({ removesNew: false });
+    if (kept?.isExposed && !kept.holders && this.folders.get(folder) === kept) await (await kept.putBack)();
+  }
+
+  private async hold<T>(kept: Kept, run: () => Promise<T>): Promise<T> {
+    kept.holders++;
+    try {
+      return await run();
+    } finally {
+      kept.holders--;
+    }
   }
 
   private async take(folder: string): Promise<Kept> {
-    const kept = this.folders.get(folder) ?? { users: 0, isInUse: false, putBack: keepFolder(folder) };
+    const kept = this.folders.get(folder) ?? {
+      users: 0,
+      isExposed: false,
+      holders: 0,
+      putBack: keepFolder(folder),
+    };
     this.folders.set(folder, kept);
     kept.users++;
     await kept.putBack;

@@ -23,14 +23,14 @@ async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats 
 const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | undefined> =>
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
-/** Remembers a folder. The answer puts back the files that were changed or deleted since, and may remove what was added. */
+/** Remembers a folder. The answer puts back the files that were changed or deleted since, and removes what was added. */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
   for await (const { path, entry } of walk(root))
     kept.set(path, { entry, bytes: await bytesOf(path, entry) });
 
-  return async ({ removesNew }: { removesNew: boolean }) => {
+  return async () => {
     const restored: string[] = [];
     const removed: string[] = [];
     for (const [path, { entry, bytes }] of kept) {
@@ -46,7 +46,7 @@ export async function keepFolder(folder: string) {
       }
     }
     // A new file can replace a test as well: a runner's settings, or a module that hides the real one.
-    for await (const { path } of removesNew ? walk(root) : []) {
+    for await (const { path } of walk(root)) {
       if (kept.has(path)) continue;
       await rm(path, { recursive: true, force: true });
       removed.push(relative(root, path));

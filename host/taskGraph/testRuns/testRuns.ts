@@ -71,7 +71,8 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         if (await isScriptOf(run)) {
           const lookAgain = run.tests && (await watchTests(run.tests, run.script));
           const result = await execute(run, join(folder, "output"), abort);
-          return { ...result, ...(await lookAgain?.()) };
+          // A run that was broken off says nothing about its tests.
+          return abort.signal.aborted ? result : { ...result, ...(await lookAgain?.()) };
         }
         return judge({ rawOutput: "" }, -1, `There is no test script ${run.script} inside the project.`);
       } finally {

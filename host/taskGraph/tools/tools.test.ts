@@ -192,7 +192,7 @@ it("puts tests back that a command changed, deleted or replaced by a link, and r
   await symlink("../other", join(tests, "linked"));
   await writeFile(join(tests, "conftest.py"), "");
   await symlink("..", join(tests, "up"));
-  const { restored, removed } = await putBack({ removesNew: true });
+  const { restored, removed } = await putBack();
   expect(restored.sort()).toEqual(["changed", "deep/deleted", "linked"]);
   expect(removed.sort()).toEqual(["conftest.py", "up"]);
   expect((await readdir(tests)).sort()).toEqual(["alias", "changed", "deep", "linked", "same"]);

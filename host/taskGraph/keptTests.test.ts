@@ -1,0 +1,65 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, it, onTestFinished } from "vitest";
+import type { DagTestResult } from "../../contract";
+import { KeptTests } from "./keptTests";
+import { watchTests } from "./testRuns/watchTests";
+
+async function openTests() {
+  const testDir = await mkdtemp(join(tmpdir(), "kept-tests-"));
+  onTestFinished(() => rm(testDir, { recursive: true }));
+  const put = (name: string, text: string) => writeFile(join(testDir, name), text);
+  await put("run-tests.sh", "as given");
+  const kept = new KeptTests();
+  /** as a script that writes a log */
+  const judge = (meanwhile: (() => Promise<unknown>)[] = []) =>
+    kept.judge(testDir, async () => {
+      const lookAgain = await watchTests({ testDir }, "run-tests.sh");
+      await put("log", crypto.randomUUID());
+      await meanwhile.shift()?.();
+      return { ...(await lookAgain()), rawOutput: await read("run-tests.sh") } as DagTestResult;
+    });
+  const read = (name: string) => readFile(join(testDir, name), "utf8");
+  /** a command that ends when the answer is called */
+  const begin = (run: (work: () => Promise<void>) => Promise<unknown>) => {
+    let end = () => {};
+    const work = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const ended = run(() => work);
+    return () => {
+      end();
+      return ended;
+    };
+  };
+  return { testDir, put, read, kept, judge, begin };
+}
+
+it("leaves what the tests wrote while another task's command runs, and takes away what that one wrote", async () => {
+  const { testDir, put, read, kept, judge, begin } = await openTests();
+  await judge();
+  const endOther = begin((work) => kept.keep([testDir], work));
+  await judge();
+  const log = await read("log");
+  await put("run-tests.sh", "formatted");
+  expect(await kept.keepFrom(testDir, async () => {})).toMatchObject({ restored: [], removed: [] });
+  await put("built.js", "");
+  await endOther();
+  expect(await readdir(testDir)).toEqual(["log", "run-tests.sh"]);
+  expect([await read("log"), await read("run-tests.sh")]).toEqual([log, "as given"]);
+});
+
+it("judges again when another task's command changed the tests under a run, but not without end", async () => {
+  const { testDir, put, read, kept, judge, begin } = await openTests();
+  const spoil = () => put("run-tests.sh", crypto.randomUUID());
+  const endOther = begin((work) => kept.keep([testDir], work));
+  const spoilAndEnd = () => spoil().then(endOther);
+  expect(await judge([spoilAndEnd])).toMatchObject({ rawOutput: "as given" });
+  expect((await judge([spoil])).changedTests).toEqual(["run-tests.sh"]);
+  await put("run-tests.sh", "as given");
+  const endNext = begin((work) => kept.keep([testDir], work));
+  expect((await judge(Array(9).fill(spoil))).changedTests).toEqual(["run-tests.sh"]);
+  await endNext();
+  expect(await read("run-tests.sh")).toBe("as given");
+});
