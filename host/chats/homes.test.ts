@@ -3,10 +3,11 @@ import { cp, mkdir, mkdtemp, realpath, rename, rm, symlink } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { PermissionMode } from "../../contract";
+import { PermissionMode, type SavedDagState } from "../../contract";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
 import { OpenChats } from "./openChats";
+import { sideRecordChannels } from "./sideRecordChannels";
 
 const seals = createSeals();
 let root: string;
@@ -74,6 +75,21 @@ it("leaves the chats of a moved folder who they are, and of its copy only one ke
   expect(await chats.settle(at("app"))).toBe(null);
   expect((await idsOf("app")).filter((id) => ids.includes(id))).toEqual([]);
   expect(await chats.settle(at("moved"))).toBe(null);
+});
+
+it("brings a moved project's task graph along, but not into a copy", async () => {
+  const [chatId] = await makeChats();
+  const page = { windowId: "w", pageId: "p" };
+  const graphOf = (project: string) =>
+    sideRecordChannels(chats)["chat:get-dag-state"](page, at(project), chatId);
+  const state = (project: string) =>
+    ({ version: 1, tasks: [{ id: "a", testDir: at(`${project}/tests`) }] }) as SavedDagState;
+  await sideRecordChannels(chats)["chat:save-dag-state"](page, at("app"), chatId, state("app"));
+  await cp(at("app"), at("copy"), { recursive: true });
+  expect(await graphOf("copy")).toBeNull();
+  await rename(at("app"), at("moved"));
+  start();
+  expect(await graphOf("moved")).toEqual(state("moved"));
 });
 
 it("takes a moved folder with a link in its old place for moved", async () => {

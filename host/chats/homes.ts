@@ -142,7 +142,7 @@ async function recordsIn(folder: string): Promise<string[]> {
 }
 
 /** Renames, in JSON, whatever lies in a folder. */
-function inPlaceOf(from: string, to: string): (text: string) => string {
+export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
   return (text) => text.replaceAll(inJson(from), inJson(to));
 }

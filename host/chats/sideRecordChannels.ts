@@ -9,8 +9,10 @@ import {
 } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
+import { realFolder } from "../storage/realFolder";
 import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
+import { inPlaceOf } from "./homes";
 import { FILE_DIFFS, keepFileDiffs } from "./keepFileDiffs";
 import type { OpenChats } from "./openChats";
 
@@ -78,13 +80,17 @@ export function sideRecordChannels(chats: OpenChats) {
   const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
+  const sealFor = (path: string, project: string, sealedIn = project) => {
+    const name = relative(project, path);
+    return (text: string) => chats.seal(sealedIn)(name, text);
+  };
   /** For records that start something: what isn't the user's own passes `harmless` first. */
   const sealed = <Value>(
     path: string,
     project: string,
     harmless: (value: unknown) => Value | Promise<Value>,
   ) => {
-    const seal = (text: string) => chats.seal(project)(relative(project, path), text);
+    const seal = sealFor(path, project);
     return {
       save: (value: unknown) => records.write(path, value, seal),
       read: async () => {
@@ -94,8 +100,16 @@ export function sideRecordChannels(chats: OpenChats) {
     };
   };
   /** Its tasks run with every permission, and it names the scripts that test them. */
-  const taskGraph = (project: string, chatId: string) =>
-    sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), project, () => null);
+  const taskGraph = (project: string, chatId: string) => {
+    const path = at(project, chatId, "task-graph.json");
+    return sealed<SavedDagState | null>(path, project, async (stored) => {
+      const former = stored ? await chats.settle(project) : null;
+      if (!former) return null;
+      // The user has moved the project, and what was built goes with it.
+      const { value, isOwn } = await records.readSealed(path, sealFor(path, project, former));
+      return isOwn ? JSON.parse(inPlaceOf(former, realFolder(project))(JSON.stringify(value))) : null;
+    });
+  };
 
   const plan = (project: string, key: string) =>
     key.endsWith(TEST_PLAN)

@@ -335,6 +335,27 @@ it.each<[string, tests: [number, number][], verdict: object, works: boolean]>([
   expect(last().chatId).toMatch(/^Discovery/);
 });
 
+it("asks when a revision has left fewer tests, and takes them once the user has seen them", async () => {
+  await start({ a: [] });
+  results = [[0, 3]];
+  await discover();
+  results = [
+    [0, 3],
+    [0, 3],
+  ];
+  await failToRevision();
+  changed = ["run.sh"];
+  results = [[0, 1]];
+  await judge({ type: "fix_tests" });
+  expect(taskOf("a")).toMatchObject({
+    phase: "human_review",
+    failReason: expect.stringContaining("of 3 only 1"),
+  });
+  changed = [];
+  await orchestrator.applyHumanAction("a", { type: "retry" });
+  expect(last().chatId).toMatch(/^Impl/);
+});
+
 it("has tests that were changed after their failure fail again, unless work has begun on them", async () => {
   await start({ a: [] });
   await discover();

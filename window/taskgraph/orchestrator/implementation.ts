@@ -39,10 +39,17 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
     run.park(entry, "human_review", `The task's tests can't be run: ${error}`);
     return false;
   }
+  const { total: before = 0 } = entry.lastTestResult ?? {};
   entry.lastTestResult = result;
   if (isBegun ? !result.allPassed : result.passed === 0) {
     run.trustTests(entry);
-    return true;
+    if (result.total >= before) return true;
+    run.park(
+      entry,
+      "human_review",
+      `The tests were changed, and of ${before} only ${result.total} are left. Look at them; a retry takes them as they are now.`,
+    );
+    return false;
   }
   // A retry has them written anew.
   entry.testsReady = false;
