@@ -94,6 +94,8 @@ export interface DagTask extends PlannedTask {
   revisionVerdict?: RevisionVerdict;
   pauseInfo?: PauseInfo;
   rateLimitAutoRetryCount?: number;
+  /** the chat in which its agent waits for a permission; the user has lowered that chat's mode */
+  asksInChat?: string;
 }
 
 export interface TestOutcome {

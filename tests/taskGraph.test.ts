@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, assert, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { PermissionMode } from "../contract";
 import type { ChildTurn } from "./support/planModel";
 import { createPlan, playChildren, testScriptOf, write } from "./support/planModel";
@@ -375,6 +375,34 @@ it("is only looked at in a second window, which can take it over once it has sto
   await Promise.all([page, second].map((one) => one.getByText("Plan completed: 3/3 tasks").waitFor()));
   expect(tasksOf(turns, "discovery")).toEqual(["a", "b", "c"]);
   await second.close();
+});
+
+it("tells of an agent that asks for permission, since the user has lowered its chat's mode", async () => {
+  let lowered = () => {};
+  const until = new Promise<void>((resolve) => {
+    lowered = resolve;
+  });
+  const command = { call: "Bash", input: { command: "touch a.txt", description: "Make it" } };
+  playChildren(testbed.provider, ({ role }) =>
+    role === "implementation" ? [{ until }, command] : undefined,
+  );
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  const planPath = () => readFile(savedPlanPath(testbed.project.path), "utf8");
+  const agent = await vi.waitFor(
+    async () => (await planPath()).match(/"currentImplementationTabId": ?"([^"]+)/)?.[1] ?? assert.fail(),
+    60_000,
+  );
+  const other = await connectClient(testbed.vantre.address);
+  await other.request("chat:updatePermissionMode", testbed.project.path, agent, PermissionMode.ConfirmAll);
+  other.close();
+  lowered();
+  await page.getByTestId("dag-needs-input-a").getByText("Permission required").waitFor();
+  await page.getByTestId("dag-resolve-in-chat-a").click();
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByTestId("parent-task-pill").click();
+  await page.keyboard.press("Escape");
+  await page.getByText("Plan completed: 1/1 tasks").waitFor();
 });
 
 it("lets a failed task be skipped while the plan runs", async () => {

@@ -33,6 +33,7 @@ let opened: number;
 /** the tests' files that somebody has touched since they failed */
 let changed: string[];
 let ladder: (ModelPreset | null)[];
+const asking = new Set<string>();
 
 const chats: Surroundings = {
   openChat: async (title) => {
@@ -43,6 +44,7 @@ const chats: Surroundings = {
   reopenChat: async () => {},
   send: (chatId, text, _role, path) => new Promise<void>((end) => turns.push({ chatId, text, path, end })),
   isGenerating: () => false,
+  isAsking: (chatId) => asking.has(chatId),
   onTurnEnd: () => () => {},
   messagesOf: (chatId) => messages.get(chatId) ?? [],
   modelOf: () => model("own"),
@@ -300,6 +302,18 @@ it.each(Object.keys(PHASES).flatMap((phase) => Object.keys(ENDS).map((end) => [p
     expect(last().text.includes("Do a")).toBe(!isSameChat);
   },
 );
+
+it("shows a task whose agent waits for a permission, until it has it", async () => {
+  await start({ a: [] });
+  const waiting = () => {
+    orchestrator.noteQuestions();
+    return tasksNeedingInput(sessionOf("plan")).map(({ asksInChat }) => asksInChat);
+  };
+  asking.add(last().chatId);
+  expect(waiting()).toEqual([last().chatId]);
+  asking.clear();
+  expect(waiting()).toEqual([]);
+});
 
 it("takes a task up again when the user goes on with its stopped agent", async () => {
   await start({ a: [] });

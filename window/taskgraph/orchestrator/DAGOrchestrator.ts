@@ -99,6 +99,20 @@ export class DAGOrchestrator {
     });
   }
 
+  /** Shows which agents wait for a permission. Their turns go on as soon as they have it. */
+  noteQuestions(): void {
+    const { sessionId, chats, entries, isPresentPlan } = this.run;
+    const asksIn = (entry: DagTaskEntry) => {
+      const chatId = awaitedChat(entry);
+      return chatId && chats.isAsking(chatId) ? chatId : undefined;
+    };
+    if (isPresentPlan)
+      dagActions.patchTasks(
+        sessionId,
+        [...entries].map(([id, entry]) => [id, { asksInChat: asksIn(entry) }] as const),
+      );
+  }
+
   /** The store has them already. */
   onTasksReady(): Promise<void> {
     return this.enqueue(() => {});

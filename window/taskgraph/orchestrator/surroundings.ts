@@ -11,6 +11,8 @@ export interface Surroundings {
   /** Settles when the turn has ended; rejects when it couldn't begin. */
   send(chatId: string, text: string, role: ChildRole, workingPath: string): Promise<unknown>;
   isGenerating(chatId: string): boolean;
+  /** Its agent waits for the user's permission. */
+  isAsking(chatId: string): boolean;
   onTurnEnd(listener: (chatId: string) => void): () => void;
   messagesOf(chatId: string): readonly ChatMessage[];
   modelOf(chatId: string): ModelPreset | null;

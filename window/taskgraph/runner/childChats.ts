@@ -1,6 +1,7 @@
 import { PermissionMode } from "../../../contract";
 import { resolveMainFromDefaultAndComputed } from "../../catalogue";
 import { chatStore, type TabStore } from "../../chat";
+import { pendingPermissions } from "../../context";
 import { useAuthStore, useGlobalStore } from "../../core";
 import { orchestrationService } from "../../engine";
 import type { Surroundings } from "../orchestrator/surroundings";
@@ -51,6 +52,7 @@ export function createChildChats(sessionId: string, tabStore: TabStore): Surroun
         permissionMode: stateOf(chatId)?.permissionMode,
       }),
     isGenerating: (chatId) => stateOf(chatId)?.isGenerating === true,
+    isAsking: pendingPermissions.hasPending,
     onTurnEnd: (listener) =>
       chatStore.getState().subscribeToGeneratingChanges((chatId, _was, isGenerating) => {
         if (!isGenerating) listener(chatId);

@@ -63,6 +63,7 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
   let ticks = 0;
   const timer = setInterval(() => {
     if (++ticks % TICKS_A_HEARTBEAT === 0) void orchestrator.reconcileTick();
+    orchestrator.noteQuestions();
     syncBriefs();
     driveResolution();
   }, TICK_MS);

@@ -99,6 +99,12 @@ export const wasCutShort = (
   task: DagTask,
 ): boolean => isInterrupted && isRestored && isActivePhase(displayKey(task));
 
+/** Its agent waits for a permission in its own chat, which the user mostly doesn't see. */
+export const isAsking = (
+  { isExecuting }: Pick<DagSession, "isExecuting">,
+  { asksInChat }: DagTask,
+): boolean => isExecuting && asksInChat !== undefined;
+
 /** The tasks to which nothing happens until the user decides, in the plan's order. */
 export function tasksNeedingInput(session: DagSession | undefined): DagTask[] {
   if (!session?.isExecuting && !session?.isInterrupted) return [];
@@ -106,6 +112,7 @@ export function tasksNeedingInput(session: DagSession | undefined): DagTask[] {
     (task) =>
       task.phase === "human_review" ||
       task.phase === "failed" ||
+      isAsking(session, task) ||
       (task.phase === "paused" && !isSelfHealingPause(task)) ||
       wasCutShort(session, task),
   );

@@ -14,10 +14,11 @@ import {
   WarningIcon,
 } from "../../kit";
 import { dagActions, useDAGForSession } from "../store/dagStore";
-import { type DagSession, tasksNeedingInput, wasCutShort } from "../store/session";
+import { type DagSession, isAsking, tasksNeedingInput, wasCutShort } from "../store/session";
 import styles from "./DAGPlanCard.module.css";
 import { Chip, Progress } from "./marks";
 import { PlanButtons } from "./PlanButtons";
+import { useOpenChild } from "./useOpenChild";
 
 interface PlanProps {
   sessionId: string;
@@ -125,11 +126,19 @@ const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
 
 function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks: DagTask[] }) {
   const { t } = useTranslation();
+  const openChild = useOpenChild(sessionId);
   // The chat can resolve only a review, and only while the plan runs; all else is shown in its row.
-  const resolve = ({ id, phase }: DagTask) =>
-    phase === "human_review" && session.isExecuting
-      ? dagActions.resolveTaskInChat(sessionId, id)
-      : dagActions.reviewTask(sessionId, id);
+  const resolve = (task: DagTask) => {
+    const { id, phase, title, asksInChat: chatId } = task;
+    if (chatId && isAsking(session, task)) openChild({ chatId, title });
+    else if (phase === "human_review" && session.isExecuting) dagActions.resolveTaskInChat(sessionId, id);
+    else dagActions.reviewTask(sessionId, id);
+  };
+  const reasonOf = (task: DagTask) => {
+    if (isAsking(session, task)) return t("chat:subagent.permission.required");
+    if (wasCutShort(session, task)) return t("chat:missionControl.needsAttention.interrupted");
+    return task.pauseInfo?.message ?? task.failReason;
+  };
   return (
     <div className={styles.needs} data-testid="dag-needs-input-card">
       <h3>
@@ -140,12 +149,7 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
         <div key={task.id} className={styles.item} data-testid={`dag-needs-input-${task.id}`}>
           <p>
             {task.phase === "paused" && t("chat:missionControl.needsAttention.pausedPrefix")}"{task.title}"{" "}
-            <span>
-              —{" "}
-              {wasCutShort(session, task)
-                ? t("chat:missionControl.needsAttention.interrupted")
-                : (task.pauseInfo?.message ?? task.failReason)}
-            </span>
+            <span>— {reasonOf(task)}</span>
           </p>
           {!wasCutShort(session, task) && (
             <Button data-testid={`dag-resolve-in-chat-${task.id}`} onClick={() => resolve(task)}>

@@ -13,9 +13,11 @@ export function ParentTaskPill({ sessionId }: { sessionId: string }) {
     dagActions.setDashboardOpen(sessionId, true);
   };
   return (
-    <button type="button" className={styles.pill} data-testid="parent-task-pill" onClick={goBack}>
-      <PlanIcon size={13} />
-      {t("chat:missionControl.parentPill.returnToPlan")}
-    </button>
+    <div className={styles.pillPlace}>
+      <button type="button" className={styles.pill} data-testid="parent-task-pill" onClick={goBack}>
+        <PlanIcon size={13} />
+        {t("chat:missionControl.parentPill.returnToPlan")}
+      </button>
+    </div>
   );
 }

@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from "react";
 import type { DagTask, ImplementationAttempt } from "../../../contract";
-import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { Button, ChevronDownIcon, ChevronRightIcon, ExternalLinkIcon, TerminalIcon } from "../../kit";
 import { dagActions } from "../store/dagStore";
 import { ATTEMPT_TONES, attemptsCost, formatDagCost, type Look, lookOf, PHASE_CONFIG } from "./look";
 import { Chip, Decisions, Elapsed, ModelChip, Notice, Output, TestChip, toned } from "./marks";
 import styles from "./TaskList.module.css";
+import { useOpenChild } from "./useOpenChild";
 import { HumanReviewPanel, PausedPanel } from "./waitingPanels";
 
 export interface TaskProps {
@@ -59,6 +59,20 @@ function Standing({ sessionId, task, isExecuting }: TaskProps) {
   const { t } = useTranslation();
   if (task.phase === "paused" && task.pauseInfo) return <PausedPanel sessionId={sessionId} task={task} />;
   if (task.phase === "human_review") return <HumanReviewPanel sessionId={sessionId} task={task} />;
+  if (isExecuting && task.asksInChat)
+    return (
+      <div className={styles.section}>
+        <Notice tone="warning">
+          <p>{t("chat:subagent.permission.required")}</p>
+          <OpenTab
+            sessionId={sessionId}
+            chatId={task.asksInChat}
+            title={task.title}
+            testId={`open-question-${task.id}`}
+          />
+        </Notice>
+      </div>
+    );
   const reason = task.skipReason ?? task.failReason;
   if (!reason) return null;
   return (
@@ -220,24 +234,15 @@ function Section({
   );
 }
 
-/** A child's tab may have been closed; its chat is still there. */
 function OpenTab({
   sessionId,
-  chatId,
-  title,
   testId,
+  ...child
 }: Record<"sessionId" | "chatId" | "title" | "testId", string>) {
   const { t } = useTranslation();
-  const tabStore = useTabStoreContext();
-  const open = () => {
-    const { tabs, handleSelectTab, promoteToTab } = tabStore.getState();
-    dagActions.setDashboardOpen(sessionId, false);
-    if (!tabs.some(({ id }) => id === chatId))
-      promoteToTab({ sessionId: chatId, name: title, title, parentSessionId: sessionId, asSubagent: false });
-    handleSelectTab(chatId);
-  };
+  const openChild = useOpenChild(sessionId);
   return (
-    <Button variant="quiet" data-testid={testId} onClick={open}>
+    <Button variant="quiet" data-testid={testId} onClick={() => openChild(child)}>
       {t("chat:missionControl.detail.openTab")}
       <ExternalLinkIcon size={12} />
     </Button>

@@ -26,7 +26,6 @@ export function ChatUI() {
   return (
     <form className={styles.chat} onSubmit={(event) => event.preventDefault()}>
       <div className={styles.row}>
-        <ParentTaskPill sessionId={chatId} />
         <MissionControl sessionId={chatId} />
         <needs.VantreChatCornerLogo />
         <div className={styles.column}>
@@ -43,6 +42,7 @@ export function ChatUI() {
           )}
           <UnseenQuestions />
           <DAGPlanCard sessionId={chatId} />
+          <ParentTaskPill sessionId={chatId} />
           <RemoteTurnPanel sessionId={chatId} />
           <PhoneChatOfferBanner />
           <needs.ResumeBanner />

@@ -1,0 +1,14 @@
+import { useTabStoreContext } from "../../chat";
+import { dagActions } from "../store/dagStore";
+
+/** Opens the chat of a plan's agent. Its tab may have been closed; the chat is still there. */
+export function useOpenChild(sessionId: string) {
+  const tabStore = useTabStoreContext();
+  return ({ chatId, title }: { chatId: string; title: string }) => {
+    const { tabs, handleSelectTab, promoteToTab } = tabStore.getState();
+    dagActions.setDashboardOpen(sessionId, false);
+    if (!tabs.some(({ id }) => id === chatId))
+      promoteToTab({ sessionId: chatId, name: title, title, parentSessionId: sessionId, asSubagent: false });
+    handleSelectTab(chatId);
+  };
+}
