@@ -62,12 +62,10 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
       consent: { type: "bash", fullCommand: `bash ${shellQuote(paths.testScript)}` },
       run: async () => {
         await checkPlace(paths, project, reporter);
-        const { error, total, rawOutput } = await testRuns.run({
-          script: paths.testScript,
-          project,
-          pageId: page?.pageId,
-          signal,
-        });
+        const run = { script: paths.testScript, project, pageId: page?.pageId, signal };
+        const { error, total, rawOutput } = await reporter.graphs.keptTests.write(paths.testDir, () =>
+          testRuns.run(run),
+        );
         signal.throwIfAborted();
         if (error || total === 0)
           throw new ToolError(

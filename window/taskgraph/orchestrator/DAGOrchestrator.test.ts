@@ -266,7 +266,8 @@ const ENDS: Record<string, [end: (chatId: string) => Partial<AssistantMessageDat
   "a deleted chat": [(chatId) => ({ deleted: messages.delete(chatId) }) as object, /chat was deleted/],
 };
 const PHASES: Record<string, () => Promise<unknown>> = {
-  discovery_in_progress: async () => {
+  discovery_in_progress: async () => {},
+  "discovery_in_progress, after its report": async () => {
     results = [[1, 1]];
     await discover();
   },
@@ -281,7 +282,7 @@ it.each(Object.keys(PHASES).flatMap((phase) => Object.keys(ENDS).map((end) => [p
     const [endTurn, reason] = ENDS[end];
     await start({ a: [] });
     await PHASES[phase]();
-    expect(taskOf("a").phase).toBe(phase);
+    expect(phase).toContain(taskOf("a").phase);
     const { chatId } = last();
     const count = turns.length;
     await reply(endTurn(chatId));

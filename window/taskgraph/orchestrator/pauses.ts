@@ -45,8 +45,8 @@ function haltOf(run: Run, entry: DagTaskEntry, chatId: string): Omit<PauseInfo, 
       ? { ...limit, message: `${message} — auto-retry didn't clear the rate limit; retry or skip.` }
       : { ...limit, message, autoRetryAt: Date.now() + delay };
   }
-  // What an agent did before the failure is tested. Without tests the error goes to the user's review.
-  if (hasActed(reply) || (entry.phase === "discovery_in_progress" && !entry.testsReady)) return undefined;
+  // What an agent did before the failure is looked at.
+  if (hasActed(reply)) return undefined;
   return { kind: "provider_error", message: notice || error, details };
 }
 

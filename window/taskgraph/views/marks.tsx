@@ -63,13 +63,12 @@ export function useSecondsLeft(task: DagTask): number | undefined {
 export function Progress({ counts, isActive }: { counts: DagCounts; isActive: boolean }) {
   const { t } = useTranslation();
   const percent = counts.total ? Math.round((100 * counts.completed) / counts.total) : 0;
-  // A plan that only waits for the user doesn't look busy.
-  const isMoving = isActive && counts.running + counts.ready > 0;
   return (
-    <div className={styles.progress} data-testid="dag-progress" data-active={isMoving}>
+    <div className={styles.progress} data-testid="dag-progress" data-active={isActive}>
       <Bar
         percent={percent}
-        isActive={isMoving}
+        // A plan that only waits for the user doesn't look busy.
+        isActive={isActive && counts.running + counts.ready > 0}
         hasFailed={counts.failed > 0}
         label={t("chat:missionControl.executionPlan")}
       />
