@@ -43,17 +43,16 @@ export class Graphs {
     );
   }
 
-  /** The tests of other tasks at work. Those that wait for the user may be changed by hand. */
+  /** The tests of all other tasks at work, in any plan. Those that wait for the user may be changed by hand. */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
-    const plan = this.plans.get(parentSessionId);
-    const isAtWork = ({ id }: { id: string }) =>
-      !plan?.briefOf(id) && this.childrenOf(parentSessionId, id).length > 0;
-    return (
-      plan
-        ?.othersWithTests(taskId)
-        .filter(isAtWork)
-        .map(({ testDir }) => testDir) ?? []
-    );
+    const folders = new Set<string>();
+    for (const other of this.children.values()) {
+      const plan = this.plans.get(other.parentSessionId);
+      const testDir = plan?.tasks.get(other.taskId)?.testDir;
+      const isOwn = other.parentSessionId === parentSessionId && other.taskId === taskId;
+      if (testDir && !isOwn && !plan.briefOf(other.taskId)) folders.add(testDir);
+    }
+    return [...folders];
   }
 
   setBriefs(sessionId: string, briefs: EscalationBriefSnapshot[]): void {

@@ -59,6 +59,12 @@ it("stops a script that hangs, whatever it has printed", async () => {
   });
 });
 
+it("tells that tests were deleted", async () => {
+  const tests = { testDir: join(project, "gone"), files: { "run-tests.sh": "hash" } };
+  const result = await createTestRuns(shells).run({ script: "gone/run-tests.sh", project, tests });
+  expect(result).toMatchObject({ error: expect.anything(), changedTests: ["run-tests.sh"] });
+});
+
 it("runs nothing outside the project", async () => {
   await writeFile(join(folder, "outside.sh"), "echo tests passed 1 out of 1");
   await symlink("../outside.sh", join(project, "link.sh"));

@@ -6,7 +6,7 @@ import { shellQuote } from "../../agent/commands/quote";
 import type { Shells } from "../../agent/commands/shells";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type Printed, readPrinted } from "./readPrinted";
-import { watchTests } from "./watchTests";
+import { changedTests, watchTests } from "./watchTests";
 
 interface TestRun {
   script: string;
@@ -74,7 +74,14 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
           // A run that was broken off says nothing about its tests.
           return abort.signal.aborted ? result : { ...result, ...(await lookAgain?.()) };
         }
-        return judge({ rawOutput: "" }, -1, `There is no test script ${run.script} inside the project.`);
+        const missing = `There is no test script ${run.script} inside the project.`;
+        const { testDir, files } = run.tests ?? {};
+        const changed = testDir && files ? await changedTests({ testDir, files }) : [];
+        // Another attempt wouldn't bring them back.
+        return {
+          ...judge({ rawOutput: "" }, -1, missing),
+          ...(changed.length > 0 && { changedTests: changed }),
+        };
       } finally {
         running.delete(run);
         run.signal?.removeEventListener("abort", stop);

@@ -214,6 +214,19 @@ it("keeps every child from writing into another task's tests", async () => {
   await expect(attempt("a/../b/new.sh")).rejects.toThrow(/tests of task "b"/);
 });
 
+it("knows the tests that a child's commands may not change, in other plans too", async () => {
+  await createPlan(task("a"), task("b"), task("c"));
+  await call("CreatePlan", { summary: "Goal", tasks: [task("a")] }, "other");
+  owners.claim(page, "other");
+  register([]);
+  for (const [parentSessionId, taskId] of ["chat b", "chat c", "other a"].map((names) => names.split(" ")))
+    register([], { childSessionId: `${parentSessionId} ${taskId}`, parentSessionId, taskId });
+  for (const [id, { tasks }] of graphs.plans)
+    for (const one of tasks.values()) one.testDir = `${id}/${one.id}`;
+  graphs.setBriefs("chat", [{ taskId: "c", xml: "Stuck" }]);
+  expect(graphs.testsOfOthers(graphs.child("child") as DagChild)).toEqual(["chat/b", "other/a"]);
+});
+
 it("keeps the tests of tasks at work through the overlapping commands of others, but not from their own writers", async () => {
   await createPlan(task("a"), task("b"));
   register([]);

@@ -27,7 +27,7 @@ const model = (model_id: string) =>
 let orchestrator: DAGOrchestrator;
 let turns: Turn[];
 let messages: Map<string, ChatMessage[]>;
-let results: [passed: number, total: number][];
+let results: [passed: number, total: number, error?: string][];
 let told: string[];
 let opened: number;
 /** the tests' files that somebody has touched since they failed */
@@ -63,9 +63,9 @@ beforeEach(() => {
     if (channel === "dag:complete-task") told.push(taskId);
     if (channel === "tdd:changed-tests") return changed;
     if (channel !== "tdd:run-tests") return undefined;
-    const [passed, total] = results.shift() ?? [0, 1];
+    const [passed, total, error] = results.shift() ?? [0, 1];
     const allPassed = passed === total;
-    return { passed, total, allPassed, exitCode: 0, rawOutput: "out\u0000put", testFiles: {} };
+    return { passed, total, allPassed, exitCode: 0, rawOutput: "out\u0000put", testFiles: {}, error };
   };
   Object.assign(window, { hostAPI: { ipc: { invoke } } });
 });
@@ -369,6 +369,18 @@ it("asks when a revision has left fewer tests, and takes them once the user has 
   changed = [];
   await orchestrator.applyHumanAction("a", { type: "retry" });
   expect(last().chatId).toMatch(/^Impl/);
+});
+
+it("has tests written anew where they can't be run any more", async () => {
+  await start({ a: [] });
+  await discover();
+  await failToRevision();
+  changed = ["run.sh"];
+  results = [[0, 0, "There is no test script."]];
+  await judge({ type: "retry" });
+  expect(taskOf("a").phase).toBe("human_review");
+  await orchestrator.applyHumanAction("a", { type: "retry" });
+  expect(last().chatId).toMatch(/^Discovery/);
 });
 
 it("has tests that were changed after their failure fail again, unless work has begun on them", async () => {

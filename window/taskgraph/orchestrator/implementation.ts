@@ -34,9 +34,17 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
   const isBegun = entry.failedTests !== undefined || entry.implementationAttempts.length > 0;
   entry.phase = "red_verification";
   const result = await run.runTests(entry);
-  const error = typeof result === "string" ? result : result.error;
-  if (typeof result === "string" || error) {
-    run.park(entry, "human_review", `The task's tests can't be run: ${error}`);
+  if (typeof result === "string") {
+    run.park(entry, "human_review", `The task's tests can't be run: ${result}`);
+    return false;
+  }
+  if (result.error) {
+    entry.testsReady = false;
+    run.park(
+      entry,
+      "human_review",
+      `The task's tests can't be run: ${result.error} A retry has new ones written.`,
+    );
     return false;
   }
   const { total: before = 0 } = entry.lastTestResult ?? {};
