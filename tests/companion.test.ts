@@ -108,6 +108,7 @@ describe("the first run", () => {
       },
     );
     provider.nextRound("One moment.", { call: "setup_workspace", input: { description: "Plan my log." } });
+    provider.nextRound("It's on its way.");
     // It forgets to wrap up.
     provider.nextRound("All set.");
     await page.getByLabel("Type your reply").fill(outcome);
@@ -115,17 +116,18 @@ describe("the first run", () => {
     await button("Us").click();
     expect(lastRequest()).toContain("Ada Byron");
     await button("Submit").click();
+    await button("Create the workspace").click();
+    await button("Submit").click();
 
     await said(`we're in your workspace for ${outcome}`);
     expect(await page.title()).toContain("heron-log");
-    await expect
-      .poll(() =>
-        provider.requests.some(
-          ({ tools, messages }) =>
-            tools.includes("Read") && messages.some(({ text }) => text.includes("Plan my log.")),
-        ),
-      )
-      .toBe(true);
+    // The model's words are the user's once they have sent them.
+    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+    await composer.getByText("Plan my log.").waitFor();
+    const isAgentAsked = () => provider.requests.some(({ tools }) => tools.includes("Read"));
+    expect(isAgentAsked()).toBe(false);
+    await composer.press("Enter");
+    await expect.poll(isAgentAsked).toBe(true);
     provider.whenever(
       ({ tools }) => tools.includes("list_chats"),
       ({ messages }) => [`Answer to ${messages.at(-1)?.text}`],
@@ -224,11 +226,7 @@ describe("the first run", () => {
     await button("Create the workspace").click();
     await button("Submit").click();
     await expect.poll(() => page.title()).toContain("ponds");
-    await expect
-      .poll(() =>
-        JSON.stringify(provider.requests.find(({ tools }) => tools.includes("Read"))?.messages ?? ""),
-      )
-      .toContain("A map of ponds");
+    await page.getByTestId("chat-input").getByText("A map of ponds").waitFor();
     await page.getByTestId("vantre-orb-stage").waitFor({ state: "detached" });
   });
 });

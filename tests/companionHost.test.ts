@@ -1,6 +1,7 @@
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
+import type { OnboardingStart } from "../contract";
 import { PRACTICE_PRESET, startCompanion } from "./support/companion";
 import { addPracticeModel } from "./support/practiceModel";
 import { connectClient } from "./support/socketClient";
@@ -55,7 +56,7 @@ it("settles a waiting call when the user goes on, and never remembers a destruct
   });
 });
 
-async function startOnboarding(): Promise<string> {
+async function startOnboarding(options: Partial<OnboardingStart> = {}): Promise<string> {
   const { conversationId = "" } = await bed.client.request("profile:realtime-onboarding-start", {
     mainPreset: PRACTICE_PRESET,
     mode: "text",
@@ -66,6 +67,7 @@ async function startOnboarding(): Promise<string> {
     freshStart: true,
     language: "de",
     workspaceOffer: { question: "Anlegen?", options: [{ label: "Ja" }, { label: "Nein" }] },
+    ...options,
   });
   await bed.client.request("profile:realtime-onboarding-set-output-mode", { conversationId, mode: "read" });
   return conversationId;
@@ -123,6 +125,33 @@ it("keeps what isn't a text out of the talk, and doesn't repeat a failed set-up 
   await client.request("profile:realtime-onboarding-inject-status", { conversationId, note, speak: true });
   await answers(2);
   expect(client.events("profile:realtime-onboarding-workspace-request")).toEqual([]);
+});
+
+it("makes no workspace that only the model wants, and takes one back that was never opened", async () => {
+  const { client, provider, dataDir } = bed;
+  const input = { description: "run touch FILE" };
+  const wish = { call: "setup_workspace", input };
+  const asked = () => client.events("profile:realtime-onboarding-question-request");
+  const made = () => client.events("profile:realtime-onboarding-workspace-request");
+  provider.nextRound(wish);
+  const conversationId = await startOnboarding({ freshStart: false });
+  await expect.poll(asked).toHaveLength(1);
+  provider.nextRound(wish);
+  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "No, wait" });
+  await expect.poll(asked).toHaveLength(2);
+  expect(made()).toEqual([]);
+  provider.nextRound(wish);
+  // Whoever speaks answers the offer in words.
+  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "Well, go on" });
+  await expect.poll(made).toMatchObject([{ args: input }]);
+
+  const { decision } = await client.request("profile:setupWorkspace", {
+    modelPreset: null,
+    q1Answer: "Ponds",
+  });
+  expect(decision?.projectPath).toBe(`${dataDir}/Vantre Projects/ponds`);
+  await client.request("profile:realtime-onboarding-end", { conversationId });
+  await expect.poll(() => readdir(`${dataDir}/Vantre Projects`)).toEqual([]);
 });
 
 it("offers a workspace by itself to a user whose model has no tools, and never takes a folder twice", async () => {

@@ -116,6 +116,12 @@ export class Conversation {
     });
   }
 
+  /** Calls back at once when it has ended already. */
+  whenEnded(listener: () => void): void {
+    if (this.life.signal.aborted) listener();
+    else this.life.signal.addEventListener("abort", listener);
+  }
+
   end(): void {
     this.life.abort();
     this.cancel();

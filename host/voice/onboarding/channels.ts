@@ -104,8 +104,13 @@ export function onboardingChannels(services: VoiceServices) {
     },
     "profile:pauseLane": () => NO_PAUSE,
     "profile:resumeLane": () => NO_PAUSE,
-    "profile:setupWorkspace": async (_page, { modelPreset, q1Answer }) =>
-      (await import("./setupWorkspace")).setupWorkspace(services, modelPreset, wordsIn(q1Answer)),
+    "profile:setupWorkspace": async (page, { modelPreset, q1Answer }) => {
+      const talk = talks.of(page);
+      const { setupWorkspace } = await import("./setupWorkspace");
+      const made = await setupWorkspace(services, modelPreset, wordsIn(q1Answer));
+      if (made.decision) talk?.removeUnlessOpened(made.decision.projectPath);
+      return made;
+    },
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }

@@ -30,9 +30,12 @@ async function makeNewFolder(name: string): Promise<string> {
   }
 }
 
-/** A new folder for what the user described, with a chat in which the work begins. */
+/**
+ * A new folder for what the user described, and the chat in which the work begins. That is made when the folder
+ * is opened: until then, an empty folder can be taken back.
+ */
 export async function setupWorkspace(
-  { callModel, chats }: Pick<Services, "callModel" | "chats">,
+  { callModel }: Pick<Services, "callModel">,
   preset: ModelPreset | null,
   description: string,
 ): Promise<WorkspaceSetup> {
@@ -43,10 +46,8 @@ export async function setupWorkspace(
   const words = suggested.length > 0 && suggested.length <= 5 ? suggested : wordsOf(description).slice(0, 5);
   const name = words.join("-").slice(0, 48) || "project";
   try {
-    const projectPath = await makeNewFolder(name);
-    const chatId = randomUUID();
-    await chats.create(projectPath, { id: chatId, title: name });
-    return { ok: true, decision: { projectPath }, setupChat: { chatId, firstPrompt: description.trim() } };
+    const setupChat = { chatId: randomUUID(), firstPrompt: description.trim() };
+    return { ok: true, decision: { projectPath: await makeNewFolder(name) }, setupChat };
   } catch (error) {
     return { ok: false, error: (error as Error).message };
   }
