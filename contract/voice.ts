@@ -35,6 +35,13 @@ export interface CompanionMessage {
   via: "text" | "speech";
 }
 
+/** What is kept of a project's talks. */
+export interface CompanionHistory {
+  messages: CompanionMessage[];
+  recap: string;
+  tourOfferedAt?: number;
+}
+
 export interface CompanionProjectContext {
   projectRoot: string;
   stack?: string[];
@@ -56,7 +63,11 @@ export interface CompanionTool {
   name: string;
   summary: string;
   tier: ActionTier;
+  /** the values that an argument can have in this window */
+  choices?: Record<string, string[]>;
 }
+
+export type WindowPart = "tabs" | "chat";
 
 export interface TourOffer {
   targetIds: string[];
@@ -169,6 +180,10 @@ export interface VoiceRequests {
   "companion:wake-up"(conversation: In): Answer;
   "companion:end"(conversation: In): Answer;
   "companion:cancel-response"(conversation: In): Answer;
+  "companion:read-history"(project: { projectRoot: string }): CompanionHistory;
+  /** messages join those of other windows, and the rest takes the place of what was there */
+  "companion:add-to-history"(news: { projectRoot: string } & Partial<CompanionHistory>): Answer;
+  "companion:clear-history"(project: { projectRoot: string }): Answer;
   "companion:get-project-context"(query: { projectRoot: string }): Answer<ProjectFindings>;
   /** no data for a path that leads out of the project, also through a link */
   "companion:locate-file"(query: {
@@ -252,7 +267,11 @@ export interface VoiceEvents {
   "companion:speech-started"(payload: In): void;
   "companion:speech-stopped"(payload: In): void;
   "companion:action-requested"(payload: In<{ callId: string; actionId: string; args: unknown }>): void;
-  "companion:guide-requested"(payload: In<{ targetIds: string[]; text: string }>): void;
+  /** what the user sees there; texts of a chat on a local model only for a talker that is local too */
+  "companion:view-requested"(payload: In<{ callId: string; part: WindowPart; isLocal: boolean }>): void;
+  "companion:guide-requested"(
+    payload: In<{ targetIds: string[]; text: string; explanations: string[] }>,
+  ): void;
   "companion:ask-heavy-requested"(payload: In<{ question: string }>): void;
   "companion:close-requested"(payload: In): void;
   "companion:error"(payload: Failure): void;

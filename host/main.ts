@@ -234,9 +234,12 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     studio,
     apps,
     speech: createSpeech(settings, vault, localServers),
-    profile: firstUse(async () =>
-      (await import("./voice/profile/openProfile")).openProfile(join(dataDir, "profile.json"), tellUser),
-    ),
+    profile: firstUse(async () => {
+      const { openTalks } = await import("./voice/profile/openTalks");
+      const talks = openTalks(join(dataDir, "companion-talks"), settings);
+      const { openProfile } = await import("./voice/profile/openProfile");
+      return openProfile(join(dataDir, "profile.json"), tellUser, talks);
+    }),
     log,
     quit,
     ending,

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ModelProvider, StartReads } from "../contract";
 import { DOCS_INDEX } from "./application/docs";
+import { HOST_OFFERS } from "./application/offers";
 import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
 
@@ -48,8 +49,7 @@ export function readStart({
       (Array.isArray(stored.recentProjects) && stored.recentProjects.length > 0),
     // Without accounts there is one profile, and all chats are in it.
     "data-profile:get-sync": "default",
-    // No service stands behind this program.
-    "offers:get-sync": { account: false, reports: false, updates: false, phoneAccess: false },
+    "offers:get-sync": HOST_OFFERS,
   };
 }
 

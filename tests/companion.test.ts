@@ -1,7 +1,7 @@
 import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished } from "vitest";
 import { joinPcm, tone } from "../host/voice/speech/pcm";
@@ -39,6 +39,8 @@ const said = (text: string) => page.getByRole("log").getByText(text).first().wai
 const lastRequest = () =>
   JSON.stringify(bed.provider.requests.findLast(({ tools }) => tools.length > 0)?.body);
 const talks = () => bed.provider.requests.filter(({ tools }) => tools.includes("list_chats"));
+const keptTalk = async () =>
+  JSON.stringify(await bed.client.request("companion:read-history", { projectRoot: bed.project.path }));
 const setting = (key: string) => bed.client.request("store:get", key);
 
 async function tell(text: string): Promise<void> {
@@ -197,6 +199,29 @@ describe("the first run", () => {
     expect(lastRequest()).not.toMatch(/engine|Byron/);
   });
 
+  it("still shows after a reload what it has found, and leads to the settings for speech", async () => {
+    await arrive(async () => {
+      await addPracticeModel(bed.client);
+      bed.provider.nextRound("Hi.", {
+        call: "record_fact",
+        input: { slot: "current_focus.outcome", value: "herons", confirmed: true },
+      });
+    });
+    await page.emulateMedia({ reducedMotion: "reduce" });
+    await button("Allow file access").click();
+    await page.getByText("1 found — engine").waitFor();
+    await expect
+      .poll(() => bed.client.request("profile:getFactsByKey", "identity.topProjects"))
+      .toHaveLength(1);
+    await page.getByText("herons").first().waitFor();
+    await page.reload();
+    await page.getByText("1 found — engine").waitFor();
+    await button("Remove what I found").click();
+    await page.getByText("Stopped — removed what I found.").waitFor();
+    await button("Speak").click();
+    await page.getByRole("group", { name: "Speech recognition" }).waitFor();
+  });
+
   it("plans a workspace from the landing, after a failure and with a model that has no tools", async () => {
     await arrive(async () => {
       await addPracticeModel(bed.client);
@@ -306,7 +331,42 @@ describe("the companion", () => {
 
     await act("show_in_interface", { targetIds: ["chat-input", "settings-tab-models"], text: "Look here" });
     await button("Next").click();
-    await page.getByTestId("settings-tab-general").waitFor();
+    // The settings that the tour opens don't take the keyboard from it, and have it afterwards.
+    await button("Got it").and(page.locator(":focus")).waitFor();
+    await page.keyboard.press("Enter");
+    await page.locator('[data-companion-target="settings-tab-models"]:focus').waitFor();
+  });
+
+  it("sees the window when it looks, and says all it has to say before it shows the files", async () => {
+    await openPanel();
+    await page.locator('[data-companion-target="chat-input"] [contenteditable]').fill("my draft");
+    expect(await act("look_at_window", { part: "chat" })).toContain('"draft":"my draft"');
+    expect(await act("look_at_window", { part: "tabs" })).toContain('"index":0');
+    expect(lastRequest()).toContain('"enum":["General","Models"');
+    expect(await act("companion_settings_openTab", { tab: "Voice" })).toContain('"ok":true');
+    await page.keyboard.press("Escape");
+    expect(await act("companion_chat_delete", { chatId: "none" })).toContain("there is no chat");
+
+    bed.provider.nextRound({ silence: true });
+    await tell("Hello?");
+    await page.getByText(/^Thinking/).waitFor();
+    await page.keyboard.press("Escape");
+    bed.provider.nextRound({ call: "companion_sidebar_openFiles", input: {} });
+    bed.provider.nextRound("Here they are. ", { pause: 1000 }, "Anything else?");
+    await tell("Show me the files");
+    await said("Here they are.");
+    await page.getByLabel("Message the Companion").waitFor({ state: "detached" });
+    await page.getByTestId("side-panel-button-companion").click();
+    await said("Here they are. Anything else?");
+
+    bed.provider.nextRound({ call: "companion_project_open", input: { path: folder.path } });
+    bed.provider.nextRound("On our way.");
+    await tell("Open my other project");
+    await button("Allow").click();
+    await expect.poll(() => page.title()).toContain(basename(folder.path));
+    await page.getByRole("log").getByText("Here they are.").waitFor({ state: "detached" });
+    await said("Open my other project");
+    await said("On our way.");
   });
 
   it("asks without taking the keyboard from somebody who writes code", async () => {
@@ -465,8 +525,9 @@ describe("the companion", () => {
     await said("ready when you are");
     await tell("second");
     await said("Answer to second");
+    await expect.poll(keptTalk).toContain("Answer to second");
     expect(lastRequest()).not.toContain("Answer to first");
-    expect(JSON.stringify(await setting("companionSessions"))).not.toContain("first");
+    expect(await keptTalk()).not.toContain("first");
 
     await page.emulateMedia({ reducedMotion: "reduce" });
     await openSettings();
@@ -476,7 +537,7 @@ describe("the companion", () => {
     // The restart has sent the test's client away too.
     bed.client = await connectClient(bed.vantre.address);
     expect(await bed.client.request("profile:getCardInputs")).toEqual([]);
-    expect(JSON.stringify((await setting("companionSessions")) ?? "")).not.toContain("second");
+    expect(await keptTalk()).not.toContain("second");
     await button("Set up later").click();
     await page.getByTestId("side-panel-button-folder").click();
   });

@@ -61,6 +61,10 @@ const statistics = new Map(
     .map(([, model, sweBench, cost]) => [model.toLowerCase(), { sweBench, cost }]),
 );
 
+const WEAK_BELOW = 50;
+export const isKnownAsWeak = ({ model }: { model: string }): boolean =>
+  (statistics.get(model.toLowerCase())?.sweBench ?? 100) < WEAK_BELOW;
+
 export const combinedPrice = ({ input_cpm, output_cpm }: Pick<ProviderModel, "input_cpm" | "output_cpm">) =>
   (input_cpm ?? 0) + (output_cpm ?? 0);
 

@@ -3,7 +3,7 @@
  * (`host/voice/conversation/`); this room is its ears, voice and hands. While it's switched off, only the small
  * stores are loaded.
  *
- * - `session/` has the transcript, each project's history, and the window's end of one conversation.
+ * - `session/` has the transcript and the window's end of one conversation. The host keeps the histories.
  * - `audio/` plays its voice, and decides from the microphone whose turn it is. The onboarding uses it too.
  * - `actions/` is what it can do in the window: harmless things at once, others after a question.
  * - `guide/` spotlights elements that carry `data-companion-target`, and chooses the tour.

@@ -56,8 +56,11 @@ export const SETTINGS_TAB_GROUPS: readonly { tab: SettingsTab; group: "primary" 
   { tab: "companion", group: "advanced" },
 ];
 
-/** The tab that a request to open the settings names; "models" and "system-prompts" are older names. */
+/** The tab that a request to open the settings names, by its label too; "system-prompts" is an older name. */
 export function readSettingsTab(name: unknown): SettingsTab | undefined {
-  if (name === "models" || name === "system-prompts") return SettingsTab.MODELS;
-  return Object.values(SettingsTab).find((tab) => tab === name);
+  if (name === "system-prompts") return SettingsTab.MODELS;
+  const wanted = String(name).toLowerCase();
+  return Object.values(SettingsTab).find(
+    (tab) => tab === wanted || SETTINGS_TAB_LABELS[tab].toLowerCase() === wanted,
+  );
 }

@@ -15,6 +15,7 @@ export { useDictationStore } from "./dictation/dictationStore";
 export { GlobalDictationHost } from "./dictation/GlobalDictationHost";
 export { MainWindowDictationHotkey } from "./dictation/MainWindowDictationHotkey";
 export { followSpeech } from "./followSpeech";
+export { createPatience } from "./patience";
 export { getSpeechLevel } from "./playback/player";
 export { speakText, stopSpeech } from "./playback/speakText";
 export { openVoiceSettings, useSpeechStatus } from "./speechStatus";

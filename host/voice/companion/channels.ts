@@ -85,6 +85,15 @@ export function companionChannels(services: VoiceServices) {
       const recap = await talks.find(page, conversationId)?.recap();
       return recap === undefined ? { ok: false } : { ok: true, data: { recap } };
     },
+    "companion:read-history": (_page, { projectRoot }) => profile.talks.read(projectRoot),
+    "companion:add-to-history": async (_page, { projectRoot, ...news }) => {
+      await profile.talks.add(projectRoot, news);
+      return OK;
+    },
+    "companion:clear-history": async (_page, { projectRoot }) => {
+      await profile.talks.clear(projectRoot);
+      return OK;
+    },
     "companion:get-project-context": async (_page, { projectRoot }) => {
       const data = await readProjectContext(projectRoot);
       return data ? { ok: true, data } : { ok: false, error: `there is no folder ${projectRoot}` };

@@ -50,7 +50,7 @@ export function createCompanion(
       recap && `Your last talk: ${recap}`,
       hasTools &&
         start.tourOffer &&
-        `Offer a short tour once. On a yes, call show_in_interface with ${JSON.stringify({ targetIds: start.tourOffer.targetIds, text: start.tourOffer.narration })}.`,
+        `Offer a short tour once. On a yes, call show_in_interface with ${JSON.stringify({ targetIds: start.tourOffer.targetIds, text: start.tourOffer.narration })}, and explain each.`,
     ]
       .filter(Boolean)
       .join("\n\n");

@@ -3,11 +3,13 @@ import {
   type CompanionConfig,
   type CompanionModel,
   type CompanionStart,
+  isLocalEndpoint,
   isRecord,
   type ModelPreset,
 } from "../../../contract";
 import { COMPANION_ACTION_RULES } from "../../../contract/companionActions";
 import { DOCS_INDEX, readDocsPage } from "../../application/docs";
+import { HOST_OFFERS } from "../../application/offers";
 import type { VoiceServices } from "../../families";
 import { askOnce } from "../conversation/askOnce";
 import type { Send } from "../conversation/pageConversations";
@@ -38,9 +40,13 @@ export function actionTools(
 ): ConversationTool[] {
   return Object.entries(COMPANION_ACTION_RULES).flatMap(
     ([actionId, { requiresConfirmation: tier, verb, schema }]) => {
+      if (actionId === "companion.auth.signOut" && !HOST_OFFERS.account) return [];
       if (!(tier === "tier-3" ? config.enableDestructiveActions : tools.some(({ id }) => id === actionId)))
         return [];
       const { $schema: _, ...parameters } = z.toJSONSchema(schema, { io: "input" });
+      const { choices = {} } = tools.find(({ id }) => id === actionId) ?? {};
+      for (const [name, values] of Object.entries(choices))
+        parameters.properties = { ...parameters.properties, [name]: { type: "string", enum: values } };
       const tool: ConversationTool = {
         name: actionId.replaceAll(".", "_"),
         description: verb,
@@ -70,6 +76,20 @@ export function hostTools(
 ): ConversationTool[] {
   const tools: ConversationTool[] = [
     {
+      name: "look_at_window",
+      description:
+        "What the user sees: the open tabs with their index, or the active chat with its draft and the ids of its last messages. Look before you change any of it.",
+      parameters: objectOf({ part: { type: "string", enum: ["tabs", "chat"] } }),
+      run: ({ part }, { askWindow }) =>
+        askWindow((callId) =>
+          send("companion:view-requested", {
+            callId,
+            part: part === "tabs" ? "tabs" : "chat",
+            isLocal: isLocalEndpoint(talker.apiEndpoint),
+          }),
+        ),
+    },
+    {
       name: "list_models",
       description: "The ids of the user's models.",
       parameters: objectOf({}),
@@ -93,12 +113,27 @@ export function hostTools(
       description: `Spotlights parts of the window, one after another, with a short text.\n${targets
         .map(({ id, summary }) => `${id}: ${summary}`)
         .join("\n")}`,
-      parameters: objectOf({ targetIds: { type: "array", items: text }, text }),
-      run({ targetIds, text }) {
+      parameters: objectOf(
+        {
+          targetIds: { type: "array", items: text },
+          text,
+          explanations: {
+            type: "array",
+            items: text,
+            description: "For each target, in the user's language, what it's good for in one sentence",
+          },
+        },
+        ["targetIds", "text"],
+      ),
+      run({ targetIds, text, explanations }) {
         const isKnown = (wanted: unknown) => targets.some(({ id }) => id === wanted);
         if (!Array.isArray(targetIds) || targetIds.length === 0 || !targetIds.every(isKnown))
           throw new Error("targetIds must list ids from this tool's description.");
-        send("companion:guide-requested", { targetIds, text: String(text ?? "") });
+        send("companion:guide-requested", {
+          targetIds,
+          text: String(text ?? ""),
+          explanations: Array.isArray(explanations) ? explanations.map(String) : [],
+        });
       },
     },
     {

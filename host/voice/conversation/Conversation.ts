@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { ContentBlock } from "../../../contract";
 import { ModelCallError, type ModelMessage, type ModelPart } from "../../models/modelCall";
 import { createPause } from "../../storage/createPause";
@@ -8,6 +10,7 @@ import { createSpeaker } from "./speaker";
 import type { ConversationOptions, ConversationTool } from "./types";
 
 const MOST_ROUNDS = 8;
+const OVERTAKEN_WORDS_MS = 2000;
 const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on before this had an outcome." };
 
 type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
@@ -22,6 +25,12 @@ class AnswerError extends Error {
     super(message);
   }
 }
+
+/** Words that are overtaken still count, but nobody waits long for them. */
+const overdue = async (signal: AbortSignal) => {
+  if (!signal.aborted) await once(signal, "abort");
+  return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
+};
 
 const refusesTools = (error: unknown) =>
   error instanceof ModelCallError &&
@@ -61,7 +70,7 @@ export class Conversation {
     const words = this.listener.take().catch((error: Error) => error);
     this.begin(async (signal) => {
       tell.phase?.("transcribing");
-      const text = await words;
+      const text = await Promise.race([words, overdue(signal)]);
       if (text instanceof Error) tell.error(text.message, "speech-failed");
       else if (text) return this.hear(text, true, signal);
       else tell.heardNothing?.();

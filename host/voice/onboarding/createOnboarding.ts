@@ -135,7 +135,7 @@ export function createOnboarding(
       parameters: objectOf({ description: text }),
       isLast: true,
       get waitsForUser() {
-        return !isWanted;
+        return !isWanted && !hasSetupFailed;
       },
       async run({ description }, { askWindow }) {
         if (typeof description !== "string" || !description.trim())

@@ -22,14 +22,7 @@ export function profileChannels({
   async function forgetAll() {
     const attempted = profile.all().length;
     windows.broadcast("profile:forgotten");
-    // Earlier talks and their recaps repeat the facts, and would go to the model again.
-    const outcome = await outcomeOf(
-      Promise.all([
-        profile.forget(),
-        settings.delete("companionSessions"),
-        settings.set(FORGOTTEN_AT, Date.now()),
-      ]),
-    );
+    const outcome = await outcomeOf(Promise.all([profile.forget(), settings.set(FORGOTTEN_AT, Date.now())]));
     return { ...outcome, attempted, deleted: outcome.ok ? attempted : 0 };
   }
 

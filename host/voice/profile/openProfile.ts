@@ -4,6 +4,7 @@ import { type ProfileFact, WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis }
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
+import type { Talks } from "./openTalks";
 
 const STORED: Fields = {
   facts: [{ key: "string", source: "string", updatedAt: "number", "projectRoot?": "string" }],
@@ -17,7 +18,7 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
   );
 
 /** What is known about the user, in one private file. A change resolves when the file holds it. */
-export async function openProfile(path: string, reportDamage: (what: string) => void) {
+export async function openProfile(path: string, reportDamage: (what: string) => void, talks: Talks) {
   const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
@@ -37,6 +38,8 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
   }
 
   return {
+    /** They repeat the facts, and go with them. */
+    talks,
     remove,
     all: () => facts,
     byKey: (key: string) => inScope().filter((fact) => fact.key === key),
@@ -67,7 +70,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
     onForget: (listener: () => void) => void forgetListeners.push(listener),
     async forget(): Promise<void> {
       for (const listener of forgetListeners) listener();
-      await remove(() => true);
+      await Promise.all([remove(() => true), talks.forget()]);
       // A damaged file that was moved aside, or a write that a crash cut short.
       const isLeftOver = (name: string) =>
         name.startsWith(`${basename(path)}.`) && !name.includes(`.${process.pid}.`);

@@ -42,7 +42,7 @@ export function chooseService(use: SpeechUse, settings: Settings, vault: Vault):
     server: { base, key, model: model || DEFAULT_SPEECH_MODELS[use], voice },
   });
   const systemVoice = () =>
-    use === "speak" && hasSystemVoice()
+    use === "speak" && hasSystemVoice(settings.preferences().language)
       ? { info: { name: "System voice", isSystemVoice: true, isLocal: true, hasKey: false } }
       : null;
 

@@ -32,7 +32,8 @@ export interface Speech {
 const RECOGNITION_RATE = 16_000;
 /** How recognisers note what isn't words: "[BLANK_AUDIO]", "[ Music ]", or only "(wind blowing)". */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset"];
+/** The system's voice doesn't speak every language of the preferences. */
+const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () =>
   new SpeechError("No speech service is set up. Choose one in Settings → Voice.", VoiceErrorCode.INVALID_KEY);
@@ -85,7 +86,7 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server
         ? askForAudio(server, { text, voice, ...manner }, signal)
-        : systemVoice(text, signal);
+        : systemVoice(text, settings.preferences().language, signal);
       const { pcm, rate } = readWav(await wav);
       return resample(pcm, rate, SPEECH_SAMPLE_RATE);
     },

@@ -9,7 +9,7 @@ import { openSettings, type Settings } from "../../settings/openSettings";
 import { openVault, type Vault } from "../../settings/openVault";
 import { createPieceCutter } from "../sessions/pieceCutter";
 import { createSpeech, type Speech } from "./createSpeech";
-import { durationMs, joinPcm, levelOf, type Pcm, resample, slices, tone } from "./pcm";
+import { bytesOfPcm, durationMs, joinPcm, levelOf, type Pcm, resample, slices, tone } from "./pcm";
 import { readWav, writeWav } from "./wav";
 
 const quiet = (ms: number) => new Int16Array(ms * 24);
@@ -100,6 +100,15 @@ describe("the speech services", () => {
     it("has the system's voice say a text that looks like an option", async () => {
       await vault.setProviderKey("2", "");
       expect(levelOf(await speech.synthesise("--version", undefined, signal))).toBeGreaterThan(0.01);
+    });
+    it("speaks the language of the interface, or isn't offered", async () => {
+      await vault.setProviderKey("2", "");
+      const say = async () => bytesOfPcm(await speech.synthesise("Die Sonne scheint", undefined, signal));
+      const english = await say();
+      await settings.set("preferences", { language: "de" });
+      expect((await say()).equals(english)).toBe(false);
+      await settings.set("preferences", { language: "ja" });
+      expect(speech.status().canSpeak).toBe(false);
     });
   });
 });

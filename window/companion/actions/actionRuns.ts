@@ -21,6 +21,8 @@ import { deliverUserMessage } from "../../engine";
 import { i18n } from "../../i18n";
 import { readSettingsTab, useSettingsModalStore } from "../../settings";
 import { findTarget, focusCompanionTarget, type UiTargetId } from "../guide/uiTargets";
+import { getCompanionSessionController } from "../session/CompanionSessionController";
+import { afterAnswer } from "./afterAnswer";
 import { ActionFailure, outcome, type Wording } from "./wording";
 
 export interface ActionOutcome {
@@ -64,7 +66,7 @@ const focus = (id: UiTargetId) => (): ActionOutcome =>
     : fail(findTarget(id) ? "disabled" : "notMounted", { name: nameOf(id) });
 
 function openSettingsTab(name: string, summary: Wording): ActionOutcome {
-  const tab = readSettingsTab(name === "mcp" ? "mcp_servers" : name);
+  const tab = readSettingsTab(name);
   if (!tab || !useSettingsModalStore.getState().offeredTabs.includes(tab))
     fail("noSettingsTab", { tab: name });
   useSettingsModalStore.setState({ activeTab: tab, isOpen: true });
@@ -148,6 +150,17 @@ async function attach(paths: string[]): Promise<ActionOutcome> {
   };
 }
 
+const chatRegistry = () => getChatRegistryStore(project().currentProjectPath).getState();
+
+/** What must hold before the user is asked, and still when they have said yes. */
+export const ACTION_CHECKS: { [Id in CompanionActionId]?: (args: ActionArguments<Id>) => unknown } = {
+  "companion.auth.signOut": () =>
+    useAuthStore.getState().authState === "authenticated" || fail("notSignedIn"),
+  "companion.chat.delete": ({ chatId }) => chatRegistry().getChat(chatId) ?? fail("noChat", { id: chatId }),
+  "companion.generation.forceStop": () => isGenerating(activeChatId()) || fail("nothingToStop"),
+  "companion.chat.sendOnBehalf": activeChat,
+};
+
 /** What each action does. One that can't do what it says throws. */
 export const ACTION_RUNS: Runs = {
   "companion.focus.chatInput": focus("chat-input"),
@@ -168,7 +181,7 @@ export const ACTION_RUNS: Runs = {
     setSettingsOpen(false, outcome("settingsClosed"), outcome("settingsWereClosed")),
   "companion.settings.openTab": ({ tab }) => openSettingsTab(tab, outcome("settingsTab", { tab })),
   "companion.mcp.openSettings": () => openSettingsTab("mcp", outcome("mcpSettings")),
-  "companion.models.openSettings": () => openSettingsTab("llm_providers", outcome("modelsSettings")),
+  "companion.models.openSettings": () => openSettingsTab("models", outcome("modelsSettings")),
   "companion.tab.switchByIndex": ({ index }) => {
     tabs().handleSelectTab((tabs().getState().tabs[index] ?? fail("noTab", { index })).id);
     return { summary: outcome("switchedTab", { number: index + 1 }) };
@@ -192,26 +205,22 @@ export const ACTION_RUNS: Runs = {
     // A relative path would be looked for where the host happens to run.
     if (!ABSOLUTE_PATH.test(path) || !(await window.hostAPI.directoryExists(path)))
       fail("noFolder", { path });
-    await openFolderAsProject(path);
+    afterAnswer(() => {
+      getCompanionSessionController().takeAlong();
+      return openFolderAsProject(path);
+    });
     return { summary: outcome("projectOpened", { path }) };
   },
   "companion.auth.signOut": async () => {
-    const { authState, signOut } = useAuthStore.getState();
-    if (authState !== "authenticated") fail("notSignedIn");
-    await signOut();
+    await useAuthStore.getState().signOut();
     return { summary: outcome("signedOut") };
   },
   "companion.chat.delete": async ({ chatId }) => {
-    const registry = getChatRegistryStore(project().currentProjectPath).getState();
-    if (!registry.getChat(chatId)) fail("noChat", { id: chatId });
-    if (!(await registry.deleteChat(chatId))) fail("notDeleted");
+    if (!(await chatRegistry().deleteChat(chatId))) fail("notDeleted");
     return { summary: outcome("chatDeleted") };
   },
   "companion.generation.forceStop": async () => {
-    const chatId = activeChatId();
-    if (!chatId) return { summary: outcome("nothingToStop") };
-    if (!isGenerating(chatId)) return { summary: outcome("alreadyFinished") };
-    await abortSessionWorkflow(chatId);
+    await abortSessionWorkflow(activeChat());
     return { summary: outcome("stopped") };
   },
   // Past the composer: the draft and its attachments aren't what the user confirmed.
@@ -221,7 +230,7 @@ export const ACTION_RUNS: Runs = {
   },
   "companion.sidebar.openFiles": () => {
     const button = findTarget("side-panel-files") ?? fail("notMounted", { name: nameOf("side-panel-files") });
-    if (!button.dataset.selected) button.click();
+    afterAnswer(() => button.dataset.selected || button.click());
     return { summary: outcome("filesOpened") };
   },
 };

@@ -9,7 +9,8 @@ import {
 import { getChatRegistryStore } from "../../chat";
 import { getErrorMessage, invokeIpc, useGlobalStore } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
-import { ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
+import { readSettingsTab, SETTINGS_TAB_LABELS, useSettingsModalStore } from "../../settings";
+import { ACTION_CHECKS, ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
 import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
 import { askToAllow, askToConfirm } from "./confirmationStores";
 import { ActionFailure, outcome, verbOf } from "./wording";
@@ -79,6 +80,16 @@ export async function invokeCompanionAction(id: string, given: unknown): Promise
   return runCompanionAction(id, args);
 }
 
+/** Nobody is asked to confirm what can't be done. */
+function obstacleTo(id: CompanionActionId, args: Arguments): Error | undefined {
+  try {
+    (ACTION_CHECKS[id] as undefined | ((args: Arguments) => unknown))?.(args);
+    return undefined;
+  } catch (error) {
+    return error as Error;
+  }
+}
+
 /** Answers at once; the host hears later what came of it. */
 function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
   const wording = DESTRUCTIVE[actionId];
@@ -88,6 +99,8 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
       "tier-3-disabled",
       "tier-3 destructive actions are disabled in this build (Companion Settings → Destructive actions)",
     );
+  const obstacle = obstacleTo(actionId, args);
+  if (obstacle) return tellFailure(actionId, obstacle);
   const title =
     typeof args.chatId === "string" && getChatRegistryStore().getState().getChat(args.chatId)?.title;
   const asked = askToConfirm({
@@ -135,6 +148,8 @@ async function runCompanionAction(
   try {
     if (meantChatId !== undefined && meantChatId !== activeChatId())
       throw new ActionFailure(outcome("chatChanged"));
+    const obstacle = obstacleTo(id, args);
+    if (obstacle) throw obstacle;
     const run = ACTION_RUNS[id] as (args: Arguments) => ActionOutcome | Promise<ActionOutcome>;
     const { summary, undo } = await run(args);
     const undoAndReport = () => {
@@ -149,19 +164,31 @@ async function runCompanionAction(
     report(id, { status: "done" });
     return { ok: true, summary: summary("en") };
   } catch (error) {
-    const message = getErrorMessage(error);
-    const shown = error instanceof ActionFailure ? error.wording() : message;
-    append(activeChatId(), {
-      kind: "error",
-      text: i18n.t("common:companion.actions.failed", { verb: verbOf(id), message: shown }),
-    });
-    report(id, { status: "run-error", errorCode: "run-error" });
-    return { ok: false, code: "run-error", message };
+    return tellFailure(id, error);
   }
 }
+
+function tellFailure(id: CompanionActionId, error: unknown): ActionResult {
+  const message = getErrorMessage(error);
+  const shown = error instanceof ActionFailure ? error.wording() : message;
+  useCompanionBreadcrumbStore.getState().append(activeChatId(), {
+    kind: "error",
+    text: i18n.t("common:companion.actions.failed", { verb: verbOf(id), message: shown }),
+  });
+  report(id, { status: "run-error", errorCode: "run-error" });
+  return { ok: false, code: "run-error", message };
+}
+
+const settingsPages = () =>
+  useSettingsModalStore.getState().offeredTabs.flatMap((tab) => {
+    const known = readSettingsTab(tab);
+    return known ? SETTINGS_TAB_LABELS[known] : [];
+  });
 
 export const buildCompanionToolList = (): CompanionTool[] =>
   COMPANION_ACTION_IDS.flatMap((id) => {
     const { requiresConfirmation: tier, verb } = COMPANION_ACTION_RULES[id];
-    return tier === "tier-3" ? [] : { id, name: id, summary: verb, tier };
+    if (tier === "tier-3") return [];
+    const choices = id === "companion.settings.openTab" ? { tab: settingsPages() } : undefined;
+    return { id, name: id, summary: verb, tier, choices };
   });

@@ -1,11 +1,18 @@
 import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, prefersReducedMotion, useBorrowedFocus } from "../../kit";
+import {
+  Button,
+  CloseIcon,
+  IconButton,
+  prefersReducedMotion,
+  useBorrowedFocus,
+  useModalFocusTrap,
+} from "../../kit";
 import { useSettingsModalStore } from "../../settings";
 import styles from "./CompanionGuideOverlay.module.css";
 import { useCompanionGuideStore } from "./guideStore";
-import { findTarget } from "./uiTargets";
+import { findTarget, focusCompanionTarget } from "./uiTargets";
 
 const MARGIN = 4;
 const GAP = 12;
@@ -13,7 +20,7 @@ const CARD_WIDTH = 300;
 
 export function CompanionGuideOverlay() {
   const [targetId] = useCompanionGuideStore(({ path }) => path);
-  return targetId && createPortal(<Spotlight key={targetId} targetId={targetId} />, document.body);
+  return targetId && createPortal(<Spotlight targetId={targetId} />, document.body);
 }
 
 /** Where the element is, which may come late, and move. */
@@ -38,10 +45,19 @@ function useTargetRect(targetId: string): DOMRect | undefined {
 
 function Spotlight({ targetId }: { targetId: string }) {
   const { t } = useTranslation();
-  const { path, narration, advancePath, dismiss } = useCompanionGuideStore();
+  const { path, narration, explanations, advancePath, dismiss } = useCompanionGuideStore();
   const card = useRef<HTMLDivElement>(null);
+  const goOn = useRef<HTMLButtonElement>(null);
   useBorrowedFocus(card);
+  const handleKeys = useModalFocusTrap(card, dismiss);
   const rect = useTargetRect(targetId);
+  const isThere = rect !== undefined;
+  // Settings that open for a step take the focus, and a tour that ends in them leaves it there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each step
+  useEffect(() => goOn.current?.focus(), [targetId, isThere]);
+  useEffect(() => {
+    if (targetId.startsWith("settings-tab-")) return () => void focusCompanionTarget(targetId);
+  }, [targetId]);
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== "Escape") return;
@@ -68,14 +84,22 @@ function Spotlight({ targetId }: { targetId: string }) {
         style={rect && { clipPath: `path(evenodd, "M0 0H99999V99999H0Z${hole}")` }}
         onClick={dismiss}
       />
-      <div ref={card} role="dialog" tabIndex={-1} aria-label={name} className={styles.card} style={place}>
+      <div
+        ref={card}
+        role="dialog"
+        tabIndex={-1}
+        aria-label={name}
+        className={styles.card}
+        style={place}
+        onKeyDown={handleKeys}
+      >
         <header>
           <strong>{name}</strong>
           <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={dismiss} />
         </header>
-        <p>{narration}</p>
+        <p>{explanations[0] || narration}</p>
         {!rect && <p>{t("common:companion.guide.notInView")}</p>}
-        <Button variant="primary" autoFocus onClick={advancePath}>
+        <Button ref={goOn} variant="primary" onClick={advancePath}>
           {t(path.length > 1 ? "common:buttons.next" : "common:buttons.gotIt2")}
         </Button>
       </div>

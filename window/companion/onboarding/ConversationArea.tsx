@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "re
 import type { OnboardingQuestion } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { useFollowBottom } from "../../kit";
+import { SpokenText } from "../SpokenText";
 import { activeModels } from "../session/activeModels";
 import type { OnboardingTalk, TalkState } from "./OnboardingTalk";
 import styles from "./RealtimeOnboarding.module.css";
@@ -21,7 +22,7 @@ export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state:
   const entry = (id: string, role: "user" | "agent", words: string, isPartial?: true) => (
     <p key={id} data-role={role} data-partial={isPartial}>
       <small>{role === "user" ? t("common:companion.onboarding.you") : agent}</small>
-      {words}
+      {role === "agent" ? <SpokenText text={words} /> : words}
     </p>
   );
   function send(event: FormEvent): void {
@@ -46,6 +47,11 @@ export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state:
           </span>
         )}
         {queued.map(({ id, text }) => entry(id, "user", text, true))}
+        {queued.length > 0 && (
+          <button type="button" className={styles.sendNow} onClick={() => talk.interrupt()}>
+            {t("common:companion.onboarding.sendNow")}
+          </button>
+        )}
       </div>
       {question && (
         <QuestionChips

@@ -1,14 +1,18 @@
 import { useState } from "react";
 import { useStore } from "zustand";
 import type { ProbeStatus } from "../../../contract";
+import { hostOffers } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CheckIcon } from "../../kit";
 import type { Probe } from "./createProbe";
 import styles from "./Findings.module.css";
 import type { TalkState } from "./OnboardingTalk";
 
-const SHOWN_STAGES = ["scrape", "search", "scan"] as const;
-type Stage = (typeof SHOWN_STAGES)[number];
+type Stage = "scrape" | "search" | "scan";
+/** Only an account has a public profile. */
+const SHOWN_STAGES: readonly Stage[] = hostOffers("account")
+  ? ["scrape", "search", "scan"]
+  : ["search", "scan"];
 
 /** How the background research stands, and what it found. */
 export function ProbeGlyph({ probe }: { probe: Probe }) {

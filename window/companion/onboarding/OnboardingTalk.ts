@@ -7,6 +7,7 @@ import {
   type OnboardingStart,
 } from "../../../contract";
 import { getErrorMessage } from "../../core";
+import { createPatience } from "../../voice";
 import { VoiceLoop } from "../audio/VoiceLoop";
 import type { MicState } from "../orb/orbStageStore";
 import { describeFailure } from "../session/describeFailure";
@@ -49,6 +50,8 @@ export class OnboardingTalk {
   private speakStartedAt = 0;
   private isBusy = true;
   private isEnded = false;
+  /** What was typed meanwhile goes out then, and the host drops the call that hangs. */
+  private readonly patience = createPatience(() => this.endTurn());
 
   readonly voice = new VoiceLoop({
     getAgentSpeakStartedAt: () => this.speakStartedAt,
@@ -72,7 +75,11 @@ export class OnboardingTalk {
     handle: (payload: Payload) => unknown,
   ): void {
     this.subscriptions.push(
-      subscribe((payload) => payload.conversationId === this.get().conversationId && handle(payload)),
+      subscribe((payload) => {
+        if (payload.conversationId !== this.get().conversationId) return;
+        if (this.isBusy) this.patience.renew();
+        handle(payload);
+      }),
     );
   }
 
@@ -91,6 +98,7 @@ export class OnboardingTalk {
       outputMode: canSpeak ? "hear" : "read",
     });
     if (this.isEnded) return undefined;
+    this.patience.renew();
     this.send(this.api.realtimeOnboardingSetOutputMode, { mode: this.get().outputMode });
     if (options.mode === "voice") this.listen();
     this.api.getFactsByKey(COMPANION_NAME_SLOT).then(
@@ -142,6 +150,7 @@ export class OnboardingTalk {
   end(): void {
     this.send(this.api.realtimeOnboardingEnd, {});
     this.isEnded = true;
+    this.patience.end();
     this.voice.dispose();
     for (const unsubscribe of this.subscriptions) unsubscribe();
   }
@@ -163,12 +172,14 @@ export class OnboardingTalk {
 
   private beginTurn(): void {
     this.isBusy = true;
+    this.patience.renew();
     this.voice.giveTurnToAgent();
   }
 
   private endTurn(): void {
     const [next, ...queued] = this.get().queued;
     this.isBusy = false;
+    this.patience.end();
     if (!next) return;
     this.set({ queued });
     this.beginTurn();

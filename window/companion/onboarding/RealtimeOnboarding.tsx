@@ -11,6 +11,7 @@ import {
   ProgramMenuButton,
   SpeakerIcon,
   useBorrowedFocus,
+  useModalFocusTrap,
   zIndexLayers,
 } from "../../kit";
 import { SettingsTab, useSettingsModalStore } from "../../settings";
@@ -41,7 +42,9 @@ export interface OnboardingProps {
 
 const wasAllowed = (kind: "microphone" | "disk") =>
   appStorage.getItem(ONBOARDING_FLAGS[kind]) === "true" || undefined;
-const showModels = () => useSettingsModalStore.setState({ activeTab: SettingsTab.MODELS, isOpen: true });
+const showSettings = (activeTab: SettingsTab) => useSettingsModalStore.setState({ activeTab, isOpen: true });
+const showModels = () => showSettings(SettingsTab.MODELS);
+const showVoice = () => showSettings(SettingsTab.VOICE);
 
 export function RealtimeOnboarding({
   mode,
@@ -65,8 +68,12 @@ export function RealtimeOnboarding({
       : { microphone: wasAllowed("microphone"), disk: wasAllowed("disk") },
   );
   const [hasBegun, setBegun] = useState(false);
+  /** by somebody who hasn't allowed the microphone yet */
+  const [wantsToSpeak, setWantsToSpeak] = useState(false);
   useEffect(() => void hasMicrophone().then(setHasDevice), []);
   useBorrowedFocus(overlay);
+  // What lies behind it is out of sight.
+  const keepTab = useModalFocusTrap(overlay, () => {});
 
   const canHear = canListen && hasDevice === true;
   const notice =
@@ -102,6 +109,13 @@ export function RealtimeOnboarding({
   function answerNotice(kind: "microphone" | "disk", isAllowed: boolean): void {
     if (isAllowed) appStorage.setItem(ONBOARDING_FLAGS[kind], "true");
     setAllowed({ ...allowed, [kind]: isAllowed });
+    setWantsToSpeak(false);
+    if (hasBegun && isAllowed) talk.switchInput("speak");
+  }
+  function speak(): void {
+    if (!canListen) showVoice();
+    else if (allowed.microphone) talk.switchInput("speak");
+    else setWantsToSpeak(true);
   }
 
   async function skip(): Promise<void> {
@@ -123,25 +137,24 @@ export function RealtimeOnboarding({
     name: "speak" | "type" | "hear" | "read",
     ToggleIcon: Icon,
     onClick: () => void,
-    whyNot?: string | false,
+    hint?: string | false,
+    isDisabled?: boolean,
   ) => (
     <button
       type="button"
       aria-pressed={name === state.inputMode || name === state.outputMode}
-      disabled={!state.conversationId || Boolean(whyNot)}
-      title={whyNot || undefined}
+      disabled={!state.conversationId || isDisabled}
+      title={hint || undefined}
       onClick={onClick}
     >
       <ToggleIcon size={14} /> {t(`common:companion.onboarding.${name}`)}
     </button>
   );
-  const whyNotSpeak = canListen
-    ? (!mayListen || state.hasMicrophoneFailed) && t("common:companion.onboarding.noMicrophone")
-    : t("common:companion.noRecognition");
+  const hasNoMicrophone = canListen && (hasDevice === false || state.hasMicrophoneFailed === true);
   const wayOn = hostOffers("account")
     ? "common:auth.continueWithoutSignIn"
     : "common:companion.onboarding.later";
-  const shownNotice = isPrepared && !hasBegun && notice;
+  const shownNotice = wantsToSpeak ? "microphone" : isPrepared && !hasBegun && notice;
 
   return (
     <div
@@ -150,6 +163,7 @@ export function RealtimeOnboarding({
       tabIndex={-1}
       aria-label={t("common:companion.onboarding.label")}
       inert={isOver}
+      onKeyDown={keepTab}
       data-leaving={isLeaving || undefined}
       className={styles.overlay}
       style={{ zIndex: isCovered ? zIndexLayers.landingSurface : zIndexLayers.companionOverlay }}
@@ -162,14 +176,22 @@ export function RealtimeOnboarding({
         {hasBegun && (
           <>
             <fieldset aria-label={t("common:companion.onboarding.inputMode")}>
-              {toggle("speak", MicrophoneIcon, () => talk.switchInput("speak"), whyNotSpeak)}
+              {toggle(
+                "speak",
+                MicrophoneIcon,
+                speak,
+                hasNoMicrophone
+                  ? t("common:companion.onboarding.noMicrophone")
+                  : !canListen && t("common:companion.noRecognition"),
+                hasNoMicrophone,
+              )}
               {toggle("type", KeyboardIcon, () => talk.switchInput("type"))}
             </fieldset>
             <fieldset aria-label={t("common:companion.onboarding.outputMode")}>
               {toggle(
                 "hear",
                 SpeakerIcon,
-                () => talk.switchOutput("hear"),
+                canSpeak ? () => talk.switchOutput("hear") : showVoice,
                 !canSpeak && t("common:companion.onboarding.noVoice"),
               )}
               {toggle("read", FileIcon, () => talk.switchOutput("read"))}
@@ -203,7 +225,7 @@ export function RealtimeOnboarding({
             </button>
           </>
         )}
-        {hasBegun && <ConversationArea talk={talk} state={state} />}
+        {hasBegun && !wantsToSpeak && <ConversationArea talk={talk} state={state} />}
         {(state.error || state.startError) && (
           <p role="alert" className={styles.error}>
             {state.error ?? state.startError}

@@ -36,8 +36,20 @@ export function createProbe(talk: OnboardingTalk) {
 
   const stopForgetting = api.onForgotten(() => setState({ snapshots: {}, removal: "removed" }));
 
+  /** what an earlier page of this talk has found: it still goes to the model, and can still be taken back */
+  async function recall(): Promise<void> {
+    const read = async (name: string) =>
+      (await api.getFactsByKey(`identity.${name}`)).find(({ source }) => source === "probe")?.value;
+    const names = ["name", "projectCount", "topProjects", "topicCount"] as const;
+    const values = await Promise.all(names.map(read));
+    const found = Object.fromEntries(names.map((name, at) => [name, values[at]]));
+    if (values.some(Boolean))
+      setState({ isVisible: true, stages: { search: "done", scan: "done" }, snapshots: { local: found } });
+  }
+
   return {
     store,
+    recall: () => recall().catch(() => {}),
     end(): void {
       unsubscribe();
       stopForgetting();

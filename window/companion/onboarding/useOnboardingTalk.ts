@@ -21,6 +21,11 @@ const STYLE_SLOTS = [
   "feedback_delivery",
 ].map((name) => `work_style.${name}`);
 
+function speaksWell(): boolean {
+  const { canSpeak, speak } = useSpeechStatus.getState();
+  return canSpeak && !speak?.isSystemVoice;
+}
+
 interface TalkOptions {
   isWanted: boolean;
   isPlanner: boolean;
@@ -66,9 +71,13 @@ export function useOnboardingTalk(options: TalkOptions) {
             })),
           },
         },
-        useSpeechStatus.getState().canSpeak,
+        // The system's voice is no first impression. Whoever wants it can switch it on.
+        speaksWell(),
       )
-      .then((started) => started && !started.resumed && mayProbe && probe.run());
+      .then((started) => {
+        if (started?.resumed) return probe.recall();
+        if (started && mayProbe) probe.run();
+      });
     return () => {
       stopMood();
       probe.end();

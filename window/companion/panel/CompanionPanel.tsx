@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, CloseIcon, IconButton, Segmented, TextInput, TrashIcon, useArmedAction } from "../../kit";
@@ -12,10 +12,14 @@ import { openPanelSession, type PanelSession } from "./openPanelSession";
 
 const CLEAR_ARMED_MS = 3000;
 
-function statusOf({ panelStatus, speakStartedAt, isListening }: CompanionSessionState, hears: boolean) {
-  if (panelStatus !== "ready") return panelStatus;
-  return speakStartedAt ? "speaking" : hears && isListening ? "listening" : "ready";
+function statusOf(state: CompanionSessionState, hears: boolean) {
+  if (state.panelStatus !== "ready") return state.panelStatus;
+  if (state.speakStartedAt) return "speaking";
+  if (state.isThinking || state.isAwaitingReply) return "thinking";
+  return hears && state.isListening ? "listening" : "ready";
 }
+const isBusy = ({ isAwaitingReply, speakStartedAt, isThinking, messages }: CompanionSessionState) =>
+  isAwaitingReply || isThinking || speakStartedAt > 0 || messages.some(({ isComplete }) => !isComplete);
 
 export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
   const { t } = useTranslation();
@@ -34,6 +38,10 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
   const restart = () => setAttempt((count) => count + 1);
 
   useEffect(() => void hasMicrophone().then(setHasDevice), []);
+  // Without its microphone, somebody has to be able to type.
+  useEffect(() => {
+    if (panelError?.code === "mic-unavailable") chooseMode("text");
+  }, [panelError]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is a new session
   useEffect(() => {
     if (!projectPath) return;
@@ -47,8 +55,15 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
     if (projectPath) void getCompanionSessionController().clearProject(projectPath).then(restart);
   }, CLEAR_ARMED_MS);
 
+  const stopAnswer = isBusy(state) ? () => session?.stopAnswer() : undefined;
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.key !== "Escape" || !stopAnswer || event.defaultPrevented) return;
+    event.preventDefault();
+    stopAnswer();
+  }
+
   return (
-    <section className={styles.panel} aria-label={t("common:companion.panel.label")}>
+    <section className={styles.panel} aria-label={t("common:companion.panel.label")} onKeyDown={onKeyDown}>
       <header className={styles.header}>
         <span className={styles.dot} data-live={panelStatus === "ready" || undefined} />
         <h2>
@@ -85,6 +100,11 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
       <LastAction />
       <div className={styles.row}>
         <span role="status">{t(`common:companion.panel.status.${statusOf(state, hears)}`)}</span>
+        {stopAnswer && (
+          <Button variant="quiet" onClick={stopAnswer}>
+            {t("common:buttons.stop")}
+          </Button>
+        )}
         {hears && (
           <span>
             {t("common:companion.panel.closeHint", { words: t("common:companion.panel.closeWords") })}
@@ -107,17 +127,14 @@ function MessageField({ session }: { session?: PanelSession }) {
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
   const isLive = useCompanionSessionStore(({ panelStatus }) => panelStatus === "ready");
-  const isBusy = useCompanionSessionStore(
-    ({ isAwaitingReply, speakStartedAt, messages }) =>
-      isAwaitingReply || speakStartedAt > 0 || messages.some(({ isComplete }) => !isComplete),
-  );
+  const mustWait = useCompanionSessionStore(isBusy);
   useEffect(() => {
     if (isLive) field.current?.focus();
   }, [isLive]);
 
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault();
-    if (!isLive || isBusy || !text.trim()) return;
+    if (!isLive || mustWait || !text.trim()) return;
     setText("");
     field.current?.focus();
     if (!(await session?.sendText(text.trim()))) setText((since) => text + since);
@@ -136,9 +153,9 @@ function MessageField({ session }: { session?: PanelSession }) {
       <Button
         type="submit"
         variant="primary"
-        disabled={!isLive || isBusy}
-        aria-busy={isBusy}
-        title={isBusy ? t("common:companion.panel.wait") : undefined}
+        disabled={!isLive || mustWait}
+        aria-busy={mustWait}
+        title={mustWait ? t("common:companion.panel.wait") : undefined}
       >
         {t("common:buttons.send")}
       </Button>

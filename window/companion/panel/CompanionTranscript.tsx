@@ -4,23 +4,13 @@ import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, useFollowBottom } from "../../kit";
 import { useCompanionBreadcrumbStore } from "../actions/breadcrumbStore";
+import { SpokenText } from "../SpokenText";
 import { useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
 
-/** Speech has no layout: bold and code are all of markdown that a bubble knows. */
 const Bubble = memo(({ from, text }: { from: string; text: string }) => (
   <p className={styles.bubble} data-from={from}>
-    {from !== "assistant"
-      ? text
-      : (text || "…").split(/(\*\*[^*\n]+\*\*|`[^`\n]+`)/).map((piece, at) => {
-          const key = `${at}`;
-          if (at % 2 === 0) return piece;
-          return piece[0] === "`" ? (
-            <code key={key}>{piece.slice(1, -1)}</code>
-          ) : (
-            <b key={key}>{piece.slice(2, -2)}</b>
-          );
-        })}
+    {from === "assistant" ? <SpokenText text={text || "…"} /> : text}
   </p>
 ));
 

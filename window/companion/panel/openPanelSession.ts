@@ -26,13 +26,14 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     speculate: () => runtime?.command("speculate"),
     cancelSpeculation: () => runtime?.command("cancel-speculation"),
     onTurnModeChange: (owner) => setState({ isListening: owner === "user" }),
-    cancelResponse() {
-      voice.silence();
-      isAnswering = false;
-      setState({ speakStartedAt: 0 });
-      runtime?.command("realtime-cancel-response");
-    },
+    cancelResponse: stopAnswer,
   });
+
+  function stopAnswer(): void {
+    voice.silence();
+    isAnswering = false;
+    runtime?.stopAnswer();
+  }
 
   function applyInputMode(): void {
     if (!isLive || !wantsVoice) return voice.stopListening();
@@ -80,6 +81,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
   open().catch(() => {});
 
   return {
+    stopAnswer,
     sendText: async (text: string) => (await runtime?.sendText(text)) ?? false,
     setVoice(isOn: boolean): void {
       wantsVoice = isOn;

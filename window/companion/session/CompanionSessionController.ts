@@ -1,7 +1,6 @@
-import type { CompanionMessage, CompanionResponseMode } from "../../../contract";
-import { saveCompanionConfig } from "../../core";
+import type { CompanionHistory, CompanionMessage, CompanionResponseMode } from "../../../contract";
+import { invokeIpc, saveCompanionConfig } from "../../core";
 import { i18n } from "../../i18n";
-import { type CompanionProjectHistory, changeHistory, readHistories } from "./histories";
 import { hydrateMode, useCompanionSessionStore } from "./sessionStore";
 
 const COMPANION_MESSAGE_LIMIT = 500;
@@ -10,7 +9,7 @@ const IDLE_CLOSE_MS = 300_000;
 const RECAP_MS = 3000;
 
 interface CompanionRuntime {
-  start(saved: Partial<CompanionProjectHistory>): Promise<void>;
+  start(saved: Partial<CompanionHistory>): Promise<void>;
   requestRecap(): Promise<string>;
   end(): void;
 }
@@ -22,13 +21,22 @@ const keyOf = (root: string) => root.trim() && root.replace(/\/+$/, "");
 const completed = (messages: CompanionMessage[]) =>
   messages.map((message) => ({ ...message, isComplete: true }));
 
+/** Adds to what is kept of the open project's talk. */
+async function keep({ messages = [], ...rest }: Partial<CompanionHistory>): Promise<void> {
+  const { activeProjectRoot: projectRoot } = getState();
+  if (!projectRoot) return;
+  await invokeIpc("companion:add-to-history", { projectRoot, messages: completed(messages), ...rest }).catch(
+    () => {},
+  );
+}
+
 /** Owns the transcript, the life of a session and what is kept of it. */
 class CompanionSessionController {
   private runtime?: CompanionRuntime;
   private timer?: ReturnType<typeof setTimeout>;
   /** openings and closings follow one another */
   private steps: Promise<unknown> = Promise.resolve();
-  private tourOfferedAt?: number;
+  private takenAlong: CompanionMessage[] = [];
 
   startTurn({
     from,
@@ -59,7 +67,7 @@ class CompanionSessionController {
   completeTurn(id: string): void {
     this.change(id, () => ({ isComplete: true }));
     // A page that leaves can't wait for the host, so the history is kept up as the talk goes.
-    void this.save();
+    void keep({ messages: getState().messages.filter((message) => message.id === id) });
   }
 
   addTurn(from: CompanionMessage["role"], text: string, via?: CompanionMessage["via"]): void {
@@ -78,11 +86,12 @@ class CompanionSessionController {
       const key = keyOf(projectRoot);
       if (!key) return;
       await this.closeNow("project-switch");
-      const saved: Partial<CompanionProjectHistory> =
-        (await readHistories().catch(() => undefined))?.[key] ?? {};
-      const messages = completed(saved.messages ?? []).slice(-COMPANION_MESSAGE_LIMIT);
-      this.tourOfferedAt = saved.tourOfferedAt;
+      const saved = await invokeIpc("companion:read-history", { projectRoot: key }).catch(() => undefined);
+      const { takenAlong } = this;
+      this.takenAlong = [];
+      const messages = completed([...(saved?.messages ?? []), ...takenAlong]).slice(-COMPANION_MESSAGE_LIMIT);
       setState({ lifecycleState: "active", activeProjectRoot: key, messages, livePartial: null });
+      if (takenAlong.length > 0) void keep({ messages: takenAlong });
       try {
         await runtime.start({ ...saved, messages });
       } catch (cause) {
@@ -94,6 +103,12 @@ class CompanionSessionController {
     });
   }
 
+  /** The talk goes on in the next project from the user's last words, which ask for it. */
+  takeAlong(): void {
+    const { messages } = getState();
+    this.takenAlong = messages.slice(messages.findLastIndex(({ role }) => role === "user"));
+  }
+
   resume(): void {
     if (getState().lifecycleState === "soft-paused") setState({ lifecycleState: "active" });
     this.armSoftPause();
@@ -101,15 +116,13 @@ class CompanionSessionController {
 
   close = ({ reason }: { reason: CloseReason }): Promise<void> => this.inTurn(() => this.closeNow(reason));
 
-  markTourOffered(): void {
-    this.tourOfferedAt ??= Date.now();
-  }
+  markTourOffered = (): void => void keep({ tourOfferedAt: Date.now() });
 
   /** Also ends the conversation, which would otherwise go on knowing what was cleared. */
   clearProject(projectRoot: string): Promise<void> {
     return this.inTurn(async () => {
       this.endSession();
-      await changeHistory(keyOf(projectRoot), () => undefined);
+      await invokeIpc("companion:clear-history", { projectRoot: keyOf(projectRoot) }).catch(() => {});
     });
   }
 
@@ -124,7 +137,11 @@ class CompanionSessionController {
     if (lifecycleState === "closed") return;
     const asked = reason !== "shutdown" && messages.length > 0 ? this.runtime?.requestRecap() : undefined;
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, RECAP_MS));
-    await this.save(await Promise.race([asked?.catch(() => undefined), late]));
+    const recap = await Promise.race([asked?.catch(() => undefined), late]);
+    await keep({
+      messages: getState().messages.filter(({ isComplete }) => !isComplete),
+      recap: recap || undefined,
+    });
     this.endSession();
   }
 
@@ -133,22 +150,6 @@ class CompanionSessionController {
     this.runtime?.end();
     this.runtime = undefined;
     setState({ lifecycleState: "closed", activeProjectRoot: null, messages: [], livePartial: null });
-  }
-
-  private async save(recap?: string): Promise<void> {
-    const { activeProjectRoot } = getState();
-    if (!activeProjectRoot) return;
-    await changeHistory(activeProjectRoot, (before) => {
-      // Read now: meanwhile the session may have been cleared, or everything forgotten.
-      const now = getState();
-      if (now.activeProjectRoot !== activeProjectRoot) return before;
-      return {
-        messages: completed(now.messages),
-        recap: now.messages.length ? (recap ?? before?.recap ?? "") : "",
-        lastClosedAt: Date.now(),
-        tourOfferedAt: this.tourOfferedAt,
-      };
-    });
   }
 
   private change(id: string, changeIn: (message: CompanionMessage) => Partial<CompanionMessage>): void {

@@ -1,5 +1,10 @@
 import type { ConversationModels, ModelPreset } from "../../../contract";
-import { resolveEffectiveMainPreset, resolveMainFromDefaultAndComputed } from "../../catalogue";
+import {
+  combinedPrice,
+  isKnownAsWeak,
+  resolveEffectiveMainPreset,
+  resolveMainFromDefaultAndComputed,
+} from "../../catalogue";
 import {
   type GlobalState,
   getActiveMergePreset,
@@ -23,7 +28,18 @@ export function usableMainPreset({
   return resolveEffectiveMainPreset(preset, providers, states).effectivePreset;
 }
 
+/**
+ * The helper model is the quicker one to talk with, where it costs less than the main one. The smallest ones can't
+ * tell the companion's tools apart.
+ */
+function quickerPreset(main: ModelPreset | null): ModelPreset | null {
+  const helper = getActiveMergePreset();
+  const isCheaper = helper?.output_cpm !== undefined && main && combinedPrice(helper) < combinedPrice(main);
+  return isCheaper && !isKnownAsWeak(helper) ? helper : null;
+}
+
 export function activeModels(): ConversationModels {
-  const [main, helper] = [usableMainPreset(useGlobalStore.getState()), getActiveMergePreset()];
+  const main = usableMainPreset(useGlobalStore.getState());
+  const helper = quickerPreset(main);
   return { mainPreset: main && stripApiKey(main), helperPreset: helper && stripApiKey(helper) };
 }

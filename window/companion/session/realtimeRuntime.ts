@@ -1,6 +1,14 @@
-import type { CompanionProjectContext, ConversationPhase, VoiceEvents } from "../../../contract";
+import type {
+  CompanionHistory,
+  CompanionProjectContext,
+  ConversationPhase,
+  VoiceEvents,
+} from "../../../contract";
 import { getErrorMessage, invokeIpc } from "../../core";
 import { i18n } from "../../i18n";
+import { createPatience } from "../../voice";
+import { finishActions } from "../actions/afterAnswer";
+import { describeWindow } from "../actions/describeWindow";
 import { buildCompanionToolList, invokeCompanionAction } from "../actions/invokeCompanionAction";
 import type { CompanionAudioPlayer } from "../audio/CompanionAudioPlayer";
 import { composeWorkspaceGreeting } from "../facts/composeWorkspaceGreeting";
@@ -12,7 +20,6 @@ import { UI_ELEMENT_CATALOGUE } from "../guide/uiTargets";
 import { activeModels } from "./activeModels";
 import { getCompanionSessionController } from "./CompanionSessionController";
 import { describeFailure } from "./describeFailure";
-import type { CompanionProjectHistory } from "./histories";
 import { useCompanionSessionStore } from "./sessionStore";
 
 const MOST_BYTES = 32_768;
@@ -44,9 +51,21 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
   let answerId: string | undefined;
   let subscriptions: (() => void)[] = [];
 
+  /** The user has the turn, whether or not the answer is whole. */
+  function handOver(): void {
+    patience.end();
+    if (answerId) controller.completeTurn(answerId);
+    answerId = undefined;
+    setState({ speakStartedAt: 0, isAwaitingReply: false, isThinking: false });
+    finishActions();
+  }
+  const patience = createPatience(handOver);
+
   const on = <C extends Heard>(channel: C, handle: (payload: Parameters<VoiceEvents[C]>[0]) => unknown) =>
     window.hostAPI.ipc.on(channel as Heard, (_event, payload) => {
-      if (payload.conversationId === conversationId) handle(payload);
+      if (payload.conversationId !== conversationId) return;
+      patience.renew();
+      handle(payload);
     });
 
   const subscribe = () => [
@@ -54,11 +73,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       if (player.enqueue(audio, responseId) && !getState().speakStartedAt)
         setState({ speakStartedAt: Date.now() });
     }),
-    on("companion:audio-done", () => {
-      if (answerId) controller.completeTurn(answerId);
-      answerId = undefined;
-      setState({ speakStartedAt: 0, isAwaitingReply: false });
-    }),
+    on("companion:audio-done", handOver),
     on("companion:user-transcript-delta", ({ text }) => setState({ livePartial: text })),
     on("companion:user-transcript", ({ text }) => {
       controller.resume();
@@ -67,7 +82,9 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     }),
     on("companion:user-transcript-dropped", () => {
       setState({ livePartial: null });
-      controller.addTurn("system", i18n.t("common:companion.panel.notCaught"));
+      // A radio would go on for ever, and keep the talk from ending.
+      const text = i18n.t("common:companion.panel.notCaught");
+      if (getState().messages.at(-1)?.text !== text) controller.addTurn("system", text);
     }),
     on("companion:agent-transcript-delta", ({ delta }) => {
       answerId ??= controller.startTurn({ from: "assistant" });
@@ -82,8 +99,12 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       }));
       invokeIpc("companion:tool-result", { conversationId, callId, output }).catch(ignore);
     }),
-    on("companion:guide-requested", ({ targetIds, text }) => {
-      if (!view.isClosed()) useCompanionGuideStore.getState().startPath(targetIds, text);
+    on("companion:view-requested", ({ conversationId, callId, part, isLocal }) => {
+      const output = view.isClosed() ? null : describeWindow(part, isLocal);
+      invokeIpc("companion:tool-result", { conversationId, callId, output }).catch(ignore);
+    }),
+    on("companion:guide-requested", ({ targetIds, text, explanations }) => {
+      if (!view.isClosed()) useCompanionGuideStore.getState().startPath(targetIds, text, explanations);
     }),
     on("companion:ask-heavy-requested", ({ question }) => {
       const short = question.length > 100 ? `${question.slice(0, 100)}…` : question;
@@ -99,7 +120,11 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       }),
     ),
     on("companion:phase", ({ phase }) => {
-      setState({ panelStatus: "ready", ...(phase !== "speaking" && { speakStartedAt: 0 }) });
+      setState({
+        panelStatus: "ready",
+        isThinking: phase === "transcribing" || phase === "thinking",
+        ...(phase !== "speaking" && { speakStartedAt: 0 }),
+      });
       view.onPhase(phase);
     }),
   ];
@@ -108,7 +133,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     if (conversationId) invokeIpc(`companion:${name}`, { conversationId }).catch(ignore);
   }
 
-  async function begin({ messages = [], recap = "", tourOfferedAt }: Partial<CompanionProjectHistory>) {
+  async function begin({ messages = [], recap = "", tourOfferedAt }: Partial<CompanionHistory>) {
     const onboardingFacts = loadProjectOnboardingFacts(projectRoot) ?? undefined;
     const [tourOffer, { companionName }] = await Promise.all([
       tourOfferedAt ? undefined : buildCompanionTourOffer(projectContext),
@@ -139,7 +164,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
 
   return {
     command,
-    async start(saved: Partial<CompanionProjectHistory>): Promise<void> {
+    async start(saved: Partial<CompanionHistory>): Promise<void> {
       setState({ panelStatus: "connecting", panelError: null });
       subscriptions = subscribe();
       await begin(saved).catch((error) => {
@@ -152,6 +177,11 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       return (
         (conversationId && (await invokeIpc("companion:request-recap", { conversationId })).data?.recap) ?? ""
       );
+    },
+    /** Ends an answer that is under way, or doesn't come. */
+    stopAnswer(): void {
+      command("realtime-cancel-response");
+      handOver();
     },
     appendAudio(audio: string): void {
       if (conversationId) invokeIpc("companion:append-audio", { conversationId, audio }).catch(ignore);
@@ -166,6 +196,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       if (new TextEncoder().encode(text).length > MOST_BYTES)
         return fail(i18n.t("common:companion.panel.tooLong"));
       setState({ isAwaitingReply: true });
+      patience.renew();
       const answer = await invokeIpc("companion:submit-text", { conversationId, text }).catch(
         () => undefined,
       );
@@ -178,7 +209,16 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       command("end");
       conversationId = undefined;
       for (const unsubscribe of subscriptions) unsubscribe();
-      setState({ panelStatus: "idle", livePartial: null, speakStartedAt: 0, isAwaitingReply: false });
+      patience.end();
+      answerId = undefined;
+      finishActions();
+      setState({
+        panelStatus: "idle",
+        livePartial: null,
+        speakStartedAt: 0,
+        isAwaitingReply: false,
+        isThinking: false,
+      });
       view.onEnd();
     },
   };

@@ -13,6 +13,8 @@ export interface CompanionSessionState {
   isListening: boolean;
   /** from a typed message until the end of its answer */
   isAwaitingReply: boolean;
+  /** it works on an answer, and hasn't begun to speak */
+  isThinking: boolean;
   panelStatus: "idle" | "connecting" | "ready" | "error";
   panelError: { message: string; code?: string } | null;
 }
@@ -26,6 +28,7 @@ export const useCompanionSessionStore = create<CompanionSessionState>()(() => ({
   speakStartedAt: 0,
   isListening: false,
   isAwaitingReply: false,
+  isThinking: false,
   panelStatus: "idle",
   panelError: null,
 }));

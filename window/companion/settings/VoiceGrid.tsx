@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { useCompanionConfig, useSetCompanionConfig } from "../../core";
 import { useTranslation } from "../../i18n";
-import { IconButton, InlineResultLine, PlayIcon, StopIcon } from "../../kit";
-import { speakText, stopSpeech } from "../../voice";
+import { IconButton, InlineResultLine, PlayIcon, SettingLabel, StopIcon } from "../../kit";
+import { speakText, stopSpeech, useSpeechStatus } from "../../voice";
 import styles from "./CompanionSettingsPage.module.css";
 
 const VOICES = ["alloy", "nova", "echo", "shimmer", "fable", "onyx", "coral", "sage", "ash"];
@@ -11,6 +11,9 @@ export function VoiceGrid() {
   const { t } = useTranslation();
   const { defaultVoice } = useCompanionConfig();
   const setConfig = useSetCompanionConfig();
+  const hasOneVoice = useSpeechStatus(({ speak, config }) =>
+    Boolean(speak?.isSystemVoice || (speak && config.speak?.voice)),
+  );
   const [playing, setPlaying] = useState<string>();
   const [error, setError] = useState<string>();
   useEffect(() => stopSpeech, []);
@@ -26,6 +29,8 @@ export function VoiceGrid() {
     setPlaying((now) => (now === voice ? undefined : now));
   }
 
+  // The system has one voice, and a named one is taken for everything.
+  if (hasOneVoice) return <SettingLabel>{t("settings:companion.defaultVoice.fixed")}</SettingLabel>;
   return (
     <>
       <div className={styles.voices}>
@@ -48,7 +53,7 @@ export function VoiceGrid() {
       </div>
       {error !== undefined && (
         <InlineResultLine tone="error">
-          {t("settings:companion.defaultVoice.errors.playFailed", {
+          {t("settings:companion.defaultVoice.errors.playFailedUnknown", {
             error: error.replace(/\.$/, "") || t("settings:companion.defaultVoice.errors.ttsUnavailable"),
           })}
         </InlineResultLine>

@@ -16,12 +16,14 @@ export function VoiceButton() {
   const dictation = useDictationStore();
   const isOwned = dictation.ownerChatSessionId === chatId;
   const isListening = isOwned && dictation.isListening;
-  const isProcessing = isOwned && (dictation.isProcessing || !isListening);
+  const isWaiting = isOwned && !isListening;
+  const isProcessing = isWaiting || (isOwned && dictation.isProcessing);
   const feedback = dictation.feedbackChatSessionId === chatId ? dictation.voiceFeedback : null;
 
   const tooltip = () => {
     if (feedback) return feedback;
     if (!canListen) return t("chat:input.voice.setUp");
+    if (isWaiting) return t("chat:input.voice.stopWaiting");
     if (isProcessing) return t("common:status.processing");
     const voiceModeDescription = t("chat:input.voice.modeDescription");
     if (isListening) return voiceModeDescription;
@@ -35,7 +37,7 @@ export function VoiceButton() {
       label={t("chat:input.voice.ariaLabel")}
       tooltip={tooltip()}
       forceTooltip={Boolean(feedback)}
-      isDisabled={isProcessing || !hasProject}
+      isDisabled={!hasProject}
       className={isListening ? styles.listening : ""}
       aria-pressed={isListening}
       data-voice-button=""

@@ -2,6 +2,7 @@ import { type RefObject, useEffect } from "react";
 import { reclaimQueuedIntoComposer } from "../../context";
 import { isKeyForSurface } from "../../keyboard";
 import { useIsActivePane, useSessionIsGeneratingSelector } from "../../transcript";
+import { dictationController, useDictationStore } from "../../voice";
 import { sendWaitingNow } from "../dock/steerWaiting";
 import { abortSessionWorkflow } from "./abortSessionWorkflow";
 import { useBackgroundAgentCount } from "./backgroundAgents";
@@ -19,13 +20,15 @@ export function useEscapeKey(
 ): void {
   const isActivePane = useIsActivePane();
   const isGenerating = useSessionIsGeneratingSelector();
-  const isWorking = useBackgroundAgentCount(chatId) > 0 || isGenerating;
+  const isDictated = useDictationStore(({ ownerChatSessionId }) => ownerChatSessionId === chatId);
+  const isWorking = useBackgroundAgentCount(chatId) > 0 || isGenerating || isDictated;
   useEffect(() => {
     if (!isActivePane || !isWorking) return;
     const takeKey = (event: KeyboardEvent) => {
       if (isKeyForSurface() || isInField(event)) return;
       if (event.key !== "Escape" || event.defaultPrevented || !composer.current?.offsetParent) return;
       event.preventDefault();
+      if (isDictated) return dictationController.toggle({ chatSessionId: chatId });
       const action = resolveEscapeQueueAction(chatId, { isGenerating });
       if (action.kind === "sendNow") void sendWaitingNow(chatId);
       else if (action.kind === "reclaim")
@@ -34,5 +37,5 @@ export function useEscapeKey(
     };
     window.addEventListener("keydown", takeKey);
     return () => window.removeEventListener("keydown", takeKey);
-  }, [chatId, composer, isActivePane, isWorking, isGenerating, onReclaimed]);
+  }, [chatId, composer, isActivePane, isWorking, isGenerating, isDictated, onReclaimed]);
 }

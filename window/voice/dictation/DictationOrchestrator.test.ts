@@ -152,6 +152,17 @@ it("goes on behind a final that comes during the hold, and takes none after a di
   expect(text("A")).toBe("Note: One. Two");
 });
 
+it("gives the composer back from a service that doesn't answer, once asked", async () => {
+  await hold();
+  interim("so far");
+  await release();
+  expect(state().ownerChatSessionId).toBe("A");
+  dictation.toggle({ chatSessionId: "A" });
+  final("so far and more");
+  expect(state()).toMatchObject(IDLE);
+  expect(text("A")).toBe("Note: so far");
+});
+
 const refusal = (name: string, message: string) => () => {
   permission = Promise.reject(Object.assign(new Error(message), { name }));
 };
@@ -161,7 +172,8 @@ const answer = (channel: string, result: () => unknown) => () => {
 
 it.each<[string, () => unknown, (() => unknown)?]>([
   ["Microphone permission denied", refusal("NotAllowedError", "")],
-  ["Failed to initialize audio: No device", refusal("NotFoundError", "No device")],
+  ["No microphone detected", refusal("NotFoundError", "No device")],
+  ["Failed to initialize audio: Busy", refusal("NotReadableError", "Busy")],
   [
     "Check the speech service and its key in Settings → Voice.",
     answer("realtime-start-session", () => ({ success: false, errorCode: "VOICE_INVALID_KEY" })),

@@ -68,8 +68,15 @@ export class DictationOrchestrator {
   }
 
   toggle(args: DictationClaimArgs): void {
-    if (args.chatSessionId === this.getOwner()) this.release();
-    else void this.claim(args);
+    if (args.chatSessionId !== this.getOwner()) void this.claim(args);
+    else if (!this.stopWaiting(args.chatSessionId)) this.release();
+  }
+
+  /** Gives a composer back whose last words are still awaited. Answers false when they aren't. */
+  stopWaiting(chatSessionId: string): boolean {
+    if (this.hold || chatSessionId !== this.getOwner()) return false;
+    this.releaseAndDiscardPending();
+    return true;
   }
 
   /** Starts a hold. An earlier one ends first, and still gets its words. */

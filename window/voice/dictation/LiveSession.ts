@@ -1,10 +1,8 @@
 import { type SessionFailure, VoiceErrorCode } from "../../../contract";
 import { getErrorMessage } from "../../core";
+import { createPatience } from "../patience";
 import { AudioBufferManager } from "./AudioBufferManager";
 import type { DictationSegment } from "./DictationSegment";
-
-/** A recogniser that works on a finished recording needs seconds. */
-const PENDING_WAIT_MS = 30_000;
 
 /** Where a session's text goes: into a chat's composer, or to a segment of system-wide dictation. */
 export type Route = { write(transcript: string): void; segment?: undefined } | { segment: DictationSegment };
@@ -23,8 +21,9 @@ export class LiveSession {
   readonly audio: AudioBufferManager;
   isOpen = false;
   private hasEnded = false;
+  private isCommitted = false;
   private waitMs: number | undefined;
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly patience = createPatience(() => this.listener.noTranscript(this));
 
   constructor(
     readonly route: Route,
@@ -39,32 +38,33 @@ export class LiveSession {
       if (!success) return listener.failed(this, { error: error || "Failed to start session", errorCode });
       this.isOpen = true;
       this.audio.switchToDirectStreaming();
-      if (this.waitMs !== undefined) this.commit(this.waitMs);
+      if (this.isCommitted) this.commit(this.waitMs);
       listener.live(this);
     });
   }
 
   /** `waitMs` is how long the final may take when the host has nothing left to transcribe. */
-  commit(waitMs: number): void {
+  commit(waitMs?: number): void {
+    this.isCommitted = true;
     this.waitMs = waitMs;
+    this.patience.renew();
     if (!this.isOpen) return;
     this.guard(async () => {
       const { pending } = await window.hostAPI.realtimeCommitAudio(this.id);
-      if (pending) this.waitMs = PENDING_WAIT_MS;
+      // A recogniser that works on a finished recording needs seconds.
+      if (pending) this.waitMs = undefined;
       this.keepWaiting();
     });
   }
 
   /** A service that still sends text is slow, not gone. */
   keepWaiting(): void {
-    clearTimeout(this.timer);
-    if (this.waitMs !== undefined && !this.hasEnded)
-      this.timer = setTimeout(() => this.listener.noTranscript(this), this.waitMs);
+    if (this.isCommitted && !this.hasEnded) this.patience.renew(this.waitMs);
   }
 
   end(): void {
     this.hasEnded = true;
-    clearTimeout(this.timer);
+    this.patience.end();
     window.hostAPI.realtimeEndSession(this.id).catch(() => {});
   }
 

@@ -31,7 +31,9 @@ export function sessionFeedback(code: VoiceErrorCode | undefined): string {
   }
 }
 
-export const microphoneFeedback = (error: unknown): string =>
-  (error as Error)?.name === "NotAllowedError"
-    ? i18n.t("chat:input.voice.feedback.permissionDenied")
-    : i18n.t("chat:input.voice.feedback.audioFailed", { error: getErrorMessage(error) });
+export function microphoneFeedback(error: unknown): string {
+  const name = (error as Error)?.name;
+  if (name === "NotAllowedError") return i18n.t("chat:input.voice.feedback.permissionDenied");
+  if (name === "NotFoundError") return i18n.t("common:companion.onboarding.noMicrophone");
+  return i18n.t("chat:input.voice.feedback.audioFailed", { error: getErrorMessage(error) });
+}

@@ -1,0 +1,109 @@
+import { createHash } from "node:crypto";
+import { appendFile, mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { type CompanionHistory, type CompanionMessage, isRecord } from "../../../contract";
+import { createQueues } from "../../files/disk/inOrder";
+import type { Settings } from "../../settings/openSettings";
+import { replaceFile } from "../../storage/replaceFile";
+
+const MOST_MESSAGES = 500;
+const MOST_PROJECTS = 20;
+const PRIVATE = { mode: 0o600 };
+/** where the talks of all projects once lay, as one value */
+const FORMER_KEY = "companionSessions";
+
+export type Talks = ReturnType<typeof openTalks>;
+
+/** The companion's conversations: a file for each project, to which each finished message is added. */
+export function openTalks(folder: string, settings: Pick<Settings, "get" | "delete">) {
+  const inOrder = createQueues();
+  let forgottenAt = 0;
+  const pathOf = (project: string) =>
+    join(folder, `${createHash("sha256").update(project).digest("hex").slice(0, 32)}.jsonl`);
+  // A crash can leave half a line, and the next one must not become part of it.
+  const lineOf = (entry: Partial<CompanionHistory>) => `\n${JSON.stringify(entry)}`;
+
+  async function keepNewest(): Promise<void> {
+    const names = await readdir(folder);
+    if (names.length <= MOST_PROJECTS) return;
+    const files = await Promise.all(
+      names.map(async (name) => ({ path: join(folder, name), at: (await stat(join(folder, name))).mtimeMs })),
+    );
+    const old = files.sort((a, b) => b.at - a.at).slice(MOST_PROJECTS);
+    await Promise.all(old.map(({ path }) => rm(path, { force: true })));
+  }
+
+  async function append(project: string, entry: Partial<CompanionHistory>): Promise<void> {
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    const path = pathOf(project);
+    const isNew = !(await stat(path).catch(() => undefined));
+    await appendFile(path, lineOf(entry), PRIVATE);
+    if (isNew) await keepNewest();
+  }
+
+  let takenOver: Promise<void> | undefined;
+  async function takeOver(): Promise<void> {
+    const former = settings.get(FORMER_KEY);
+    if (former === undefined) return;
+    const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
+    const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
+    // The oldest first, since the newest files are kept. One that is there was taken over before a crash.
+    for (const [project, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
+      if (isRecord(talk) && !(await stat(pathOf(project)).catch(() => undefined)))
+        await append(project, talk);
+    await settings.delete(FORMER_KEY);
+  }
+  /** One file after the other: forgetting must find no write under way. */
+  const work = <Result>(step: () => Promise<Result>) =>
+    inOrder("", async () => {
+      takenOver ??= takeOver();
+      await takenOver.catch((error) => {
+        takenOver = undefined;
+        console.error(error);
+      });
+      return step();
+    });
+
+  async function read(project: string): Promise<CompanionHistory> {
+    const path = pathOf(project);
+    const lines = (await readFile(path, "utf8").catch(() => "")).split("\n");
+    const messages = new Map<string, CompanionMessage>();
+    const history: CompanionHistory = { messages: [], recap: "" };
+    for (const line of lines) {
+      const entry = readLine(line);
+      for (const message of Array.isArray(entry.messages) ? entry.messages : [])
+        if (isRecord(message) && typeof message.text === "string") messages.set(String(message.id), message);
+      if (typeof entry.recap === "string") history.recap = entry.recap;
+      history.tourOfferedAt ??= entry.tourOfferedAt;
+    }
+    history.messages = [...messages.values()].slice(-MOST_MESSAGES);
+    if (lines.length > 2 * MOST_MESSAGES) await replaceFile(path, lineOf(history), PRIVATE);
+    return history;
+  }
+
+  return {
+    read: (project: string) => work(() => read(project)),
+    add: (project: string, { messages = [], recap, tourOfferedAt }: Partial<CompanionHistory>) =>
+      work(async () => {
+        const known = messages.filter(({ createdAt }) => createdAt > forgottenAt);
+        if (known.length > 0 || recap !== undefined || tourOfferedAt)
+          await append(project, { messages: known, recap, tourOfferedAt });
+      }),
+    clear: (project: string) => work(() => rm(pathOf(project), { force: true })),
+    forget: () =>
+      work(async () => {
+        forgottenAt = Date.now();
+        await settings.delete(FORMER_KEY);
+        await rm(folder, { recursive: true, force: true });
+      }),
+  };
+}
+
+function readLine(line: string): Partial<CompanionHistory> {
+  try {
+    const entry = JSON.parse(line);
+    return isRecord(entry) ? entry : {};
+  } catch {
+    return {};
+  }
+}

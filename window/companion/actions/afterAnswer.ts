@@ -1,0 +1,10 @@
+let waiting: (() => unknown)[] = [];
+
+/** For what would end the conversation: it's done once the companion has said what it had to say. */
+export const afterAnswer = (step: () => unknown): void => void waiting.push(step);
+
+export function finishActions(): void {
+  const steps = waiting;
+  waiting = [];
+  for (const step of steps) step();
+}

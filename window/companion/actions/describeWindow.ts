@@ -1,0 +1,32 @@
+import type { WindowPart } from "../../../contract";
+import { isLocalPreset } from "../../catalogue";
+import { chatStore, getMountedTabStoreActions, promptInputStore } from "../../chat";
+import { useGlobalStore } from "../../core";
+import { activeChatId } from "./actionRuns";
+
+const MOST_MESSAGES = 12;
+const MOST_LETTERS = 300;
+
+/** What the user has before them, for a model that is asked to change it. */
+export function describeWindow(part: WindowPart, isModelLocal: boolean): unknown {
+  const { tabs = [], activeTabId } = getMountedTabStoreActions()?.getState() ?? {};
+  if (part === "tabs")
+    return tabs.map(({ id, title, type }, index) => ({ index, title, type, isActive: id === activeTabId }));
+  const chatId = activeChatId();
+  if (!chatId) return "No chat is in front.";
+  const { text, attachments } = promptInputStore.getState().openInput(chatId);
+  const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
+  if (!isModelLocal && isLocalPreset(preset, useGlobalStore.getState().providers))
+    return "This chat runs on the user's own machine, and its text stays there.";
+  const rows = [...document.querySelectorAll("[data-message-row]")].filter((row) => row.checkVisibility());
+  return {
+    id: chatId,
+    title: tabs.find(({ id }) => id === chatId)?.title,
+    draft: text,
+    attachments: attachments.length,
+    lastMessages: rows.slice(-MOST_MESSAGES).map((row) => ({
+      messageId: row.getAttribute("data-message-id"),
+      text: row.textContent?.slice(0, MOST_LETTERS),
+    })),
+  };
+}
