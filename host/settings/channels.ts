@@ -4,6 +4,7 @@ import type { Windows } from "../windows/windows";
 import { setAutostart } from "./autostart";
 import type { Settings } from "./openSettings";
 import type { Vault } from "./openVault";
+import { onlyUsersProjects } from "./recentProjects";
 
 interface SettingsServices {
   settings: Settings;
@@ -21,7 +22,8 @@ export function settingsChannels({ settings, vault, windows, startCommand }: Set
 
   const requests = {
     "store:get": (_caller, key) => settings.get(key),
-    "store:set": (_caller, key, value) => settings.set(key, value),
+    "store:set": (_caller, key, value) =>
+      settings.set(key, key === "recentProjects" ? onlyUsersProjects(value) : value),
     "store:merge": (_caller, key, fields) => {
       const stored = settings.get(key);
       return settings.set(key, { ...(isRecord(stored) ? stored : {}), ...fields });

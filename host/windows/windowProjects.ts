@@ -2,12 +2,13 @@ import { stat } from "node:fs/promises";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { realFolder } from "../storage/realFolder";
+import { isUsersProject } from "../storage/usersProjects";
 import type { Windows } from "./windows";
 
 /** Which project each window shows, by its real folder. A window has it again after a reload, and a restart. */
 export interface WindowProjects {
   of(windowId: string): string | null;
-  /** null when the window shows no project any more */
+  /** null when the window shows no project any more. A folder that is no project of the user's isn't kept. */
   bind(windowId: string, project: string | null): Promise<void>;
   /** gives a page that is no window its project, in memory only, until the answer is called */
   lend(windowId: string, project: string): () => void;
@@ -38,10 +39,9 @@ export async function openWindowProjects(
     "lastClosed?": "string",
   });
   const projects = new Map(
-    Object.entries((stored.projects ?? {}) as Record<string, string>).map(([id, path]) => [
-      id,
-      realFolder(path),
-    ]),
+    Object.entries((stored.projects ?? {}) as Record<string, string>)
+      .map(([id, path]) => [id, realFolder(path)] as const)
+      .filter(([, project]) => isUsersProject(project)),
   );
   let lastClosed = (stored.lastClosed ?? null) as string | null;
   const opened = new Set(projects.values());
@@ -52,7 +52,7 @@ export async function openWindowProjects(
   );
 
   windows.onWindowClosed((windowId) => {
-    lastClosed = projects.get(windowId) ?? null;
+    if (!lent.delete(windowId)) lastClosed = projects.get(windowId) ?? null;
     projects.delete(windowId);
     save().catch(() => {});
   });
@@ -61,6 +61,12 @@ export async function openWindowProjects(
     of: (windowId) => lent.get(windowId) ?? projects.get(windowId) ?? null,
     bind: async (windowId, given) => {
       const project = given && realFolder(given);
+      lent.delete(windowId);
+      if (project && !isUsersProject(project)) {
+        lent.set(windowId, project);
+        opened.add(project);
+        return;
+      }
       if ((projects.get(windowId) ?? null) === project) return;
       if (project === null) projects.delete(windowId);
       else projects.set(windowId, project);

@@ -1,7 +1,9 @@
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { onlyUsersProjects } from "../settings/recentProjects";
+import { OWN_FOLDER_MARK } from "../storage/usersProjects";
 import { windowsChannels } from "./channels";
 import { openWindowProjects } from "./windowProjects";
 import { type WindowRole, Windows } from "./windows";
@@ -38,4 +40,23 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   vi.runAllTimers();
   expect(closed).toEqual([]);
   expect(projects.of("unseen")).toBeNull();
+});
+
+test("a folder of the program's own is shown by a window, and remembered nowhere", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vantre-windows-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const [own, users] = [join(folder, "session", "app"), join(folder, "app")];
+  await Promise.all([own, users].map((path) => mkdir(path, { recursive: true })));
+  await writeFile(join(folder, "session", OWN_FOLDER_MARK), "");
+  const file = join(folder, "windows.json");
+  await writeFile(file, JSON.stringify({ projects: { 1: own, 2: users } }));
+
+  const projects = await openWindowProjects(file, new Windows(), () => {});
+  expect(projects.windows()).toEqual(["2"]);
+  const changed = vi.fn();
+  projects.onBind(changed);
+  await projects.bind("3", own);
+  expect([projects.of("3"), projects.windows()]).toEqual([own, ["2"]]);
+  expect(changed).not.toHaveBeenCalled();
+  expect(onlyUsersProjects([{ path: own }, { path: users }])).toEqual([{ path: users }]);
 });

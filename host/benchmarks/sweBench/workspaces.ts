@@ -4,9 +4,7 @@ import { dirname, isAbsolute, join } from "node:path";
 import { followLinks, isInside } from "../../files/disk/followLinks";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
-
-/** Tells the host's own folders from whatever else the user keeps beside them. */
-const MARK = ".vantre-session";
+import { OWN_FOLDER_MARK } from "../../storage/usersProjects";
 
 async function sizeOf(folder: string): Promise<number> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
@@ -36,14 +34,16 @@ export async function openWorkspaces(root: string, reportDamage: (what: string) 
   const stored = (await readRecordFile(file, reportDamage)).baseDir;
   let baseDir = typeof stored === "string" ? stored : join(root, "workspaces");
   const names = async () =>
-    (await readdir(baseDir).catch(() => [])).filter((name) => existsSync(join(baseDir, name, MARK)));
+    (await readdir(baseDir).catch(() => [])).filter((name) =>
+      existsSync(join(baseDir, name, OWN_FOLDER_MARK)),
+    );
 
   return {
     baseDir: () => baseDir,
     async make(name: string): Promise<string> {
       const folder = join(baseDir, name);
       await mkdir(folder, { recursive: true });
-      await writeFile(join(folder, MARK), "");
+      await writeFile(join(folder, OWN_FOLDER_MARK), "");
       return folder;
     },
     patches: async () => (await names()).map((name) => join(baseDir, name, "patch.diff")).filter(existsSync),
