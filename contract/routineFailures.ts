@@ -33,7 +33,7 @@ export const ROUTINE_FAILURE_MESSAGES = {
 
 export type RunFailureReason = keyof typeof ROUTINE_FAILURE_MESSAGES;
 
-export const ROUTINE_FAILURE_REASONS = Object.keys(ROUTINE_FAILURE_MESSAGES) as RunFailureReason[];
+const ROUTINE_FAILURE_REASONS = Object.keys(ROUTINE_FAILURE_MESSAGES) as RunFailureReason[];
 
 /** Other wordings of a reason; "." stands for either apostrophe. */
 const FAILURE_NOTE_PATTERNS: [RegExp, RunFailureReason][] = [
@@ -44,7 +44,7 @@ const FAILURE_NOTE_PATTERNS: [RegExp, RunFailureReason][] = [
   ],
   [/chat system wasn.t ready|finish getting ready in time/i, "didntFinishStartup"],
   [/creating the run.s chat failed|couldn.t set up its workspace/i, "workspaceFailed"],
-  [/stream was aborted|stopped responding mid-turn/i, "modelQuiet"],
+  [/stream was aborted|stopped responding mid-turn|round produced no output/i, "modelQuiet"],
   [/the run stalled/i, "noProgress"],
   [/session could not be found|conversation couldn.t be found/i, "conversationMissing"],
 ];

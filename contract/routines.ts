@@ -131,6 +131,7 @@ export interface RoutineNotice {
     | "autoDisabled"
     | "projectArchivedSkip";
   level: "success" | "error" | "info";
+  /** `reason`: the run's note */
   params?: { name?: string; reason?: string; project?: string; count?: number };
 }
 

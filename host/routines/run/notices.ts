@@ -5,7 +5,6 @@ import {
   type RoutineNotice,
   type RoutineRun,
   readRoutineNotifications,
-  reasonKeyForRunNote,
 } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 
@@ -50,12 +49,10 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageRe
       const { onDone, onFail } = readRoutineNotifications(routine);
       if (status === "done" && onDone) tell({ code: "runFinished", level: "success", params: { name } });
       if (status !== "failed" || !onFail) return;
-      // Only a known reason is named: a toast shows any other text as it stands.
-      const reason = reasonKeyForRunNote(note);
       tell({
-        code: reason ? "runFailedReason" : "runFailed",
+        code: note ? "runFailedReason" : "runFailed",
         level: "error",
-        params: { name, ...(reason && { reason }) },
+        params: { name, ...(note && { reason: note }) },
       });
     },
 

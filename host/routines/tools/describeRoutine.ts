@@ -6,9 +6,19 @@ import { scheduleOf } from "../schedule/triggers";
 const timeIn = (time: number, timeZone: string) =>
   `${new Date(time).toLocaleString("en-GB", { timeZone, dateStyle: "full", timeStyle: "short" })} (${timeZone})`;
 
+const WEEKDAYS = ["Sundays", "Mondays", "Tuesdays", "Wednesdays", "Thursdays", "Fridays", "Saturdays"];
+
+/** The usual expressions in words. All others are shown as they are. */
+function describeCron(cron: string, tz: string): string {
+  const [, minute, hour, days] = cron.match(/^(\d+) (\d+) \* \* (\*|1-5|[0-7])$/) ?? [];
+  if (!days) return `cron ${cron} (${tz})`;
+  const when = days === "*" ? "daily" : days === "1-5" ? "weekdays" : WEEKDAYS[Number(days) % 7];
+  return `${when} at ${hour.padStart(2, "0")}:${minute.padStart(2, "0")} (${tz}; cron ${cron})`;
+}
+
 const describeSchedule = (triggers: RoutineTrigger[]) =>
   triggers
-    .map(({ run_at, cron, tz }) => (run_at ? `once, ${timeIn(run_at, tz)}` : `cron ${cron} (${tz})`))
+    .map(({ run_at, cron, tz }) => (run_at ? `once, ${timeIn(run_at, tz)}` : describeCron(cron ?? "", tz)))
     .join("; ");
 
 function describePlace({ target_project, target_branch, use_worktree }: CheckedInput["fields"]): string {

@@ -18,7 +18,7 @@ interface LastRunResultProps {
 }
 
 function useFinalText({
-  run: { id, status, chat_session_id: chatId },
+  run: { id, status, chat_session_id: chatId, finished_at: finishedAt },
   projectPath,
   cache,
 }: LastRunResultProps) {
@@ -30,12 +30,12 @@ function useFinalText({
         chatId && projectPath ? await window.hostAPI.chatGetChatMessages(projectPath, chatId) : [];
       // Its chat was deleted, or went with its worktree; the run may well have said something.
       if (chatId && messages.length === 0) return "error";
-      const text = extractFinalRunText(messages);
+      const text = extractFinalRunText(messages, finishedAt ?? Infinity);
       cache.set(id, text);
       return { text };
     };
     read().then(setResult, () => setResult("error"));
-  }, [id, status, chatId, projectPath, cache]);
+  }, [id, status, chatId, finishedAt, projectPath, cache]);
   return result;
 }
 
@@ -80,8 +80,11 @@ export function LastRunResult(props: LastRunResultProps) {
 }
 
 const SLACK_PX = 4;
+/** More would hold the window while it's drawn. The full run shows all of it. */
+const MOST_SHOWN = 50_000;
 
-function FinalText({ text }: { text: string }) {
+function FinalText({ text: whole }: { text: string }) {
+  const text = whole.length > MOST_SHOWN ? `${whole.slice(0, MOST_SHOWN)}\n\n…` : whole;
   const { t } = useTranslation();
   const region = useRef<HTMLElement>(null);
   const [overflows, setOverflows] = useState(false);

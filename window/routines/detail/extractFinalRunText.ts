@@ -3,9 +3,10 @@ import { lastAssistantMessage } from "../executor/lastReply";
 
 const TOOL_ACTIVITY_SEGMENT_TYPES = ["tool_group", "tool_event", "file_edit"];
 
-/** What the last reply says after its last piece of work. */
-export function extractFinalRunText(messages: readonly ChatMessage[]): string | null {
-  const segments = lastAssistantMessage(messages)?.messageData.responseContent ?? [];
+/** What the run's last reply says after its last piece of work. The user may have talked on in the chat. */
+export function extractFinalRunText(messages: readonly ChatMessage[], finishedAt: number): string | null {
+  const ofRun = messages.filter(({ timestamp }) => new Date(timestamp).getTime() <= finishedAt);
+  const segments = lastAssistantMessage(ofRun)?.messageData.responseContent ?? [];
   const lastWork = segments.findLastIndex(({ type }) => TOOL_ACTIVITY_SEGMENT_TYPES.includes(type));
   const pieces = segments.slice(lastWork + 1).map((segment) => {
     if (segment.type === "raw_text") return segment.content;

@@ -112,7 +112,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
       <PlaceFields form={form} change={change} listing={listing} />
       <Triggers form={form} change={change} />
       <ConfigurationFields form={form} change={change} />
-      {state === "failed" && <ErrorText>{t("routines:editor.saveFailed")}</ErrorText>}
+      {state === "failed" && <SaveFailure />}
       <Row>
         <Button variant="primary" className={styles.tall} busy={state === "saving"} onClick={save}>
           {t(existing ? "routines:editor.saveChanges" : "routines:editor.createRoutine")}
@@ -123,6 +123,13 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
       </Row>
     </div>
   );
+}
+
+/** With the host's reason, such as a time that can't be. */
+function SaveFailure() {
+  const { t } = useTranslation();
+  const reason = useRoutinesStore(({ error }) => error);
+  return <ErrorText>{[t("routines:editor.saveFailed"), reason].filter(Boolean).join(": ")}</ErrorText>;
 }
 
 function Triggers({ form: { triggers }, change }: FormFieldsProps) {

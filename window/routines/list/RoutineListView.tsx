@@ -126,7 +126,7 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const query = useDeferredValue(isMany ? search.trim().toLowerCase() : "");
   const now = useDeferredValue(useNow(30_000));
   const factsOf = useRoutineFacts();
-  const { pendingId, run } = useCardRun();
+  const { pending, run } = useCardRun();
 
   const matching = routines.filter(({ name, target_project }) =>
     [name, projectDisplayName(target_project)].some((text) => text.toLowerCase().includes(query)),
@@ -142,7 +142,7 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
           triggers={triggers.get(routine.id)}
           now={Math.max(now, readAt)}
           factsOf={factsOf}
-          isPending={pendingId === routine.id}
+          isPending={pending.has(routine.id)}
           onRun={run}
           onOpenDetail={onOpenDetail}
         />

@@ -8,44 +8,44 @@ const START_PATIENCE_MS = 45_000;
 const END_PATIENCE_MS = 16 * 60_000;
 
 interface CardRun {
-  routineId: string;
   /** the newest run before this one */
   earlierId: string | undefined;
   pressedAt: number;
 }
 
-/** "Run now" on the cards: one at a time, pending until its run has ended. */
+/** "Run now" on the cards: each is pending until its run has ended. The host says how many can run at once. */
 export function useCardRun() {
   const { peekRuns, load } = useRoutinesStore.getState();
-  const [pending, setPending] = useState<CardRun | null>(null);
-  const isTaken = useRef(false);
+  const [pending, setPending] = useState<ReadonlyMap<string, CardRun>>(new Map());
+  const taken = useRef(new Set<string>());
 
-  const end = useCallback(() => {
-    isTaken.current = false;
-    setPending(null);
+  const end = useCallback((routineId: string) => {
+    taken.current.delete(routineId);
+    setPending((all) => new Map([...all].filter(([id]) => id !== routineId)));
   }, []);
 
   const run = useCallback(
     async (routineId: string) => {
-      if (isTaken.current) return;
-      isTaken.current = true;
+      if (taken.current.has(routineId)) return;
+      taken.current.add(routineId);
       const [earlier] = await peekRuns(routineId);
-      setPending({ routineId, earlierId: earlier?.id, pressedAt: Date.now() });
-      if (!(await pressRunNow(routineId))) end();
+      setPending((all) => new Map(all).set(routineId, { earlierId: earlier?.id, pressedAt: Date.now() }));
+      if (!(await pressRunNow(routineId))) end(routineId);
     },
     [peekRuns, end],
   );
 
-  useEvery(pending && LIVE_POLL_MS, async () => {
-    if (!pending) return;
-    const [newest] = await peekRuns(pending.routineId);
-    const waited = Date.now() - pending.pressedAt;
-    const hasAppeared = newest && newest.id !== pending.earlierId;
-    if (hasAppeared ? newest.status === "running" && waited < END_PATIENCE_MS : waited < START_PATIENCE_MS)
-      return;
-    end();
-    void load();
+  useEvery(pending.size > 0 ? LIVE_POLL_MS : null, async () => {
+    for (const [routineId, { earlierId, pressedAt }] of pending) {
+      const [newest] = await peekRuns(routineId);
+      const waited = Date.now() - pressedAt;
+      const hasAppeared = newest && newest.id !== earlierId;
+      if (hasAppeared ? newest.status === "running" && waited < END_PATIENCE_MS : waited < START_PATIENCE_MS)
+        continue;
+      end(routineId);
+      void load();
+    }
   });
 
-  return { pendingId: pending?.routineId, run };
+  return { pending, run };
 }

@@ -1,10 +1,10 @@
-import { ROUTINE_FAILURE_REASONS, type RoutineNotice } from "../../../contract";
+import type { RoutineNotice } from "../../../contract";
 import { i18n } from "../../i18n";
+import { runNoteText } from "./runNotes";
 
-export function formatRoutineNotice({ code, params = {} }: RoutineNotice): string {
-  const reason = ROUTINE_FAILURE_REASONS.find((key) => key === params.reason);
-  return i18n.t(`routines:notify.${code}`, {
+/** A failure reads as it does on the routine's page. */
+export const formatRoutineNotice = ({ code, params = {} }: RoutineNotice): string =>
+  i18n.t(`routines:notify.${code}`, {
     ...params,
-    ...(reason && { reason: i18n.t(`routines:note.${reason}`) }),
+    ...(params.reason && { reason: runNoteText(params.reason) ?? "" }),
   });
-}

@@ -6,7 +6,10 @@ const DAY_MS = 86_400_000;
 const CLOCK = { hour: "numeric", minute: "2-digit" } as const;
 const DATE = { month: "short", day: "numeric" } as const;
 
-export const formatShortDateTime = (time: number): string => formatDate(time, { ...DATE, ...CLOCK });
+export function formatShortDateTime(time: number): string {
+  const isThisYear = new Date(time).getFullYear() === new Date().getFullYear();
+  return formatDate(time, { ...DATE, ...CLOCK, ...(!isThisYear && { year: "numeric" }) });
+}
 
 export const formatFullDateTime = (time: number): string =>
   formatDate(time, { dateStyle: "medium", timeStyle: "medium" });
