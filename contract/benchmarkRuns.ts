@@ -9,6 +9,8 @@ export const EXERCISES_FOLDER = "polyglot-benchmark";
 
 export interface BenchmarkRunConfig {
   runName: string;
+  /** before the host gave the run a name of its own; for one that is begun anew */
+  wantedName?: string;
   runUid: string;
   runTimestamp: number;
   suite: string;
@@ -46,9 +48,16 @@ export interface BenchmarkRun {
   run_dir: string;
   /** a JSON file with the run's `BenchmarkRunConfig` */
   manifest_path: string;
+  /** the folder of the project in whose windows the cases' chats run */
+  project: string;
   status: BenchmarkRunStatus;
+  /** what keeps a paused run from its verdicts; absent when the user paused it */
+  pause_reason?: string;
   started_at?: number;
 }
+
+/** The reason of a run whose project no window shows. Windows say so in the user's language. */
+export const NO_WINDOW = "no-window";
 
 export interface BenchmarkCase {
   id: number;

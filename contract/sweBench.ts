@@ -35,7 +35,8 @@ export interface SweBenchSessionOptions {
 export interface SweBenchSessionInfo {
   sessionId: string;
   instanceId: string;
-  status: "prepared" | "running" | "evaluating" | "completed" | "error";
+  /** "waiting": for the user's "Continue" */
+  status: "prepared" | "running" | "waiting" | "evaluating" | "completed" | "error";
   windowId?: string;
 }
 

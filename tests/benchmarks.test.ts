@@ -123,7 +123,8 @@ it("judges exercises by their own, untouched tests, and leaves the project alone
   expect(await rowOf("cheat").textContent()).toContain("tests failed");
   expect(readFileSync(inProject("notes.txt"), "utf8")).toBe("mine\n");
   expect(caseRequests().map(({ tools }) => tools)).toEqual(Array(6).fill([]));
-  expect(caseRequests().at(-1)?.system).not.toContain("double.spec.js");
+  for (const { system } of caseRequests())
+    expect(system).not.toMatch(/notes\.txt|double\.spec\.js|wait until/);
   expect(containers()).toEqual([]);
 
   await rowOf("second").click();
@@ -138,6 +139,7 @@ it("restarts a run with its attempts, and deletes it with its chats", LONG, asyn
   await page.getByRole("button", { name: "Select a run…" }).click();
   await page.getByRole("button", { name: new RegExp(`^${first.run_name}`) }).click();
   await page.getByRole("button", { name: "Restart" }).click();
+  await page.getByRole("alertdialog").getByText("(passed 2, failed 1)").waitFor();
   await page.getByRole("alertdialog").getByRole("button", { name: "Restart" }).click();
   await page.getByRole("button", { name: "Pause" }).waitFor();
   const [second, ...others] = await bed.client.request("benchmark:getRuns");
@@ -157,12 +159,21 @@ it("pauses without an engine before any prompt is paid for, and goes on later", 
   writeFiles(playground.home, { down: "" });
   writeFiles(bed.project.path, { ".gitignore": "tmp.benchmarks\n" });
   const { uid, run_name } = await startRun({ runName: "polyglot-benchmark" });
-  expect(await statusesOnce(uid, "paused")).toEqual(["error", "queued", "queued"]);
+  await statusesOnce(uid, "paused");
   expect(caseRequests()).toHaveLength(asked);
 
   rmSync(join(playground.home, "down"));
+  instead = (codes) => {
+    writeFiles(playground.home, { down: "" });
+    return [edit(`${codes}/double.js`, STUB, RIGHT)];
+  };
   await bed.client.request("benchmark:resumeRun", uid);
-  expect(await statusesOnce(uid, "completed")).toEqual(["passed", "failed", "failed"]);
+  expect(await statusesOnce(uid, "paused")).toEqual(["queued", "queued", "queued"]);
+  // At once, while the case still ends.
+  rmSync(join(playground.home, "down"));
+  instead = undefined;
+  await bed.client.request("benchmark:resumeRun", uid);
+  expect((await statusesOnce(uid, "completed")).sort()).toEqual(["failed", "failed", "passed"]);
   expect(allText(caseRequests()[asked])).toContain(STUB);
   await expect(bed.client.request("benchmark:writeArtifact", uid, "../../notes.txt", "")).rejects.toThrow(
     "leaves",
@@ -175,23 +186,24 @@ it("pauses without an engine before any prompt is paid for, and goes on later", 
 it("lets no other model stand in, and passes nothing without tests", LONG, async () => {
   const asked = caseRequests().length;
   const gone = await startRun({ largeModels: ["retired"], chatSessions: 3 });
-  expect(await statusesOnce(gone.uid, "completed")).toEqual(Array(3).fill("failed"));
+  await expect.poll(() => statusesOnce(gone.uid, "paused"), LONG).toEqual(Array(3).fill("queued"));
   expect(caseRequests()).toHaveLength(asked);
   const untested = await startRun({ buildAndTest: false, chatSessions: 3 });
   expect(await statusesOnce(untested.uid, "completed")).toEqual(Array(3).fill("chat_completed"));
 });
 
-it("tells a provider's refusal apart from failed tests, and asks no more", LONG, async () => {
+it("pauses when the provider refuses, and passes no solution that ends the tests", LONG, async () => {
   const asked = caseRequests().length;
-  instead = () => [{ refuse: 401 }];
-  const { uid } = await startRun({ chatSessions: 3, maxAttempts: 2 });
-  await statusesOnce(uid, "completed");
+  instead = () => [{ refuse: 402 }];
+  const { uid } = await startRun({ chatSessions: 2 });
+  await expect.poll(() => statusesOnce(uid, "paused"), LONG).toEqual(Array(3).fill("queued"));
+  expect((await bed.client.request("benchmark:getRun", uid)).run.pause_reason).toBeTruthy();
+  expect(caseRequests()).toHaveLength(asked + 2);
+
+  instead = (codes) => [edit(`${codes}/double.js`, STUB, `process.exit(0); ${RIGHT}`)];
+  await bed.client.request("benchmark:resumeRun", uid);
+  expect(await statusesOnce(uid, "completed")).toEqual(Array(3).fill("failed"));
   instead = undefined;
-  for (const { metrics_json } of (await bed.client.request("benchmark:getRun", uid)).cases) {
-    expect(JSON.parse(metrics_json).error).toBeTruthy();
-    expect(JSON.parse(metrics_json).maxAttempts).toBeUndefined();
-  }
-  expect(caseRequests()).toHaveLength(asked + 3);
 });
 
 it("keeps its verdicts over a pause and a killed host, which leaves no container running", LONG, async () => {
@@ -232,7 +244,7 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
       ? ["Fixed."]
       : [
           bash(
-            "pwd; git log --all --format=%s; echo 'echo $(($1 + $2))' > sum.sh; echo '. ./sum.sh' > add.sh",
+            "pwd; git log --all --format=%s; git init -q inner; echo 'echo $(($1 + $2))' > sum.sh; echo '. ./sum.sh' > add.sh",
           ),
           { call: "Read", input: { file_path: inProject("notes.txt") } },
           {
@@ -264,43 +276,59 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
   const { result } = bed.client.events("swe-bench:evaluation-completed")[0];
   expect(result.patch.match(/^\+\+\+ .*/gm)).toEqual(["+++ b/NOTES", "+++ b/add.sh", "+++ b/sum.sh"]);
   await expect.poll(containers, LONG).toEqual([]);
+  // A session's folder is no project of the user's.
+  expect(await bed.client.request("store:get", "recentProjects")).toMatchObject([{ path: bed.project.path }]);
+  const windows = JSON.parse(readFileSync(join(bed.dataDir, "windows.json"), "utf8"));
+  expect([...new Set(Object.values(windows.projects))]).toEqual([bed.project.path]);
 });
 
-it("tells of a patch that doesn't apply, and moves the workspaces all or not at all", LONG, async () => {
-  const { client } = bed;
-  bed.provider.whenever(
-    (request) => allText(request).includes("Issue misfit:"),
-    ({ messages }) =>
-      messages.some(({ results }) => results.length)
-        ? ["Done."]
-        : [{ call: "Bash", input: { command: "echo mine > built" } }],
-  );
-  const addresses = () => [...bed.vantre.output().matchAll(/^Open: (\S+)$/gm)].map(([, address]) => address);
-  const known = addresses().length;
-  await page.getByRole("checkbox", { name: "misfit" }).check();
-  await page.getByRole("button", { name: "Run 1 Instance" }).click();
-  await expect.poll(() => addresses().length, LONG).toBe(known + 1);
-  writeFiles(join(playground.home, "images/jefzda_sweap-images:sums/app"), { built: "in the way\n" });
-  await openWindow(browser, addresses()[known]);
-  await rowOf("misfit").click(LONG);
-  await page.getByText("Error: The patch doesn't apply.").waitFor();
+it(
+  "goes on after a reload, tells of a patch that doesn't apply, and moves the workspaces all or not at all",
+  LONG,
+  async () => {
+    const { client } = bed;
+    let asked = 0;
+    bed.provider.whenever(
+      (request) => allText(request).includes("Issue misfit:"),
+      ({ messages }) => {
+        asked++;
+        if (asked === 1) return [{ silence: true }];
+        return messages.some(({ results }) => results.length)
+          ? ["Done."]
+          : [{ call: "Bash", input: { command: "echo mine > built" } }];
+      },
+    );
+    const addresses = () =>
+      [...bed.vantre.output().matchAll(/^Open: (\S+)$/gm)].map(([, address]) => address);
+    const known = addresses().length;
+    await page.getByRole("checkbox", { name: "misfit" }).check();
+    await page.getByRole("button", { name: "Run 1 Instance" }).click();
+    await expect.poll(() => addresses().length, LONG).toBe(known + 1);
+    writeFiles(join(playground.home, "images/jefzda_sweap-images:sums/app"), { built: "in the way\n" });
+    const session = await openWindow(browser, addresses()[known]);
+    await expect.poll(() => asked, LONG).toBe(1);
+    await session.reload();
+    await session.getByRole("button", { name: "Continue" }).click(LONG);
+    await rowOf("misfit").click(LONG);
+    await page.getByText("Error: The patch doesn't apply.").waitFor();
 
-  const target = join(playground.home, "moved");
-  const move = () =>
-    client.request("swe-bench:change-workspace-directory", target, { migrateExisting: true });
-  await expect(move()).rejects.toThrow("End the sessions first.");
-  for (const { sessionId } of await client.request("swe-bench:get-sessions"))
-    await client.request("swe-bench:end-session", sessionId);
-  const { baseDir } = await client.request("swe-bench:get-workspace-config");
-  const own = readdirSync(baseDir);
-  writeFiles(baseDir, { "theirs/notes.txt": "" });
-  writeFiles(target, { [`${own.at(-1)}/notes.txt`]: "" });
-  await expect(move()).rejects.toThrow();
-  expect(readdirSync(baseDir)).toEqual([...own, "theirs"]);
-  rmSync(target, { recursive: true });
-  await move();
-  expect([readdirSync(baseDir), readdirSync(target)]).toEqual([["theirs"], own]);
-});
+    const target = join(playground.home, "moved");
+    const move = () =>
+      client.request("swe-bench:change-workspace-directory", target, { migrateExisting: true });
+    await expect(move()).rejects.toThrow("End the sessions first.");
+    for (const { sessionId } of await client.request("swe-bench:get-sessions"))
+      await client.request("swe-bench:end-session", sessionId);
+    const { baseDir } = await client.request("swe-bench:get-workspace-config");
+    const own = readdirSync(baseDir);
+    writeFiles(baseDir, { "theirs/notes.txt": "" });
+    writeFiles(target, { [`${own.at(-1)}/notes.txt`]: "" });
+    await expect(move()).rejects.toThrow();
+    expect(readdirSync(baseDir)).toEqual([...own, "theirs"]);
+    rmSync(target, { recursive: true });
+    await move();
+    expect([readdirSync(baseDir), readdirSync(target)]).toEqual([["theirs"], own]);
+  },
+);
 
 it("tells of a missing image, and keeps the catalogue when it can't be fetched", LONG, async () => {
   await page.getByRole("checkbox", { name: "unpublished" }).check();

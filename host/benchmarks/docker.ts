@@ -1,4 +1,6 @@
 import { spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { setTimeout } from "node:timers/promises";
 import type { DockerStatus } from "../../contract";
 import { findBash } from "../system/findBash";
 import { userEnvironment } from "../system/userEnvironment";
@@ -38,22 +40,46 @@ export async function checkDocker(): Promise<DockerStatus> {
 export const assertImage = (image: string): Promise<unknown> =>
   docker(["image", "inspect", "--format", "{{.Id}}", image], { timeoutMs: QUICK_MS });
 
-/** By container: lets its guard go. */
-const guards = new Map<string, () => void>();
+const GIB = 2 ** 30;
+
+/** One program in a container must leave the others, and the user, their machine. */
+async function limits(): Promise<string[]> {
+  const { stdout } = await tryDocker(["info", "--format", "{{.MemTotal}}"], { timeoutMs: QUICK_MS });
+  const memory = String(Math.min(Math.floor(Number(stdout) / 2) || Infinity, 8 * GIB));
+  return [
+    ...["--memory", memory, "--memory-swap", memory, "--pids-limit", "1024"],
+    ...["--ulimit", `fsize=${4 * GIB}`],
+    // What is printed is read as it comes. Kept, it would fill the engine's disk.
+    ...["--log-driver", "none"],
+  ];
+}
+
+/** By container: lets its guard go, or has it remove the container. */
+const guards = new Map<string, (isRemoved: boolean) => void>();
 
 /** Ending the client would leave the container running. */
 export async function removeContainer(name: string): Promise<void> {
-  await tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => {});
-  guards.get(name)?.();
+  const end = await tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => null);
+  guards.get(name)?.(end?.exitCode === 0 || /No such container/i.test(end?.stderr ?? ""));
   guards.delete(name);
 }
 
 /**
  * A container outlives a host that is killed, and an endless loop in it would run for ever. So a shell waits
- * for a line from the host, and removes the container when its input ends without one.
+ * for a line from the host, and removes the container when its input ends without one. For a day it asks an
+ * engine that doesn't answer again. It goes by a label, since the next container may have the same name.
  */
+const GUARD = `read -r && exit
+for ((i = 0; i < 8640; i++)); do
+  ids=$(docker ps -aq --filter "label=$0") && { [ -z "$ids" ] || docker rm -f $ids; } && exit
+  sleep 10
+done`;
+
+/** The only place that makes a container. It has limits, and is gone after every end. */
 export async function createContainer(name: string, create: string[]): Promise<void> {
-  const guard = spawn(findBash() ?? "bash", ["--norc", "-c", 'read -r || docker rm -f "$0"', name], {
+  const given = await limits();
+  const label = `vantre=${randomUUID()}`;
+  const guard = spawn(findBash() ?? "bash", ["--norc", "-c", GUARD, label], {
     detached: true,
     windowsHide: true,
     stdio: ["pipe", "ignore", "ignore"],
@@ -61,8 +87,8 @@ export async function createContainer(name: string, create: string[]): Promise<v
   });
   guard.on("error", () => {}).unref();
   guard.stdin.on("error", () => {});
-  guards.set(name, () => guard.stdin.end("\n"));
-  await docker(["create", "--name", name, ...create], { timeoutMs: QUICK_MS });
+  guards.set(name, (isRemoved) => guard.stdin.end(isRemoved ? "\n" : ""));
+  await docker(["create", "--name", name, "--label", label, ...given, ...create], { timeoutMs: QUICK_MS });
 }
 
 /** Makes a container for the length of `work`. `create` is what follows the name: options, image and command. */
@@ -77,14 +103,46 @@ export async function withContainer<T>(name: string, create: string[], work: () 
   }
 }
 
+/** For tests that failed: they may have broken off because of what others wrote. */
+export function assertRoom(output: string): void {
+  if (/No space left on device|ENOSPC/.test(output))
+    throw new DockerError("The disk on which Docker keeps its containers is full.");
+}
+
+const MEASURE_MS = 5000;
+
+/** Ends a container that has written too much. Answers whether it had to. */
+async function watchDisk(name: string, most: number, signal: AbortSignal): Promise<boolean> {
+  for (;;) {
+    await setTimeout(MEASURE_MS, undefined, { signal, ref: false });
+    const format = ["--format", "{{.SizeRw}}", name, "--size"];
+    const { stdout } = await tryDocker(["inspect", ...format], { timeoutMs: QUICK_MS, signal });
+    if (Number(stdout) <= most || !Number(stdout)) continue;
+    await tryDocker(["kill", name], { timeoutMs: QUICK_MS });
+    return true;
+  }
+}
+
+export interface ContainerEnd extends ProgramEnd {
+  /** it was ended because it had written more than it may */
+  wroteTooMuch: boolean;
+}
+
 /** Runs a container's command to its end. The exit code is that command's, never the client's own. */
-export async function runContainer(name: string, call: ProgramCall): Promise<ProgramEnd> {
-  const end = await tryDocker(["start", "-a", name], call);
-  if (end.timedOut) return end;
+export async function runContainer(
+  name: string,
+  { mostDisk, ...call }: ProgramCall & { mostDisk: number },
+): Promise<ContainerEnd> {
+  const ended = new AbortController();
+  const watch = watchDisk(name, mostDisk, ended.signal).catch(() => false);
+  const end = await tryDocker(["start", "-a", name], call).finally(() => ended.abort());
+  const wroteTooMuch = await watch;
+  if (end.timedOut || wroteTooMuch) return { ...end, wroteTooMuch };
   const format = "{{.State.Status}} {{.State.ExitCode}}";
   const state = await docker(["inspect", "--format", format, name], { timeoutMs: QUICK_MS });
   const [status, code] = state.trim().split(" ");
   if (status !== "exited")
     throw new DockerError(`The container didn't run: ${end.stderr.trim().slice(-1000)}`);
-  return { ...end, exitCode: Number(code) };
+  if (code !== "0") assertRoom(end.output);
+  return { ...end, exitCode: Number(code), wroteTooMuch };
 }

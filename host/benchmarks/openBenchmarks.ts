@@ -1,12 +1,13 @@
 /**
  * Runs of benchmarks, which this folder carries out for the windows. Every verdict is found in a container
- * (`docker.ts`). `polyglot/` takes each exercise through its attempts and has one window send the prompts;
- * such a chat has no tools, and only its edits of the solution files are taken. `sweBench/` gives each
- * instance a checkout, a container and a window. What a chat may do there follows from its folder, never from
- * a request's flag.
+ * (`docker.ts`, which gives each its limits and its end). A verdict says something about the model, or there is
+ * none: trouble of the provider, the engine or the machine pauses the work with its reason. `polyglot/` takes
+ * each exercise through its attempts and has one window send the prompts; such a chat has no tools, and only
+ * its edits of the solution files are taken. `sweBench/` gives each instance a checkout, a container and a
+ * window. What a chat may do there follows from its folder, never from a request's flag.
  */
 
-import { mkdir } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import {
   BENCHMARKS_FOLDER,
@@ -33,8 +34,12 @@ type BenchmarkFamily = Family<keyof BenchmarkRequests, keyof BenchmarkMessages>;
 export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFamily> {
   const { windows, projects, picker, ending } = needs;
   const root = join(needs.dataDir, "benchmarks");
+  const scratchRoot = join(root, "scratch");
+  // A host that was killed has left its own there.
+  await rm(scratchRoot, { recursive: true, force: true, maxRetries: 3 });
+  await mkdir(scratchRoot, { recursive: true });
   const [polyglot, workspaces] = await Promise.all([
-    openPolyglot(needs),
+    openPolyglot({ ...needs, scratchRoot }),
     openWorkspaces(root, createTellUser(windows)),
   ]);
   const { store } = polyglot;
@@ -42,6 +47,7 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
   const catalogue = createCatalogue(join(root, "instances"));
   const sessions = createSessions({
     ...needs,
+    scratchRoot,
     harnessOf: createHarnesses(join(root, "test-scripts")),
     makeFolder: workspaces.make,
   });
@@ -126,7 +132,10 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
       "automation:context-files-ready": (_page, { chatId }) => polyglot.chatIsReady(chatId),
       "automation:artifact-finished": (_page, { caseId }) => polyglot.promptIsDone(caseId),
       "automation:followup-finished": (_page, { caseId }) => polyglot.promptIsDone(caseId),
-      "swe-bench:listening": sessions.pageListens,
+      "swe-bench:listening": (page) => {
+        polyglot.pageListens(page);
+        sessions.pageListens(page);
+      },
       "swe-bench:workflow-completed": (page) => sessions.report(page),
       "swe-bench:workflow-failed": (page, { error }) => sessions.report(page, error || "Unknown error"),
     },

@@ -1,11 +1,20 @@
 import { setMaxListeners } from "node:events";
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { type BenchmarkCasePatch, type BenchmarkRunStatus, LogCategory } from "../../../contract";
+import {
+  type BenchmarkCasePatch,
+  type BenchmarkRunStatus,
+  BUILDER_IMAGE,
+  type CaseChat,
+  LogCategory,
+  NO_WINDOW,
+} from "../../../contract";
+import type { Caller } from "../../channels";
 import { staysInside } from "../../files/disk/followLinks";
 import { replaceFile } from "../../storage/replaceFile";
+import { assertImage } from "../docker";
 import type { BenchmarkNeeds } from "../needs";
-import { createCaseChats } from "./caseChats";
+import { createCaseChats, NoWindow } from "./caseChats";
 import { copyExercises } from "./exercises";
 import { exercisesOf, runCase } from "./runCase";
 import { type Case, openRunStore, QUEUED, type Run } from "./runStore";
@@ -24,16 +33,25 @@ const shuffled = <T>(list: T[]): T[] =>
     .sort((a, b) => a.place - b.place)
     .map(({ item }) => item);
 
-export async function openPolyglot(needs: BenchmarkNeeds) {
+export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string }) {
   const { windows, chats, log } = needs;
   const store = await openRunStore(join(needs.dataDir, "benchmarks", "runs"), windows);
   const caseChats = createCaseChats(needs);
   const works = new Map<Run, Work>();
 
-  const fail = (run: Run) => async (error: unknown) => {
-    log.error(LogCategory.BENCHMARK, "Run {} failed: {}", run.config.runName, error);
-    await store.change(run, { status: "error" }).catch(() => {});
+  /** Whatever isn't a verdict ends here: the run waits for the user, and tells why. */
+  const pauseBecause = (run: Run) => async (error: Error) => {
+    log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
+    const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;
+    // A disk that is full keeps it from being stored, which a restart makes up for.
+    await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
+
+  /** Before any money is spent. */
+  async function assertReady({ project, config }: Run): Promise<void> {
+    if (!caseChats.pagesOf(project).length) throw new NoWindow();
+    if (config.buildAndTest) await assertImage(BUILDER_IMAGE);
+  }
 
   async function listCases(run: Run, signal: AbortSignal): Promise<void> {
     const found: [language: string, slug: string][] = [];
@@ -46,28 +64,45 @@ export async function openPolyglot(needs: BenchmarkNeeds) {
     await store.change(run, { hasCases: true });
   }
 
+  /** Those that were tried before come last, so that one with a trouble of its own holds up no other. */
+  const nextCase = ({ cases }: Run, { busy }: Work): Case | undefined =>
+    cases
+      .filter((one) => one.status === "queued" && !busy.has(one))
+      .reduce<Case | undefined>(
+        (first, one) => (first && first.chatIds.length <= one.chatIds.length ? first : one),
+        undefined,
+      );
+
+  /** The case has its verdict afterwards, or is queued again and the run is paused. */
+  async function work(run: Run, one: Case, { cancel: { signal } }: Work): Promise<void> {
+    try {
+      await assertReady(run);
+      await runCase({ ...needs, store, caseChats }, run, one, signal);
+    } catch (error) {
+      // First, since whoever sees the run paused may resume it at once.
+      const queued = store.changeCase(run, one, QUEUED()).catch(() => {});
+      if (!signal.aborted) await pauseBecause(run)(error as Error);
+      await queued;
+    }
+  }
+
   /** Begins as many cases as there are free places, and notices the run's end. */
-  function goOn(run: Run, work: Work): void {
-    const { busy, cancel } = work;
-    if (work.listing || cancel.signal.aborted) return;
-    for (const one of run.cases) {
-      if (run.status !== "running" || busy.size >= run.config.chatSessions) break;
-      if (one.status !== "queued" || busy.has(one)) continue;
-      const ended = runCase({ ...needs, store, caseChats }, run, one, cancel.signal)
-        .then((canGoOn) => (canGoOn ? undefined : pause(run)))
-        .catch(fail(run))
-        .then(() => {
-          busy.delete(one);
-          goOn(run, work);
-        });
+  function goOn(run: Run, current: Work): void {
+    const { busy, cancel } = current;
+    if (current.listing || cancel.signal.aborted) return;
+    while (run.status === "running" && busy.size < run.config.chatSessions) {
+      const one = nextCase(run, current);
+      if (!one) break;
+      const ended = work(run, one, current).then(() => {
+        busy.delete(one);
+        goOn(run, current);
+      });
       busy.set(one, ended);
     }
     if (busy.size) return;
     works.delete(run);
-    if (run.status === "error") return;
-    if (run.cases.every(({ isDone }) => isDone))
-      store.change(run, { status: run.cases.length ? "completed" : "error" }).catch(fail(run));
-    else pause(run).catch(fail(run));
+    if (run.hasCases && run.cases.every(({ isDone }) => isDone))
+      store.change(run, { status: run.cases.length ? "completed" : "error" }).catch(pauseBecause(run));
   }
 
   async function pause(run: Run): Promise<void> {
@@ -75,24 +110,29 @@ export async function openPolyglot(needs: BenchmarkNeeds) {
   }
 
   async function start(run: Run, startedAt = Date.now()): Promise<void> {
+    const obstacle = await assertReady(run).catch((error: Error) => error);
+    // It may have been stopped or deleted meanwhile.
+    store.get(run.config.runUid);
     if (works.get(run)?.cancel.signal.aborted) throw new Error("The run is being stopped.");
-    const work: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map() };
+    if (obstacle) return pauseBecause(run)(obstacle);
+    const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map() };
     // Every case under way listens.
-    setMaxListeners(0, work.cancel.signal);
-    works.set(run, work);
-    const again = run.cases.filter((one) => !one.isDone && one.status !== "queued" && !work.busy.has(one));
-    const saved = Promise.all([
-      ...again.map((one) => store.changeCase(run, one, QUEUED())),
-      store.change(run, { status: "running", startedAt: run.startedAt ?? startedAt }),
-    ]);
+    setMaxListeners(0, current.cancel.signal);
+    works.set(run, current);
+    const fields = {
+      status: "running",
+      pauseReason: undefined,
+      startedAt: run.startedAt ?? startedAt,
+    } as const;
+    const saved = store.change(run, fields);
     if (!run.hasCases)
-      work.listing ??= listCases(run, work.cancel.signal)
-        .catch(fail(run))
+      current.listing ??= listCases(run, current.cancel.signal)
+        .catch(pauseBecause(run))
         .then(() => {
-          work.listing = undefined;
-          goOn(run, work);
+          current.listing = undefined;
+          goOn(run, current);
         });
-    goOn(run, work);
+    goOn(run, current);
     await saved;
   }
 
@@ -123,7 +163,20 @@ export async function openPolyglot(needs: BenchmarkNeeds) {
       // A window may still report on a case that was cancelled.
       if (!works.get(run)?.busy.has(one) || one.isDone || one.status === "queued") return;
       if (patch.status !== "failed") return store.patchCase(run, one, patch);
-      caseChats.answer(one.chatIds.at(-1), new Error(patch.metrics?.error ?? "The prompt failed."));
+      caseChats.answer(
+        one.chatIds.at(-1),
+        new Error(patch.metrics?.error?.replace(/^Error: /, "") ?? "The prompt failed."),
+      );
+    },
+    /** Closes the tabs of cases that were under way when the project's last window or the host went down. */
+    pageListens(page: Caller): void {
+      const { interruptedChats } = store;
+      const isOfPage = ({ projectPath }: CaseChat) =>
+        caseChats.pagesOf(projectPath).some(({ pageId }) => pageId === page.pageId);
+      for (const chat of interruptedChats.filter(isOfPage)) {
+        windows.send(page, "benchmark:close-tab", { ...chat, forceClose: true });
+        interruptedChats.splice(interruptedChats.indexOf(chat), 1);
+      }
     },
     chatIsReady: (chatId: string) => caseChats.answer(chatId),
     promptIsDone: (caseId: number) => caseChats.answer(findCase(caseId)[1].chatIds.at(-1)),

@@ -1,18 +1,18 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { BUILDER_IMAGE, caseChatTitle, experimentFolder, sumReplies } from "../../../contract";
-import { assertImage, DockerError } from "../docker";
+import { caseChatTitle, experimentFolder, sumReplies } from "../../../contract";
 import type { BenchmarkNeeds } from "../needs";
 import { cutOutput } from "../runProgram";
 import { type CaseChats, NoWindow } from "./caseChats";
 import { copySolution, type Exercise, readExercise, readSolution } from "./exercises";
-import { type Case, QUEUED, type Run, type RunStore, toCaseRow, toRunRow } from "./runStore";
+import { type Case, type Run, type RunStore, toCaseRow, toRunRow } from "./runStore";
 import { runTests, TEST_SECONDS } from "./runTests";
 
 export interface CaseNeeds extends BenchmarkNeeds {
   store: RunStore;
   caseChats: CaseChats;
+  scratchRoot: string;
 }
 
 export const exercisesOf = (run: Run, language: string): string =>
@@ -24,15 +24,15 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/** Takes a case to its verdict. Answers false when the run can't go on, through no fault of the case. */
-export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<boolean> {
+/** Takes a case to its verdict. What it throws says nothing about the model, and leaves the case without one. */
+export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, windows, turns } = needs;
   const { project, config } = run;
   const { runUid, maxAttempts } = config;
   const { language, slug, id: caseId } = one;
   // Every window has the handlers: told to all of them, each prompt would be paid for several times.
   const [page] = caseChats.pagesOf(project);
-  if (!page) return false;
+  if (!page) throw new NoWindow();
   const chatId = randomUUID();
   const chat = { projectPath: project, chatId };
   const experiment = join(config.runDir, experimentFolder(language, slug));
@@ -55,8 +55,6 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
 
   async function prepare(): Promise<Exercise> {
     await store.changeCase(run, one, { status: "preparing", chatIds: [...one.chatIds, chatId] });
-    // Before any money is spent.
-    if (config.buildAndTest) await assertImage(BUILDER_IMAGE);
     const exercise = await readExercise(join(exercisesOf(run, language), slug));
     await rm(experiment, { recursive: true, force: true });
     await mkdir(join(experiment, "log"), { recursive: true });
@@ -91,7 +89,10 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
       await store.patchCase(run, one, { status: "chat_completed" });
       await store.patchCase(run, one, { status: "testing" });
       const container = `${config.docker.containerName}-${caseId}`;
-      const { failure, output } = await runTests({ exercise, language, codes, container, signal });
+      const { failure, output } = await runTests({
+        ...{ exercise, language, codes, container, signal },
+        scratchRoot: needs.scratchRoot,
+      });
       await writeFile(join(experiment, "log", `test_output_${attempt}.log`), output);
       one.metrics.maxAttempts = maxAttempts;
       if (!failure) return finish("passed", { passedAttempt: attempt });
@@ -108,19 +109,9 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
   const release = caseChats.guard(chatId, config.largeModels);
   try {
     await solve(await prepare());
-    return true;
-  } catch (error) {
-    const { message } = error as Error;
-    if (signal.aborted || error instanceof NoWindow) await store.changeCase(run, one, QUEUED());
-    else if (error instanceof DockerError)
-      await store.patchCase(run, one, { status: "error", metrics: { error: message } });
-    else {
-      await finish("failed", { error: message });
-      return true;
-    }
-    return false;
   } finally {
-    windows.send(page, "benchmark:close-tab", { ...chat, forceClose: false });
+    if (windows.has(page.pageId)) windows.send(page, "benchmark:close-tab", { ...chat, forceClose: false });
+    else store.interruptedChats.push(chat);
     if (turns.running(chatId)) await turns.stop(chatId, { keepBackgroundTasks: false });
     release();
   }

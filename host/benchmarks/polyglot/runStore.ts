@@ -8,6 +8,7 @@ import {
   type BenchmarkRun,
   type BenchmarkRunConfig,
   type BenchmarkRunStatus,
+  type CaseChat,
   EXERCISES_FOLDER,
   POLYGLOT_LANGUAGES,
 } from "../../../contract";
@@ -37,6 +38,8 @@ export interface Run {
   config: Required<BenchmarkRunConfig>;
   project: string;
   status: BenchmarkRunStatus;
+  /** why it paused by itself */
+  pauseReason?: string;
   startedAt?: number;
   /** all exercises were copied, and have their cases */
   hasCases: boolean;
@@ -56,6 +59,7 @@ const CASE: Fields = {
 const RUN: Fields = {
   project: "string",
   status: "string",
+  "pauseReason?": "string",
   "startedAt?": "number",
   config: {
     runUid: "string",
@@ -70,7 +74,7 @@ const RUN: Fields = {
   },
 };
 
-export const toRunRow = ({ config, status, startedAt }: Run): BenchmarkRun => ({
+export const toRunRow = ({ config, project, status, pauseReason, startedAt }: Run): BenchmarkRun => ({
   uid: config.runUid,
   run_name: config.runName,
   suite: config.suite,
@@ -85,7 +89,9 @@ export const toRunRow = ({ config, status, startedAt }: Run): BenchmarkRun => ({
   benchmark_dir: config.benchmarkDir,
   run_dir: config.runDir,
   manifest_path: join(config.runDir, "manifest.json"),
+  project,
   status,
+  pause_reason: pauseReason,
   started_at: startedAt,
 });
 
@@ -130,6 +136,8 @@ export async function openRunStore(root: string, windows: Windows) {
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();
   const reportDamage = createTellUser(windows);
+  /** their tabs stand in the layouts that windows have stored */
+  const interruptedChats: CaseChat[] = [];
   let lastId = 0;
 
   for (const uid of await readdir(root).catch(() => [])) {
@@ -143,7 +151,11 @@ export async function openRunStore(root: string, windows: Windows) {
     run.cases = cases.filter((one) => one !== undefined).sort((a, b) => a.id - b.id);
     // What was under way when the host ended waits for the user.
     if (run.status === "running") run.status = "paused";
-    for (const one of run.cases) if (!one.isDone && one.status !== "error") Object.assign(one, QUEUED());
+    for (const one of run.cases.filter(({ isDone }) => !isDone)) {
+      const chatId = one.status !== "queued" && one.chatIds.at(-1);
+      if (chatId) interruptedChats.push({ projectPath: run.project, chatId });
+      Object.assign(one, QUEUED());
+    }
     lastId = Math.max(lastId, run.cases.at(-1)?.id ?? 0);
     runs.set(uid, run);
   }
@@ -159,12 +171,15 @@ export async function openRunStore(root: string, windows: Windows) {
 
   async function changeCase(run: Run, one: Case, fields: Partial<Case>): Promise<void> {
     Object.assign(one, fields);
-    await save(run, one);
+    const saved = save(run, one);
     const event = { runUid: run.config.runUid, caseId: one.id, status: one.status, caseData: toCaseRow(one) };
+    // Also when the disk is full, which is one of the things to tell.
     windows.broadcast("benchmark:case-status", event);
+    await saved;
   }
 
   return {
+    interruptedChats,
     all: () => [...runs.values()].sort((a, b) => b.config.runTimestamp - a.config.runTimestamp),
     get(uid: string): Run {
       const run = runs.get(uid);
@@ -188,6 +203,7 @@ export async function openRunStore(root: string, windows: Windows) {
       const config = {
         ...given,
         runName,
+        wantedName: given.runName,
         runDir: join(parent, runName),
         languages: [...new Set(given.languages)].filter((one) => POLYGLOT_LANGUAGES.includes(one)),
         chatSessions: within(given.chatSessions, 20),
@@ -202,14 +218,15 @@ export async function openRunStore(root: string, windows: Windows) {
       runs.set(runUid, run);
       return run;
     },
-    async change(run: Run, fields: Partial<Pick<Run, "status" | "startedAt" | "hasCases">>): Promise<void> {
+    async change(
+      run: Run,
+      fields: Partial<Pick<Run, "status" | "pauseReason" | "startedAt" | "hasCases">>,
+    ): Promise<void> {
       Object.assign(run, fields);
-      await save(run);
-      windows.broadcast("benchmark:run-status", {
-        runUid: run.config.runUid,
-        status: run.status,
-        ts: Date.now(),
-      });
+      const saved = save(run);
+      const { status } = run;
+      windows.broadcast("benchmark:run-status", { runUid: run.config.runUid, status, ts: Date.now() });
+      await saved;
     },
     async addCase(run: Run, language: string, slug: string): Promise<Case> {
       if (!run.config.languages.includes(language) || !isPlainName(slug))

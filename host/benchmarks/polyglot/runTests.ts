@@ -1,8 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { BUILDER_IMAGE } from "../../../contract";
-import { docker, runContainer, withContainer } from "../docker";
+import { DockerError, docker, runContainer, withContainer } from "../docker";
 import { assembleForTests, type Exercise } from "./exercises";
 
 export const TEST_SECONDS = 180;
@@ -16,11 +15,33 @@ export interface TestOutcome {
 const BUILD_FAILURE =
   /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:/;
 
+/** How tests say that they ran. A solution that ends the program before them leaves the exit code 0 as well. */
+const REPORTS: Record<string, RegExp> = {
+  python: /\b[1-9]\d* passed\b/,
+  javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
+  rust: /^test result: ok\. [1-9]\d* passed/m,
+  go: /^--- PASS/m,
+  cpp: /^All tests passed \([1-9]/m,
+  java: /<testsuite [^>]*\btests="[1-9]/,
+};
+
+/** What makes tests report that wouldn't. Java's write to files alone. */
+const COMMANDS: Record<string, string[]> = {
+  go: ["env", "GOFLAGS=-v", "/test-scripts/go-test.sh"],
+  java: ["bash", "-c", "/test-scripts/java-test.sh && head -c 1000 build/test-results/test/*.xml"],
+};
+
+/** a shell's exit codes for a program that isn't there, or can't be run */
+const CANNOT_START = new Set([126, 127]);
+const MOST_DISK = 2 * 2 ** 30;
+
 interface TestRun {
   exercise: Exercise;
   language: string;
   codes: string;
   container: string;
+  /** takes the files on their way */
+  scratchRoot: string;
   signal: AbortSignal;
 }
 
@@ -30,21 +51,34 @@ export async function runTests({
   language,
   codes,
   container,
+  scratchRoot,
   signal,
 }: TestRun): Promise<TestOutcome> {
   // The C++ builds take their target's name from the folder.
   const workdir = `/workspace/${basename(exercise.folder)}`;
-  const scratch = await mkdtemp(join(tmpdir(), "vantre-case-"));
+  const scratch = await mkdtemp(join(scratchRoot, "case-"));
   try {
     await assembleForTests(exercise, codes, scratch);
-    const create = ["-w", workdir, BUILDER_IMAGE, `/test-scripts/${language}-test.sh`];
-    const { output, exitCode, timedOut } = await withContainer(container, create, async () => {
+    const create = [
+      "-w",
+      workdir,
+      BUILDER_IMAGE,
+      ...(COMMANDS[language] ?? [`/test-scripts/${language}-test.sh`]),
+    ];
+    const end = await withContainer(container, create, async () => {
       await docker(["cp", `${scratch}/.`, `${container}:${workdir}`], { signal });
-      return runContainer(container, { signal, timeoutMs: TEST_SECONDS * 1000 });
+      return runContainer(container, { signal, timeoutMs: TEST_SECONDS * 1000, mostDisk: MOST_DISK });
     });
-    if (timedOut)
+    const { output, exitCode } = end;
+    if (end.timedOut)
       return { failure: "timeout", output: `${output}\nThe tests didn't end within ${TEST_SECONDS} s.` };
-    if (exitCode === 0) return { output };
+    if (end.wroteTooMuch)
+      return { failure: "test", output: `${output}\nThe tests were ended: they wrote more than 2 GB.` };
+    if (exitCode === 0 && REPORTS[language].test(output)) return { output };
+    if (exitCode === 0)
+      return { failure: "test", output: `${output}\nThe program ended before the tests had run.` };
+    if (CANNOT_START.has(exitCode ?? 0) && /not found|No such file|Permission denied/i.test(output))
+      throw new DockerError(`The tests couldn't be started: ${output.trim().slice(-500)}`);
     return { failure: BUILD_FAILURE.test(output) ? "build" : "test", output };
   } finally {
     await rm(scratch, { recursive: true, force: true });

@@ -46,7 +46,11 @@ xargs -0 git --literal-pathspecs add -f -- < /tmp/tracked || true
 git -c user.name=Vantre -c user.email=vantre@localhost commit -q --no-verify -m Start
 git rev-parse HEAD`;
   return withContainer(name, scriptIn(image, script), async () => {
-    const { exitCode, stdout, output } = await runContainer(name, { signal, timeoutMs: STEP_MS });
+    const { exitCode, stdout, output } = await runContainer(name, {
+      signal,
+      timeoutMs: STEP_MS,
+      mostDisk: Infinity,
+    });
     if (exitCode !== 0) throw new Error(`The repository couldn't be prepared: ${output.trim().slice(-1000)}`);
     await docker(["cp", `${name}:/app/.`, to], { signal });
     return stdout.trim().split("\n").at(-1) as string;
@@ -58,9 +62,12 @@ export async function startSandbox({ image }: Instance, name: string, workDir: s
   const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
   const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
   await createContainer(name, create);
-  await docker(["start", name], { timeoutMs: STEP_MS });
+  await wakeSandbox(name);
   await docker(execIn(name, TRUST_CHECKOUT), { timeoutMs: STEP_MS });
 }
+
+/** An engine that was started anew has stopped it. */
+export const wakeSandbox = (name: string): Promise<string> => docker(["start", name], { timeoutMs: STEP_MS });
 
 export const execIn = (name: string, script: string): string[] => [
   "exec",
@@ -88,8 +95,14 @@ export async function readPatch(name: string, firstCommit: string): Promise<Buff
   const script = `set -eo pipefail
 export GIT_INDEX_FILE=/tmp/patch-index
 git read-tree ${shellQuote(firstCommit)}
-git add -A
+# A repository that the agent has made inside can't be added, and is no part of its solution.
+nested=()
+while IFS= read -r -d '' path; do
+  if [[ $path == */ ]]; then nested+=(":(exclude,literal)$path"); fi
+done < <(git ls-files -z -o --exclude-standard)
+git add -A -- . "\${nested[@]}"
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
+  await wakeSandbox(name);
   const parts: string[] = [];
   // Read as it comes, since only the end of a long output is kept otherwise. No warning may mix in.
   await docker(execIn(name, script), {

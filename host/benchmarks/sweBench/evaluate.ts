@@ -1,9 +1,8 @@
 import { lstat, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
 import { shellQuote } from "../../agent/commands/quote";
-import { docker, runContainer, withContainer } from "../docker";
+import { assertRoom, docker, runContainer, withContainer } from "../docker";
 import { cutOutput } from "../runProgram";
 import type { Instance } from "./catalogue";
 import { scriptIn } from "./checkout";
@@ -18,10 +17,13 @@ export interface Evaluation {
   folder: string;
   workDir: string;
   container: string;
+  /** takes the files on their way */
+  scratchRoot: string;
   signal: AbortSignal;
 }
 
 const LIMIT_MS = 60 * 60_000;
+const MOST_DISK = 20 * 2 ** 30;
 const PATCH_REFUSED = 86;
 
 const entryScript = ({ instance, harness, patch }: Evaluation) => `${harness.exports.join("\n")}
@@ -42,7 +44,7 @@ async function runHiddenTests(
   log: string,
 ): Promise<{ output: string; passing: Set<string>; error?: string }> {
   const { instance, harness, patch, container, signal } = evaluation;
-  const scratch = await mkdtemp(join(tmpdir(), "vantre-evaluation-"));
+  const scratch = await mkdtemp(join(evaluation.scratchRoot, "evaluation-"));
   const files = {
     "patch.diff": patch,
     "run_script.sh": harness.runScript,
@@ -53,11 +55,13 @@ async function runHiddenTests(
     for (const [name, content] of Object.entries(files)) await writeFile(join(scratch, name), content);
     return await withContainer(container, scriptIn(instance.image, "bash /workspace/entry.sh"), async () => {
       await docker(["cp", `${scratch}/.`, `${container}:/workspace`], { signal });
-      const { output, exitCode, timedOut } = await runContainer(container, { signal, timeoutMs: LIMIT_MS });
+      const end = await runContainer(container, { signal, timeoutMs: LIMIT_MS, mostDisk: MOST_DISK });
+      const { output, exitCode } = end;
       await writeFile(log, output);
       if (exitCode === PATCH_REFUSED)
         return { output, passing: new Set<string>(), error: "The patch doesn't apply." };
-      if (timedOut) throw new Error("The tests didn't end within an hour.");
+      if (end.timedOut) throw new Error("The tests didn't end within an hour.");
+      if (end.wroteTooMuch) throw new Error("The tests were ended: they wrote more than 20 GB.");
       if (exitCode !== 0) throw new Error(`The tests left no result: ${output.trim().slice(-500)}`);
       const result = join(scratch, "output.json");
       await docker(["cp", `${container}:/workspace/output.json`, result], { signal });
@@ -92,9 +96,12 @@ export async function evaluate(evaluation: Evaluation): Promise<SweBenchEvaluati
     tests: names.map((name) => ({ name, passed: passing.has(name) })),
   });
   const { instance_id, fail_to_pass, pass_to_pass } = instance.listed;
+  const passed =
+    fail_to_pass.length > 0 && [...fail_to_pass, ...pass_to_pass].every((name) => passing.has(name));
+  if (!passed) assertRoom(output);
   const verdict = {
     instance_id,
-    passed: fail_to_pass.length > 0 && [...fail_to_pass, ...pass_to_pass].every((name) => passing.has(name)),
+    passed,
     fail_to_pass: group(fail_to_pass),
     pass_to_pass: group(pass_to_pass),
     error,

@@ -4,7 +4,7 @@ import { type Tool, ToolError } from "../../agent/tools/tool";
 import { staysInside } from "../../files/disk/followLinks";
 import { tryDocker } from "../docker";
 import { cutOutput } from "../runProgram";
-import { execIn, giveBackScript } from "./checkout";
+import { execIn, giveBackScript, wakeSandbox } from "./checkout";
 
 const KEPT = ["Read", "ReadRange", "Edit", "Write", "NotebookEdit", "Glob", "Grep", "TodoWrite", "EndTurn"];
 const PATH_ARGUMENTS = ["file_path", "notebook_path", "path"];
@@ -51,6 +51,7 @@ const containerBash = (container: string, exports: string[]): Tool => ({
       // The limit is kept inside, since ending the client ends nothing there. The file tools run as the user.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
+      await wakeSandbox(container);
       const { output, exitCode } = await tryDocker(execIn(container, script), call);
       const stdout = cutOutput(output, 30_000);
       if (exitCode === 0) return { raw: { stdout, stderr: "" }, forModel: stdout || "(no output)" };

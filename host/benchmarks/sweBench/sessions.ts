@@ -6,6 +6,7 @@ import type { ToolUser } from "../../agent/tools/toolTable";
 import type { Caller } from "../../channels";
 import type { RunningTurn } from "../../turns/turns";
 import { assertModel } from "../assertModel";
+import { DockerError } from "../docker";
 import type { BenchmarkNeeds } from "../needs";
 import type { Instance } from "./catalogue";
 import { copyCheckout, endSandbox, pullImage, readPatch, startSandbox } from "./checkout";
@@ -23,8 +24,7 @@ interface Session extends SweBenchSessionInfo {
   firstCommit: string;
   cancel: AbortController;
   rounds: number;
-  /** its window has been told to begin; a reload must not begin again */
-  isTold?: boolean;
+  /** since its first turn; a window that reloads must not begin again */
   chatId?: string;
   /** the user has stopped the running turn, and may go on later */
   isStopped?: boolean;
@@ -33,6 +33,7 @@ interface Session extends SweBenchSessionInfo {
 }
 
 interface SessionNeeds extends BenchmarkNeeds {
+  scratchRoot: string;
   harnessOf(instanceId: string): Promise<Harness>;
   makeFolder(name: string): Promise<string>;
 }
@@ -79,14 +80,17 @@ export function createSessions(needs: SessionNeeds) {
         modelName: options.modelName,
         patch: await readPatch(container, firstCommit),
         container: `${container}-tests`,
+        scratchRoot: needs.scratchRoot,
         signal: cancel.signal,
       });
       session.status = "completed";
       windows.broadcast("swe-bench:evaluation-completed", { instanceId, result });
     } catch (error) {
-      session.status = "error";
       const text = cancel.signal.aborted ? "The session was ended." : (error as Error).message;
+      const canRepeat = error instanceof DockerError && session.windowId && !cancel.signal.aborted;
+      session.status = canRepeat ? "running" : "error";
       windows.broadcast("swe-bench:evaluation-error", { instanceId, error: text });
+      if (canRepeat) return wait(session, text);
     }
     await endSandbox(container);
     freePlace();
@@ -97,25 +101,34 @@ export function createSessions(needs: SessionNeeds) {
     if (session?.status === "running") session.concluded = judge(session, failure);
   }
 
+  /** The provider or the window failed, not the model. The session waits for the user's "Continue", as after Stop. */
+  function wait(session: Session, reason: string): void {
+    session.isStopped = true;
+    const { instanceId } = session;
+    windows.broadcast("swe-bench:session-progress", { instanceId, step: `Paused: ${reason}`, progress: 100 });
+  }
+
   /** A turn usually ends without a report, waiting for a user who isn't there. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.isStopped) return;
-    if (!windows.has(page.pageId))
-      return conclude(session, "The session's window went away during the work.");
+    // It reloads, or its end is told in a moment.
+    if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
       | undefined;
     if (reply?.stopReason === "user_stop") return;
-    const hasFailed = reply?.stopReason === "error" || reply?.stopReason === "timeout";
-    conclude(session, hasFailed ? reply.errorMessage || "The model's request failed." : undefined);
+    if (reply?.stopReason === "error" || reply?.stopReason === "timeout")
+      return wait(session, reply.errorMessage || "The model's request failed.");
+    conclude(session);
   }
 
   async function end(session: Session): Promise<void> {
     session.cancel.abort();
     await stopChat(session);
     closeWindow(session);
-    await (session.concluded ?? endSandbox(session.container));
+    await session.concluded;
+    await endSandbox(session.container);
     sessions.delete(session.sessionId);
     freePlace();
   }
@@ -151,6 +164,7 @@ export function createSessions(needs: SessionNeeds) {
   windows.onWindowClosed((windowId) => {
     const session = ofWindow(windowId);
     if (!session) return;
+    conclude(session, "The session's window was closed during the work.");
     // Its number may go to another window, and a verdict that is on its way is still wanted.
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
@@ -166,10 +180,10 @@ export function createSessions(needs: SessionNeeds) {
 
   return {
     list: (): SweBenchSessionInfo[] =>
-      [...sessions.values()].map(({ sessionId, instanceId, status, windowId }) => ({
+      [...sessions.values()].map(({ sessionId, instanceId, status, windowId, isStopped }) => ({
         sessionId,
         instanceId,
-        status,
+        status: status === "running" && isStopped ? "waiting" : status,
         windowId,
       })),
     isBusy: () => sessions.size > 0 || preparing.size > 0,
@@ -237,8 +251,7 @@ export function createSessions(needs: SessionNeeds) {
     },
     pageListens(page: Caller): void {
       const session = ofWindow(page.windowId);
-      if (!session || session.isTold) return;
-      session.isTold = true;
+      if (!session || session.chatId) return;
       const { sessionId, instanceId, workDir, instance, options } = session;
       const { modelName, reasoningEffort } = options;
       const start = {
@@ -251,7 +264,13 @@ export function createSessions(needs: SessionNeeds) {
       };
       windows.send(page, "swe-bench:session-started", start);
     },
-    report: (page: Caller, failure?: string) => conclude(ofWindow(page.windowId), failure),
+    report(page: Caller, failure?: string): void {
+      const session = ofWindow(page.windowId);
+      if (!session) return;
+      // Without a chat there is nothing to go on with.
+      if (failure && session.chatId) wait(session, failure);
+      else conclude(session, failure);
+    },
     async patchOf(sessionId: string): Promise<string> {
       const { container, firstCommit } = get(sessionId);
       return (await readPatch(container, firstCommit)).toString();

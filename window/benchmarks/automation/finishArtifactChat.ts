@@ -6,6 +6,7 @@ import { executeMainPrompt } from "../../engine";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { waitUntil } from "../chatSteps";
 import { ArtifactBatchWriter } from "./ArtifactBatchWriter";
+import { EXERCISE_SYSTEM_PROMPT } from "./exercisePrompt";
 import { log } from "./log";
 
 const MOST_CONTINUES = 3;
@@ -43,7 +44,7 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
     images: [],
     useAutoFileSelect: false,
     currentPath: projectPath,
-    appDescription: "",
+    systemPrompt: EXERCISE_SYSTEM_PROMPT,
   });
   const { stopReason, errorMessage } = dataOfLastReply(chatId) ?? {};
   assertWanted(stopReason === "user_stop");

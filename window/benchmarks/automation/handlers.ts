@@ -14,13 +14,16 @@ import {
   streamRegistry,
   toChatRecord,
 } from "../../chat";
-import { isSameValue, sleep, useGlobalStore, withSlashes } from "../../core";
+import { sleep, withSlashes } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
-import { chatTab } from "../chatSteps";
+import { chatTab, waitUntil } from "../chatSteps";
 import { findPreset } from "../offeredModels";
 import { readManifest } from "../readManifest";
 import { artifactChatInfo, continueAttempts, finishArtifactChat, runPrompt } from "./finishArtifactChat";
+import { giveHelperBack, takeHelperOfRun } from "./helperModel";
 import { log } from "./log";
+
+const TABS_MS = 30_000;
 
 /** Nothing when the window shows another project by now: switching its tabs back would empty them. */
 function tabsOf(projectPath: string) {
@@ -68,8 +71,7 @@ export async function handleAutomationAddContextFiles(request: AddContextFilesRe
     holdChat(request);
     if (large) await chatStore.getState().setSessionModelPresets(chatId, large);
     const small = findPreset(artifact.models.small);
-    const { selectedMergeModelPreset, setSelectedMergeModelPreset } = useGlobalStore.getState();
-    if (small && !isSameValue(small, selectedMergeModelPreset)) setSelectedMergeModelPreset(small);
+    if (small) takeHelperOfRun(chatId, small);
   } catch (error) {
     log("error", "Failed to add context files: {}", error);
   } finally {
@@ -152,9 +154,12 @@ export async function handleBenchmarkCloseTab({
 }: CaseChat & { forceClose: boolean }) {
   artifactChatInfo.delete(chatId);
   continueAttempts.delete(chatId);
+  giveHelperBack(chatId);
   try {
     streamRegistry.cancelAll({ sessionId: chatId });
     log("info", "Cancelled LLM streams for benchmark artifact {}", chatId);
+    // A window that has just loaded gets its tabs in a moment.
+    await waitUntil(() => tabsOf(projectPath)?.getState().tabsRestored, TABS_MS, 200);
     const tabs = tabsOf(projectPath);
     if (!tabs) return log("warn", "TabStore actions not ready; cannot close tab for chat {}", chatId);
     if (forceClose) log("info", "Force closing tab {} (benchmark run deletion)", chatId);

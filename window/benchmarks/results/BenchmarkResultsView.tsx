@@ -1,5 +1,7 @@
 import { useCallback, useState } from "react";
-import type { BenchmarkRun } from "../../../contract";
+import { type BenchmarkRun, NO_WINDOW } from "../../../contract";
+import { isSameProjectPath } from "../../chat";
+import { getPathSeparator, pathBaseName } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Badge, Button, ChevronDownIcon, InlineResultLine, Popover } from "../../kit";
 import shared from "../benchmarks.module.css";
@@ -39,7 +41,7 @@ export function BenchmarkResultsView({ project, autoSelectUid, onCloseSettings }
             {t("settings:benchmarkResults.restartFailed", { error: restartError })}
           </InlineResultLine>
         )}
-        {selectedRun && <Progress run={selectedRun} results={results} />}
+        {selectedRun && <Progress run={selectedRun} results={results} project={project} />}
       </Section>
       {selectedRun && cases.length > 0 && <Overview cases={cases} />}
       {selectedRun && <CaseTable cases={cases} onOpen={handleOpenChat} />}
@@ -51,7 +53,10 @@ function RunColumns({ run }: { run: BenchmarkRun }) {
   const list = (json: string) => <span title={readList(json).join(", ")}>{readList(json).join(", ")}</span>;
   return (
     <span className={styles.runColumns}>
-      <strong title={runName(run)}>{runName(run)}</strong>
+      <strong title={`${runName(run)}\n${run.project}`}>
+        {runName(run)}
+        <small className={styles.runProject}>{pathBaseName(run.project, getPathSeparator())}</small>
+      </strong>
       <span>{startDate(run)}</span>
       <Badge className={styles.statusBadge} tone={statusStyles(run.status)}>
         {run.status}
@@ -102,7 +107,34 @@ function RunSelector({ results: { runs, selectedRun, setSelectedUid } }: { resul
   );
 }
 
-function Progress({ run, results }: { run: BenchmarkRun; results: BenchmarkResults }) {
+/** Why the run stands still, or can't be used from this window. */
+function Obstacle({ run, isShownHere }: { run: BenchmarkRun; isShownHere: boolean }) {
+  const { t } = useTranslation();
+  if (!isShownHere)
+    return (
+      <InlineResultLine tone="error">
+        {t("settings:benchmarkResults.openProject", { project: run.project })}
+      </InlineResultLine>
+    );
+  // A window that was closed meanwhile is open again.
+  if (run.status !== "paused" || !run.pause_reason || run.pause_reason === NO_WINDOW) return null;
+  return (
+    <InlineResultLine tone="error">
+      {t("settings:benchmarkResults.pausedBecause", { reason: run.pause_reason })}
+    </InlineResultLine>
+  );
+}
+
+function Progress({
+  run,
+  results,
+  project,
+}: {
+  run: BenchmarkRun;
+  results: BenchmarkResults;
+  /** the window's own */
+  project: string;
+}) {
   const { t } = useTranslation();
   const [showDetails, setShowDetails] = useState(false);
   const { cases, statusLog } = results;
@@ -128,6 +160,7 @@ function Progress({ run, results }: { run: BenchmarkRun; results: BenchmarkResul
         )}
         <RunControls run={run} totals={totals} results={results} />
       </div>
+      <Obstacle run={run} isShownHere={isSameProjectPath(run.project, project)} />
       {showDetails && statusLog.length > 0 && (
         <ul className={styles.statusList}>
           {statusLog.map(({ key, text }) => (

@@ -19,8 +19,9 @@ interface Props {
   results: BenchmarkResults;
 }
 
-export function RunControls({ run, totals: { total, failed, error }, results }: Props) {
+export function RunControls({ run, totals, results }: Props) {
   const { t } = useTranslation();
+  const { total, failed, error } = totals;
   const [asked, setAsked] = useState<{ text: string; action: string; work(run: BenchmarkRun): void }>();
   const { isProcessing } = results;
   const isRunning = run.status === "running";
@@ -34,6 +35,7 @@ export function RunControls({ run, totals: { total, failed, error }, results }: 
     name: runName(run),
     date: startDate(run),
   });
+  const restartText = `${t(restartQuestion)}\n\n${t("settings:benchmarkResults.restartDeletes", totals)}`;
   const [question, ...explanation] = asked?.text.split("\n\n") ?? [];
   const close = () => setAsked(undefined);
   return (
@@ -48,7 +50,7 @@ export function RunControls({ run, totals: { total, failed, error }, results }: 
         <Button
           title={t(restartTooltip)}
           disabled={isProcessing}
-          onClick={() => setAsked({ text: t(restartQuestion), action: restart, work: results.restartRun })}
+          onClick={() => setAsked({ text: restartText, action: restart, work: results.restartRun })}
         >
           <RefreshIcon size={14} />
           {unlessBusy(restart)}

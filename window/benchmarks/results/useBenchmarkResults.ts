@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { type BenchmarkCase, type BenchmarkRun, caseChatTitle } from "../../../contract";
+import { type BenchmarkCase, type BenchmarkRun, caseChatTitle, NO_WINDOW } from "../../../contract";
 import { getChatRegistryStore, getChatStorage, getCurrentTabStoreActions } from "../../chat";
 import { getHostErrorMessage } from "../../core";
-import { formatTime } from "../../i18n";
+import { formatTime, type Translate, useTranslation } from "../../i18n";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { readManifest } from "../readManifest";
 import { PROMPTING, type ShownCase, toShownCase } from "./caseStatus";
@@ -32,14 +32,16 @@ function merged(cases: ShownCase[], updates: BenchmarkCase[]): ShownCase[] {
   return [...byId.values()];
 }
 
-/** Answers the new run's uid. */
-async function restart(run: BenchmarkRun): Promise<string> {
-  // The manifest goes with the run.
-  const { maxAttempts, activateChatTab } = await readManifest(run);
+/** Why a run that the user didn't pause is paused. */
+const pauseReason = ({ pause_reason, project }: BenchmarkRun, t: Translate): string | undefined =>
+  pause_reason === NO_WINDOW ? t("settings:benchmarkResults.openProject", { project }) : pause_reason;
+
+/** Deletes the old run once the new one has begun. Answers the new run's uid. */
+async function restart(run: BenchmarkRun, t: Translate): Promise<string> {
+  const { wantedName, maxAttempts, activateChatTab } = await readManifest(run);
   const runUid = crypto.randomUUID();
-  await BenchmarkClient.deleteRun(run.uid);
   await BenchmarkClient.createRun({
-    runName: run.run_name || "Restarted Run",
+    runName: wantedName || run.run_name || "Restarted Run",
     runUid,
     runTimestamp: Date.now(),
     suite: run.suite,
@@ -56,7 +58,15 @@ async function restart(run: BenchmarkRun): Promise<string> {
     maxAttempts,
     activateChatTab,
   });
-  await BenchmarkClient.resumeRun(runUid);
+  try {
+    await BenchmarkClient.resumeRun(runUid);
+    const obstacle = pauseReason((await BenchmarkClient.getRun(runUid)).run, t);
+    if (obstacle) throw new Error(obstacle);
+  } catch (error) {
+    await BenchmarkClient.deleteRun(runUid);
+    throw error;
+  }
+  await BenchmarkClient.deleteRun(run.uid);
   return runUid;
 }
 
@@ -75,6 +85,7 @@ export async function openCaseChat(project: string, run: BenchmarkRun, one: Benc
 
 /** The host's runs, and the cases of the selected one as they change. */
 export function useBenchmarkResults(autoSelectUid: string | undefined) {
+  const { t } = useTranslation();
   const [runs, setRuns] = useState<BenchmarkRun[]>([]);
   const [selectedUid, setSelectedUid] = useState(autoSelectUid);
   const [cases, setCases] = useState<ShownCase[]>([]);
@@ -170,7 +181,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
       act(() => (status === "running" ? BenchmarkClient.pauseRun(uid) : BenchmarkClient.resumeRun(uid))),
     deleteRun: ({ uid }: BenchmarkRun) => act(() => BenchmarkClient.deleteRun(uid)),
     restartRun: (run: BenchmarkRun) =>
-      act(() => restart(run).then(setSelectedUid, (error) => setRestartError(getHostErrorMessage(error)))),
+      act(() => restart(run, t).then(setSelectedUid, (error) => setRestartError(getHostErrorMessage(error)))),
   };
 }
 

@@ -10,7 +10,7 @@ import type { ManualTurn } from "./types";
 export async function buildMessagesArray(turn: ManualTurn): Promise<ProviderMessage[]> {
   const { currentPath, chatId, chatHistory, branchSelections, mediaCapabilities } = turn;
   const messages: ProviderMessage[] = [
-    { role: "system", content: buildSystemPrompt(turn) },
+    { role: "system", content: turn.systemPrompt ?? buildSystemPrompt(turn) },
     ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities, {
       newestText: turn.prompt,
     })),

@@ -25,6 +25,8 @@ export interface ManualTurn {
   currentPath: string | null | undefined;
   appDescription?: string;
   hasTools?: boolean;
+  /** in place of the usual one */
+  systemPrompt?: string;
   chatId: string;
   prompt: string;
   /** data URLs */

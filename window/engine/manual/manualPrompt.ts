@@ -6,6 +6,7 @@ export interface ManualPrompt {
   chatId: string;
   projectPath: string;
   appDescription?: string;
+  systemPrompt?: string;
   text: string;
   images: string[];
   fileAttachments: FileAttachment[];
@@ -21,11 +22,12 @@ export interface ManualPrompt {
 
 /** What the prompts of both models are built from. */
 export function describePrompt(prompt: ManualPrompt, preset: ModelPreset) {
-  const { chatId, projectPath, appDescription, text, userMessageId } = prompt;
+  const { chatId, projectPath, appDescription, systemPrompt, text, userMessageId } = prompt;
   const { getChatStateBySession, getBranchMessages } = chatStore.getState();
   return {
     currentPath: projectPath,
     appDescription,
+    systemPrompt,
     chatId,
     prompt: text,
     chatHistory: messagesBefore(getBranchMessages(chatId), userMessageId),

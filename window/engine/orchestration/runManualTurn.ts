@@ -27,6 +27,7 @@ export async function runManualTurn(turn: PreparedTurn): Promise<string> {
       chatId,
       projectPath,
       appDescription: request.appDescription,
+      systemPrompt: request.systemPrompt,
       text: modelText,
       images,
       fileAttachments,

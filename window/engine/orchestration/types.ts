@@ -31,8 +31,10 @@ export interface UserTurnRequest {
   permissionMode?: PermissionMode;
   /** the part that a task graph's child plays */
   agentRole?: "discovery" | "implementation" | "revision" | (string & {});
-  /** ends the system prompt */
+  /** ends the system prompt of an agentic turn */
   systemPreamble?: string;
+  /** all that a manual turn tells besides the messages, in place of the usual instructions and the project */
+  systemPrompt?: string;
   /** taken before the call, so that messages keep their order */
   admission?: ChatTurnReservation;
   /** the ids under which the user sent it; the host keeps the message until it's in the chat */

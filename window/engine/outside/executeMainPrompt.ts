@@ -5,7 +5,7 @@ import type { UserTurnRequest } from "../orchestration/types";
 
 export type MainPromptRequest = Pick<
   UserTurnRequest,
-  "sessionId" | "userText" | "images" | "useAutoFileSelect" | "currentPath" | "appDescription"
+  "sessionId" | "userText" | "images" | "useAutoFileSelect" | "currentPath" | "systemPrompt"
 >;
 
 /** Runs one prompt with tools, and throws when nothing came of it. An answer that broke off counts. */
