@@ -9,6 +9,10 @@ import { type ProgramCall, type ProgramEnd, runProgram } from "./runProgram";
 /** Docker itself failed. That says nothing about the model's work. */
 export class DockerError extends Error {}
 
+export class DiskFull extends DockerError {
+  override message = "The disk on which Docker keeps its containers is full.";
+}
+
 const QUICK_MS = 60_000;
 
 /** Answers however the command ended. */
@@ -103,12 +107,6 @@ export async function withContainer<T>(name: string, create: string[], work: () 
   }
 }
 
-/** For tests that failed: they may have broken off because of what others wrote. */
-export function assertRoom(output: string): void {
-  if (/No space left on device|ENOSPC/.test(output))
-    throw new DockerError("The disk on which Docker keeps its containers is full.");
-}
-
 const MEASURE_MS = 5000;
 
 /** Ends a container that has written too much. Answers whether it had to. */
@@ -143,6 +141,7 @@ export async function runContainer(
   const [status, code] = state.trim().split(" ");
   if (status !== "exited")
     throw new DockerError(`The container didn't run: ${end.stderr.trim().slice(-1000)}`);
-  if (code !== "0") assertRoom(end.output);
+  // It broke off because of what others wrote.
+  if (code !== "0" && /No space left on device|ENOSPC/.test(end.output)) throw new DiskFull();
   return { ...end, exitCode: Number(code), wroteTooMuch };
 }

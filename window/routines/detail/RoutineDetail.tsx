@@ -84,7 +84,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
           </Row>
         </div>
         <Row>
-          <RunStatusPill status={routineStatus(routine)} showLabel />
+          <RunStatusPill status={routineStatus(routine, triggers)} showLabel />
           {app && <AppChip {...app} />}
           {description && <Muted>{description}</Muted>}
         </Row>

@@ -52,7 +52,7 @@ export const RoutineCard = memo(
       <Card className={styles.card} role="group" aria-label={name}>
         <div className={styles.line}>
           <RunStatusPill
-            status={routineStatus(routine)}
+            status={routineStatus(routine, triggers)}
             label={failures ? t("routines:list.statusFailing", { failures }) : undefined}
           />
           <button type="button" className={styles.name} title={name} onClick={() => onOpenDetail(id)}>

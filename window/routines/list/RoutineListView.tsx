@@ -15,7 +15,7 @@ import { Card, InfoLine, SectionLabel, Skeleton } from "../parts/parts";
 import { useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
-import { projectDisplayName, routineStatus } from "../texts/labels";
+import { projectDisplayName, type RoutineStatus, routineStatus } from "../texts/labels";
 import { DraftBox } from "./DraftBox";
 import styles from "./list.module.css";
 import { RoutineCard } from "./RoutineCard";
@@ -27,9 +27,9 @@ import { useCardRun } from "./useCardRun";
 const FEW = 6;
 
 const GROUPS = [
-  { status: "failing", title: "routines:list.sectionAttention" },
-  { status: "active", title: "routines:list.sectionActive" },
-  { status: "paused", title: "routines:list.sectionPaused" },
+  { status: "failing", holds: ["failing"], title: "routines:list.sectionAttention" },
+  { status: "active", holds: ["active"], title: "routines:list.sectionActive" },
+  { status: "paused", holds: ["paused", "done"], title: "routines:list.sectionPaused" },
 ] as const;
 
 interface RoutineListViewProps {
@@ -134,7 +134,9 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const groups = GROUPS.map((group) => ({
     ...group,
     cards: matching
-      .filter((routine) => routineStatus(routine) === group.status)
+      .filter((routine) =>
+        (group.holds as readonly RoutineStatus[]).includes(routineStatus(routine, triggers.get(routine.id))),
+      )
       .map((routine) => (
         <RoutineCard
           key={routine.id}

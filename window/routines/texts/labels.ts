@@ -1,11 +1,22 @@
-import { type ModelPreset, type ModelProvider, parseJsonRecord, type Routine } from "../../../contract";
+import {
+  type ModelPreset,
+  type ModelProvider,
+  parseJsonRecord,
+  type Routine,
+  type RoutineTrigger,
+} from "../../../contract";
 import { i18n } from "../../i18n";
 
-export type RoutineStatus = "active" | "paused" | "failing";
+export type RoutineStatus = "active" | "paused" | "failing" | "done";
 
-export function routineStatus({ consecutive_failures, enabled }: Routine): RoutineStatus {
+/** "done": its times are spent, and nothing will run any more. */
+export function routineStatus(
+  { consecutive_failures, enabled }: Routine,
+  triggers: readonly RoutineTrigger[] = [],
+): RoutineStatus {
   if (consecutive_failures > 0) return "failing";
-  return enabled ? "active" : "paused";
+  if (!enabled) return "paused";
+  return triggers.length > 0 && triggers.every((trigger) => !trigger.enabled) ? "done" : "active";
 }
 
 export const projectDisplayName = (path: string | null | undefined): string =>
