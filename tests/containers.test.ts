@@ -6,9 +6,12 @@ import { DockerError, docker, runContainer, withContainer } from "../host/benchm
 import { findProgram } from "./support/programs";
 import { makeFolder } from "./support/vantre";
 
-// An engine of the test's own, which only root can start.
-const canRun = process.getuid?.() === 0 && Boolean(findProgram("dockerd") && findProgram("docker"));
-beforeEach(({ skip }) => skip(!canRun, "needs docker.io, and root"));
+// An engine of the test's own. Only root can start one, and many containers forbid it.
+const mayRun = process.getuid?.() === 0 && Boolean(findProgram("dockerd") && findProgram("docker"));
+let isRunning = false;
+beforeEach(({ skip }) =>
+  skip(!isRunning, "needs the Debian package docker.io, root, and a machine that allows it"),
+);
 
 let home: Awaited<ReturnType<typeof makeFolder>>;
 let endEngine = async () => {};
@@ -48,11 +51,14 @@ async function makeImage(): Promise<void> {
 }
 
 beforeAll(async () => {
-  if (!canRun) return;
+  if (!mayRun) return;
   home = await makeFolder();
   process.env.DOCKER_HOST = `unix://${home.path}/socket`;
-  await startEngine();
-  await makeImage();
+  isRunning = await startEngine().then(
+    () => true,
+    () => false,
+  );
+  if (isRunning) await makeImage();
 });
 
 afterAll(async () => {
