@@ -26,6 +26,9 @@ beforeAll(async () => {
   files.turned = Buffer.concat([files.jpeg.subarray(0, 2), turned, files.jpeg.subarray(2)]);
   const pixels = context.getImageData(0, 0, WIDTH, 100).data;
   files.tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100));
+  files["turned tiff"] = new Uint8Array(
+    UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100, { t274: [6] } as unknown as UTIF.IFD),
+  );
   files.heic = HEIC;
   files.bmp = Buffer.from("Qk0eAAAAAAAAABoAAAAMAAAAAQABAAEAGAAAAP8A", "base64");
 });
@@ -34,6 +37,7 @@ it.each([
   ["png", "image/png", 2000, 50],
   ["gif", "image/png", 2000, 50],
   ["tiff", "image/png", 2000, 50],
+  ["turned tiff", "image/png", 50, 2000],
   ["bmp", "image/png", 1, 1],
   ["jpeg", "image/jpeg", 2000, 50],
   ["turned", "image/jpeg", 50, 2000],
@@ -59,6 +63,9 @@ it("refuses what was cut off, isn't a picture or claims too many pixels", async 
       "unreadable",
     ]);
   expect(await preparePicture(Buffer.from("<svg/>"))).toBe("unreadable");
+  const changed = Buffer.from(files.png);
+  changed[changed.length >> 1] ^= 255;
+  expect(await preparePicture(changed)).toBe("unreadable");
   const bomb = Buffer.from(files.png);
   bomb.writeUInt32BE(100_000, 20);
   expect(await preparePicture(bomb)).toBe("too large");

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { crc32 } from "node:zlib";
 import { type Canvas, createCanvas, ImageData, loadImage } from "@napi-rs/canvas";
 import { imageSize } from "image-size";
 import UTIF from "utif2";
@@ -21,10 +22,23 @@ const LOSSLESS = ["png", "gif", "bmp", "tiff"];
 
 /** How the rest of a format is known to be there, where its decoder would leave a missing part blank. */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
-  png: (bytes) => bytes.lastIndexOf("IEND") > 0,
+  png: isWholePng,
   gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
   webp: (bytes) => bytes.readUInt32LE(4) + 8 <= bytes.length,
 };
+
+/** Its pixels and their end are there, and nothing has changed on the way. */
+function isWholePng(bytes: Buffer): boolean {
+  for (let at = 8; at + 12 <= bytes.length; ) {
+    const end = at + 8 + bytes.readUInt32BE(at);
+    const type = bytes.toString("latin1", at + 4, at + 8);
+    if (type === "IEND") return true;
+    if (end + 4 > bytes.length) return false;
+    if (type === "IDAT" && crc32(bytes.subarray(at + 4, end)) !== bytes.readUInt32BE(end)) return false;
+    at = end + 4;
+  }
+  return false;
+}
 
 /**
  * A picture of any usual format as every model takes it, and every browser draws it: upright, no larger than models
@@ -56,7 +70,7 @@ function sizeOf(bytes: Buffer): ReturnType<typeof imageSize> {
 type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
-  if (type === "tiff") return drawn(readTiff(bytes));
+  if (type === "tiff") return readTiff(bytes);
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
   // turned as the camera was held
   return loadImage(bytes);
@@ -68,10 +82,37 @@ function drawn(pixels: ImageData): Canvas {
   return canvas;
 }
 
-function readTiff(bytes: Buffer): ImageData {
+function readTiff(bytes: Buffer): Canvas {
   const [page] = UTIF.decode(bytes);
   UTIF.decodeImage(bytes, page);
-  return new ImageData(new Uint8ClampedArray(UTIF.toRGBA8(page)), page.width, page.height);
+  const pixels = new Uint8ClampedArray(UTIF.toRGBA8(page));
+  const [orientation] = (page.t274 as number[] | undefined) ?? [];
+  return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
+}
+
+/** By a file's number for how it lies: where its right and its lower edge point to. */
+const TURNS: Record<number, [number, number, number, number] | undefined> = {
+  2: [-1, 0, 0, 1],
+  3: [-1, 0, 0, -1],
+  4: [1, 0, 0, -1],
+  5: [0, 1, 1, 0],
+  6: [0, 1, -1, 0],
+  7: [0, -1, -1, 0],
+  8: [0, -1, 1, 0],
+};
+
+function turnUpright(picture: Canvas, orientation: number): Canvas {
+  const turn = TURNS[orientation];
+  if (!turn) return picture;
+  const { width, height } = picture;
+  const canvas = turn[0] ? createCanvas(width, height) : createCanvas(height, width);
+  const context = canvas.getContext("2d");
+  const [across, acrossDown, down, downDown] = turn;
+  const left = across + down < 0 ? canvas.width : 0;
+  const top = acrossDown + downDown < 0 ? canvas.height : 0;
+  context.setTransform(across, acrossDown, down, downDown, left, top);
+  context.drawImage(picture, 0, 0);
+  return canvas;
 }
 
 async function readHeic(bytes: Buffer): Promise<ImageData> {
