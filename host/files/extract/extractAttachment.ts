@@ -14,7 +14,7 @@ export async function extractAttachment(
   try {
     const { text, pageCount, warnings } = await threads.run("readDocument", source, extension);
     // Nothing of it would get to a model.
-    if (extension === "ppt") return { ok: false, code: "UNREADABLE", message: `${fileName}: ${warnings[0]}` };
+    if (extension === "ppt") return { ok: false, code: "OLD_FORMAT", message: `${fileName}: ${warnings[0]}` };
     const textRef =
       save && text
         ? (

@@ -2,10 +2,16 @@ import type { DocumentKind, ExtractionResult, FileAttachment } from "../../../co
 import { mediaRefPath } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { pathSep } from "../../files";
-import { i18n } from "../../i18n";
+import { i18n, type TextKey } from "../../i18n";
 import type { FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
 import { MAX_EXTRACTION_BYTES } from "./uploadLimits";
+
+/** What the host says of a document that it can't read, in the user's language. */
+const PROBLEMS: Record<string, TextKey | undefined> = {
+  UNREADABLE: "chat:input.upload.documentUnreadable",
+  OLD_FORMAT: "chat:input.upload.oldPresentation",
+};
 
 /** Keeps a document with the chat, and has the host take its text out of it. */
 export async function extractDocumentAttachment(
@@ -53,7 +59,8 @@ export async function extractDocumentAttachment(
   if (!result) return refuse(i18n.t("chat:input.upload.readFailed", { filename: name }));
   if (!result.ok) {
     logger.warn(LogCategory.RENDERER, `Extractor failed for ${name}: ${result.code} ${result.message}`);
-    return refuse(result.message);
+    const text = PROBLEMS[result.code];
+    return refuse(text ? i18n.t(text, { filename: name }) : result.message);
   }
   const { textRef, imageRefs = [] } = result.saved ?? {};
   if (!textRef && imageRefs.length === 0 && !rawMediaRef)
