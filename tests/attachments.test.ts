@@ -50,6 +50,7 @@ beforeAll(async () => {
     ),
     "old.ppt": "slides",
     Dockerfile: "FROM node",
+    program: "\x7fELF\0",
   };
   for (const [name, content] of Object.entries(files)) await writeFile(at(name), content);
 });
@@ -92,15 +93,16 @@ it.each([
     const page = await openWindow(browser, vantre.address);
     try {
       await page.getByTestId("chat-input").click();
-      await attach(page, "cut off.png", "old.ppt", "Dockerfile");
+      await attach(page, "cut off.png", "old.ppt", "program");
       await vi.waitFor(async () => {
         const told = await page.getByRole("alert").allInnerTexts();
-        for (const name of ["cut off.png", "old.ppt", "Dockerfile"]) expect(told.join()).toContain(name);
+        for (const name of ["cut off.png", "old.ppt", "program"]) expect(told.join()).toContain(name);
       });
       expect(await attached(page)).toEqual([]);
 
       provider.nextRound("I see all of it.");
-      await attach(page, "photo.jpg", "photo.heic", "photo.avif", "drawing.svg", "long.pdf", "contract.docx");
+      const documents = ["drawing.svg", "long.pdf", "contract.docx", "Dockerfile"];
+      await attach(page, "photo.jpg", "photo.heic", "photo.avif", ...documents);
       // A spreadsheet adds a picture to its cells, and a file manager the path to a file.
       await paste(page, "Day\tSum\nMonday\t12", "image.png", "image/png");
       await paste(page, "/home/ada/notes.txt", "notes.txt", "text/plain");
@@ -119,6 +121,7 @@ it.each([
         return readFile(join(project.path, path), "latin1");
       };
       expect(await read("notes.txt")).toBe("pasted");
+      expect(await read("Dockerfile")).toBe("FROM node");
       expect(await read("drawing.svg")).toContain("A drawing");
       expect(await read("contract.docx")).toBe("The contract ends in March.[^1]\nA box\n\n[^1]: Of 2027.");
       expect(await read("long.pdf")).toMatch(/^%PDF|The words of page 40/);

@@ -31,15 +31,24 @@ beforeEach(() => {
   };
 });
 
-/** A file of this size without its bytes. */
+/** A file of this size without its bytes, and none of text. */
 const sized = (name: string, type: string, size: number): File =>
-  Object.defineProperty(new File(["x"], name, { type }), "size", { value: size });
+  Object.defineProperty(new File(["\0"], name, { type }), "size", { value: size });
 
 it("knows a source file by its name where the system's type says nothing", () => {
   const typeOf = (name: string, type: string) => withKnownType(new File([""], name, { type })).type;
   expect(typeOf("a.ts", "video/mp2t")).toBe("text/x-typescript");
   expect(typeOf("a.csv", "text/csv")).toBe("text/csv");
   expect(typeOf("a.bin", "application/x-thing")).toBe("application/x-thing");
+});
+
+it.each([
+  ["Dockerfile", "", "FROM node # é", "text/plain"],
+  ["App.vue", "application/x-vue", "<template/>", "text/plain"],
+  ["run", "", "\x7fELF\0", undefined],
+])("takes %s as what it holds", async (name, type, content, kept) => {
+  const attachment = await ingestAttachmentFile(new File([content], name, { type }), context);
+  expect(attachment?.fileType).toBe(kept);
 });
 
 it.each([

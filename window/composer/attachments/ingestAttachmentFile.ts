@@ -9,6 +9,8 @@ import type { FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
 import { formatUploadLimit, maxUploadBytesForType } from "./uploadLimits";
 
+const LOOKED_AT_BYTES = 65_536;
+
 const extensionList = (extensions: readonly string[]): string =>
   extensions.map((extension) => `.${extension}`).join(", ");
 
@@ -18,7 +20,8 @@ export async function ingestAttachmentFile(
   context: IngestionContext,
 ): Promise<FileAttachment | null> {
   const { name, size } = file;
-  const type = file.type || mimeTypeFromFileName(name) || "";
+  const ownType = file.type || mimeTypeFromFileName(name) || "";
+  const type = attachmentKind(ownType) || !(await isText(file)) ? ownType : "text/plain";
   const refuse = (reason: string, text: string): null => {
     logger.warn(LogCategory.RENDERER, reason);
     context.setUploadError(text);
@@ -55,6 +58,16 @@ export async function ingestAttachmentFile(
     );
   };
   return withProjectPath(await attach(), path, context.currentPath);
+}
+
+/** Source files have more names than any table knows. */
+async function isText(file: File): Promise<boolean> {
+  try {
+    const start = await file.slice(0, LOOKED_AT_BYTES).arrayBuffer();
+    return !new TextDecoder("utf-8", { fatal: true }).decode(start, { stream: true }).includes("\0");
+  } catch {
+    return false;
+  }
 }
 
 /** Tells the agent where in the project the file lies. */
