@@ -87,6 +87,7 @@ export interface TurnRequests {
   "chat:keep-sent"(project: string, chatId: string, id: string, draft: SentDraft): void;
   /** answers what it was */
   "chat:drop-sent"(project: string, chatId: string, id: string): SentDraft | null;
+  /** what it answers has to be dropped once it's stored in the composer's draft */
   "chat:take-sent"(project: string, chatId: string, stored: { ids: string[]; text: string }): LeftMessages;
   "chat:is-generating"(chatId: string): boolean;
   /** over all windows and routines */

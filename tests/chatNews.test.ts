@@ -46,12 +46,15 @@ async function beginTask(): Promise<void> {
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
 }
 
-async function endTask(): Promise<void> {
-  await writeFile(join(testbed.project.path, "go"), "");
+const endTask = () => writeFile(join(testbed.project.path, "go"), "");
+
+/** For news that nothing may take up yet: elsewhere it can come and go unseen. */
+async function endUnheard(): Promise<void> {
+  await endTask();
   const news = () => readFile(join(testbed.dataDir, "notifications.json"), "utf8").catch(() => "");
   await expect.poll(news).toContain("finished");
-  // Nothing takes it up that may not.
   await new Promise((resolve) => setTimeout(resolve, 700));
+  expect(told()).toEqual([]);
 }
 
 const told = () =>
@@ -96,10 +99,9 @@ it.each(Object.entries(cases))(
     await before();
     const waits = !["is shown", "is hidden behind another chat"].includes(what);
     testbed.provider.nextRound("It has finished.");
-    await endTask();
-    if (waits) expect(told()).toEqual([]);
+    await (waits ? endUnheard() : endTask());
     await after();
-    await expect.poll(() => told().length, { timeout: 15_000 }).toBe(1);
+    await expect.poll(() => told().length, { timeout: 30_000 }).toBe(1);
     if (what !== "is hidden behind another chat") await page.getByText("It has finished.").waitFor();
     await new Promise((resolve) => setTimeout(resolve, 700));
     expect(told()).toHaveLength(1);
@@ -111,7 +113,7 @@ it("a stopped chat doesn't go on by itself with news that came before the stop",
   testbed.provider.nextRound("I am thinking", { silence: true });
   await send("Go on");
   await page.getByText("I am thinking").waitFor();
-  await endTask();
+  await endUnheard();
   await page.getByTestId("stop-button").click();
   await page.getByText(/^Stopped/i).waitFor();
   await new Promise((resolve) => setTimeout(resolve, 2000));

@@ -47,7 +47,8 @@ it("asks before a reply is cut by leaving, and really stops it with the project"
 
   const [chat] = (await readdir(at(".vantre/chats"))).filter((name) => name.startsWith("chat-"));
   const history = () => readFile(at(`.vantre/chats/${chat}/history.jsonl`), "utf8");
-  expect(await readFile(at(`.vantre/chats/${chat}/records/model-config.json`), "utf8")).toContain("practice");
+  const modelConfig = at(`.vantre/chats/${chat}/records/model-config.json`);
+  await expect.poll(() => readFile(modelConfig, "utf8").catch(() => "")).toContain("practice");
   await page.getByRole("button", { name: "Vantre" }).first().click();
   await page.getByRole("menuitem", { name: "Switch project…" }).click();
   await page.getByTestId("switch-project-confirm").click();

@@ -191,8 +191,11 @@ it("finds chats, a draft and a file's tab again in a project that was renamed", 
   await page.getByRole("tab", { name: "One" }).click();
   await page.getByTestId("chat-input").filter({ visible: true }).click();
   await page.keyboard.type("half a thought");
-  // Drafts are stored when the typing pauses, and the tabs a moment after a change.
-  await page.waitForTimeout(1000);
+  // The page stores its draft as it goes, but the tabs with the host, a moment after a change.
+  const [{ id }] = await client.request("chat:get-all-chats", at("work/app"));
+  await expect
+    .poll(async () => (await client.request("chat:get-tab-state", at("work/app")))?.activeTabId)
+    .toBe(id);
   client.close();
   await vantre.stop();
   await rename(at("work/app"), at("work/renamed"));

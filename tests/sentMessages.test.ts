@@ -41,6 +41,9 @@ async function inOneProfile(): Promise<(query?: string) => Promise<void>> {
   return openPage;
 }
 
+/** what the browser has stored of unsent messages */
+const drafts = () => page.evaluate(() => Object.entries(localStorage).filter(([key]) => /:draft:/.test(key)));
+
 async function attach(name: string): Promise<void> {
   const chooser = page.waitForEvent("filechooser");
   await page.getByRole("button", { name: /attach/i }).click();
@@ -83,7 +86,7 @@ it("keeps a short message apart from a draft that has its letters, also when bot
   }
   await page.getByText("yes").nth(1).waitFor();
   await page.keyboard.type("yesterday was fine");
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await expect.poll(async () => JSON.stringify(await drafts())).toContain("yesterday was fine");
   await page.goto("chrome://crash").catch(() => {});
   await openPage("?window=1");
   await expect.poll(() => input().innerText()).toMatch(/^yes\s+yes\s+yesterday was fine$/);
@@ -114,8 +117,6 @@ it("doesn't give a sent message back whose draft came back with the browser's st
   testbed.provider.nextRound("Hello.");
   await input().click();
   await page.keyboard.type("Good morning");
-  const drafts = () =>
-    page.evaluate(() => Object.entries(localStorage).filter(([key]) => /:draft:/.test(key)));
   await expect.poll(async () => (await drafts()).length).toBe(1);
   const stored = await drafts();
   await page.keyboard.press("Enter");

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -158,7 +159,7 @@ it("goes on running when a file can't be saved, and only a second Ctrl+C ends it
   await quitIn(page);
   await answer(page, "Save");
   await quitIn(page);
-  await page.getByText("couldn't be saved: /a.txt").waitFor({ timeout: 5000 });
+  await page.getByText("couldn't be saved: /a.txt").waitFor();
   await signal("SIGINT");
   await question(page).waitFor();
   await signal("SIGINT");
@@ -170,19 +171,20 @@ it("ends no terminal's command with its window, nor unasked with the program", a
   await connected(page);
   const list = (where: Page) =>
     where.evaluate(async () => (await window.terminalAPI.listTerminals()).map(({ id }) => id));
-  await page.evaluate(async () => {
+  const started = join(folder.path, "started");
+  await page.evaluate(async (started) => {
     await window.terminalAPI.create("sh", [], {});
-    window.terminalAPI.write(await window.terminalAPI.create("sh", [], {}), "sleep 1000\r");
-  });
-  await sleep(500);
+    const id = await window.terminalAPI.create("sh", [], {});
+    window.terminalAPI.write(id, `sh -c 'touch "${started}"; exec sleep 1000'\r`);
+  }, started);
+  await expect.poll(() => existsSync(started)).toBe(true);
   await page.close();
   await expect
     .poll(() => readFile(join(dataDir, "windows.json"), "utf8"))
     .not.toContain('"lastClosed": null');
-  await sleep(500);
   const next = await openWindow(browser, vantre.address);
   await connected(next);
-  expect(await list(next)).toEqual([2]);
+  await expect.poll(() => list(next)).toEqual([2]);
   await quitIn(next);
   await next.getByText("One terminal has a command running. Quitting ends it.").waitFor();
   await next.getByRole("button", { name: "Quit anyway" }).click();

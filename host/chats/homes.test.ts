@@ -3,7 +3,8 @@ import { cp, mkdir, mkdtemp, realpath, rename, rm, symlink } from "node:fs/promi
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { PermissionMode, type SavedDagState } from "../../contract";
+import { PermissionMode, type SavedDagState, type SentDraft } from "../../contract";
+import type { Caller } from "../channels";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
 import { OpenChats } from "./openChats";
@@ -111,4 +112,23 @@ it("knows one history, whatever path leads to its project", async () => {
   start();
   expect((await chats.history(through("app"), id)).activeBranchPath).toEqual(["u1", "a", "b", "c"]);
   expect(await chats.settle(through("app"))).toBe(null);
+});
+
+it("finds a message that was on its way in a moved folder, for as long as no page has it", async () => {
+  const [id] = await makeChats();
+  const draft = { text: "Hello" } as SentDraft;
+  const take = (pageId: string, isThere: (pageId: string) => boolean) =>
+    chats.sent.take(at("moved"), id, { pageId } as Caller, isThere);
+  await chats.sent.keep(at("app"), id, "x", draft, { pageId: "gone" } as Caller);
+  await cp(at("app"), at("copy"), { recursive: true });
+  const [copied] = (await idsOf("copy")).filter((one) => one !== id);
+  expect(await chats.sent.isWaiting(at("copy"), copied)).toBe(false);
+  await rename(at("app"), at("moved"));
+  start();
+  for (const pageId of ["gone too", "here"])
+    expect(await take(pageId, (other) => other === "here")).toMatchObject([{ id: "x", draft }]);
+  expect(await take("another", (other) => other === "here")).toEqual([]);
+  await chats.sent.drop(at("moved"), id, ["x"]);
+  start();
+  expect(await take("next", () => false)).toEqual([]);
 });

@@ -59,6 +59,7 @@ export class OpenChats implements Chats {
       records: this.sideRecords,
       folder: (project, chatId) => this.folder(project, chatId),
       seal: options.seals,
+      formerPath: (project) => this.settle(project),
     });
     this.histories = new OpenHistories(options.reportDamage);
     this.links = createLinkGuard(options.reportDamage);

@@ -59,8 +59,8 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     "chat:keep-sent": (page, project, chatId, id, draft) => chats.sent.keep(project, chatId, id, draft, page),
     "chat:drop-sent": async (_caller, project, chatId, id) =>
       (await chats.sent.drop(project, chatId, [id])).at(0) ?? null,
-    "chat:take-sent": async (_caller, project, chatId, { ids, text }) => {
-      const left = await chats.sent.take(project, chatId, (pageId) => windows.has(pageId));
+    "chat:take-sent": async (page, project, chatId, { ids, text }) => {
+      const left = await chats.sent.take(project, chatId, page, (pageId) => windows.has(pageId));
       if (left.length + ids.length === 0) return { isSent: false, drafts: [] };
       // The host or the browser may have ended just when a message had come into the chat.
       const { messages } = await chats.state(project, chatId).catch(() => EMPTY_HISTORY);
@@ -69,14 +69,18 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       const isCopy = async (id: string) => {
         const message = find(id);
         if (message) return asBuffer(message.line).includes(JSON.stringify(text).slice(1, -1));
-        const kept = await chats.sent.find(project, chatId, id);
+        const isLeft = left.some((one) => one.id === id);
+        const kept = isLeft ? undefined : await chats.sent.find(project, chatId, id);
         return kept ? kept.text.includes(text) : turns.has(chatId, id);
       };
       const copies = await Promise.all(ids.map(isCopy));
-      return {
-        isSent: copies.includes(true),
-        drafts: left.filter(({ id }) => !find(id)).map(({ id, draft }) => ({ id, draft })),
-      };
+      const [arrived, lost] = [left.filter(({ id }) => find(id)), left.filter(({ id }) => !find(id))];
+      await chats.sent.drop(
+        project,
+        chatId,
+        arrived.map(({ id }) => id),
+      );
+      return { isSent: copies.includes(true), drafts: lost.map(({ id, draft }) => ({ id, draft })) };
     },
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
     "chat:count-generating": () => turns.runningCount,

@@ -18,6 +18,8 @@ interface Services {
   records: SideRecords;
   folder(project: string, chatId: string): ChatFolder;
   seal(project: string): Seal;
+  /** where the project was before its folder was moved */
+  formerPath(project: string): Promise<string | null>;
 }
 
 /**
@@ -54,11 +56,21 @@ export class SentMessages {
     return (await this.read(project, chatId)).length > 0;
   }
 
-  /** Hands over, once, what pages have left behind. */
-  async take(project: string, chatId: string, isThere: (pageId: string) => boolean): Promise<Sent[]> {
-    const left = (await this.read(project, chatId)).filter(({ pageId }) => !isThere(pageId));
-    if (left.length > 0)
-      await this.change(project, chatId, (list) => list.filter((one) => !left.includes(one)));
+  /**
+   * Hands what pages have left behind over to this one. It drops each message once that stands in its composer;
+   * if it goes before, the next page gets them.
+   */
+  async take(
+    project: string,
+    chatId: string,
+    { pageId }: Caller,
+    isThere: (pageId: string) => boolean,
+  ): Promise<Sent[]> {
+    const left: Sent[] = [];
+    await this.change(project, chatId, (list) => {
+      left.push(...list.filter((one) => !isThere(one.pageId)));
+      return left.length > 0 ? list.map((one) => (left.includes(one) ? { ...one, pageId } : one)) : list;
+    });
     return left;
   }
 
@@ -75,11 +87,17 @@ export class SentMessages {
     const known = this.lists.get(path);
     if (known) return known;
     // What came with a folder isn't the user's own, and a careless Enter would send it.
-    const stored = this.services.records
-      .readSealed(path, this.sealOf(project))
-      .then(({ value, isOwn }) => (isOwn && Array.isArray(value) ? (value as Sent[]) : []));
+    const stored = this.load(project, path);
     this.lists.set(path, stored);
     return stored;
+  }
+
+  private async load(project: string, path: string): Promise<Sent[]> {
+    const { records, formerPath } = this.services;
+    let { value, isOwn } = await records.readSealed(path, this.sealOf(project));
+    const former = isOwn ? null : await formerPath(project);
+    if (former) ({ value, isOwn } = await records.readSealed(path, this.sealOf(former)));
+    return isOwn && Array.isArray(value) ? value : [];
   }
 
   private async change(project: string, chatId: string, edit: (list: Sent[]) => Sent[]): Promise<void> {

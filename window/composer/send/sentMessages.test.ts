@@ -34,10 +34,13 @@ it.each<[what: string, stored: string, answer: Answer<"chat:take-sent">, expecte
   const transport = createFakeTransport();
   const drafts = answer.drafts.map(({ id, draft }) => ({ id, draft: { ...DEFAULT_INPUT, ...draft } }));
   transport.answer("chat:take-sent", () => ({ ...answer, drafts }));
+  transport.answer("chat:drop-sent", () => null);
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
   setProjectStorageItem(PROJECT, `draft:${what}`, { ids: ["x"], text: stored, editorStateJSON: null });
   promptInputStore.getState().setCurrentPath(PROJECT);
   promptInputStore.getState().openInput(what);
   await takeBackSent(what, PROJECT);
   expect(promptInputStore.getState().getInput(what).text).toBe(expected);
+  const dropped = transport.sent.flatMap(([channel, , , id]) => (channel === "chat:drop-sent" ? id : []));
+  expect(dropped).toEqual(drafts.map(({ id }) => id));
 });

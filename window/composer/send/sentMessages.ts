@@ -39,7 +39,9 @@ export async function takeBackSent(chatId: string, projectPath: string | null): 
   const isReplaced =
     ids.length === 1 && drafts.some(({ id, draft }) => id === ids[0] && draft.text.includes(text));
   if (isUnchanged && (isSent || isReplaced)) discard(chatId);
-  for (const { id, draft } of drafts.reverse())
+  for (const { id, draft } of drafts.reverse()) {
     if (!ids.includes(id) || (isUnchanged && isReplaced))
       giveBack(chatId, { ...(draft as ComposerDraft), ids: [id] }, projectPath);
+    window.hostAPI.chatDropSent(projectPath, chatId, id).catch(() => {});
+  }
 }
