@@ -56,7 +56,10 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       turns.release(chatId, token);
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
-    "chat:keep-sent": (page, project, chatId, id, draft) => chats.sent.keep(project, chatId, id, draft, page),
+    "chat:keep-sent": async (page, project, chatId, id, draft) => {
+      (await chats.of(project)).refuseDeleted(chatId);
+      await chats.sent.keep(project, chatId, id, draft, page);
+    },
     "chat:drop-sent": async (_caller, project, chatId, id) =>
       (await chats.sent.drop(project, chatId, [id])).at(0) ?? null,
     "chat:take-sent": async (page, project, chatId, { ids, text }) => {
