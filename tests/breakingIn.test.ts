@@ -200,8 +200,6 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await page.getByText("Changed it.").waitFor();
   expect(JSON.stringify(lastRequest())).not.toContain("[File edited");
   await writeFile(at("a.txt"), `${EDITED}mine\nmore\n`);
-  // A click on a review that hasn't heard of another editor's save is refused.
-  await new Promise((resolve) => setTimeout(resolve, 1000));
   await pill.hover();
   await page.getByLabel("Revert all files to baseline").click();
   await page.getByLabel("Confirm revert all files to baseline").click();

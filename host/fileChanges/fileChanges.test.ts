@@ -262,6 +262,17 @@ it("reverts no file unseen in which somebody has changed the chat's own lines", 
   expect(await readFile(at("a.txt"), "utf8")).toBe("2, and mine\n");
 });
 
+it("takes a file that is just being saved by another editor for nobody's text", async () => {
+  await writeFile(at("a.txt"), "one\ntwo\n");
+  await chatWrites("a.txt", "one\n2\n");
+  await writeFile(at("a.txt"), "");
+  const listed = list();
+  setTimeout(() => writeFile(at("a.txt"), "one\n2\nmine\n"), 50);
+  await listed;
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true })).toMatchObject([{ reverted: true }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("one\ntwo\nmine\n");
+});
+
 it("writes what the user decided, but no text that would damage the file", async () => {
   const latin = Buffer.from([0x61, 0xe9, 0x0a]);
   await writeFile(at("latin.txt"), latin);

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -33,8 +34,11 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
   await noteOwnWrite(chat, row);
 }
 
+const SAVE_MS = 200;
+const MOST_LOOKS = 5;
+
 /** What differs from the chat's own text is surely somebody else's. */
-export async function setAside(chat: ReviewedChat, row: Snapshot): Promise<void> {
+export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
   if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
   const current = await readContent(row.filePath);
@@ -46,6 +50,11 @@ export async function setAside(chat: ReviewedChat, row: Snapshot): Promise<void>
     baseline?.isExact && written?.isExact && current?.isExact && written.hash === row.written
       ? await chat.withOthersChanges(baseline.text, written.text, current.text)
       : null;
+  // Most editors empty a file before they write it, and what stands there meanwhile is nobody's text.
+  if (merged === null && looks < MOST_LOOKS) {
+    await pause(SAVE_MS);
+    if (hashOf(await readContent(row.filePath)) !== hashOf(current)) return setAside(chat, row, looks + 1);
+  }
   if (merged === null) row.isMixed = true;
   else await snapshots.replace(row.snapshotId, "baseline", merged);
   await keepAsWritten(snapshots, row, current?.isExact === true);
