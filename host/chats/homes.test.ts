@@ -1,5 +1,17 @@
 import { randomUUID } from "node:crypto";
-import { cp, mkdir, mkdtemp, realpath, rename, rm, symlink } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import {
+  cp,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  symlink,
+  writeFile,
+} from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -7,6 +19,7 @@ import { PermissionMode, type SavedDagState, type SentDraft } from "../../contra
 import type { Caller } from "../channels";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
+import { openHomes } from "./homes";
 import { OpenChats } from "./openChats";
 import { sideRecordChannels } from "./sideRecordChannels";
 
@@ -61,6 +74,39 @@ it("gives the chats of a copied folder ids of their own, and what names them fol
     expect(await idsOf("app")).toEqual(ids);
     start();
   }
+});
+
+it("goes on with the new ids that a killed host had begun to give", async () => {
+  const ids = await makeChats();
+  await cp(at("app"), at("copy"), { recursive: true });
+  const copied = join(at("copy"), ".vantre", "chats");
+  await writeFile(join(copied, "layout.json"), JSON.stringify({ tabs: ids }));
+  const [cutShort, done] = ids;
+  const homes = await openHomes({
+    path: join(root, "data", "homes.json"),
+    seal: seals(at("data")),
+    recent: [],
+    reportDamage: console.error,
+    links: {
+      clearProject: () => {},
+      clearChat: (path) => {
+        if (path.includes(cutShort)) throw new Error("killed");
+      },
+    },
+  });
+  await expect(homes.settle(at("copy"), copied)).rejects.toThrow("killed");
+  await expect.poll(() => existsSync(join(copied, `chat-${done}`))).toBe(false);
+  const [half] = (await readdir(copied)).filter((name) => /^chat-/.test(name) && !name.endsWith(cutShort));
+  start();
+  const now = await idsOf("copy");
+  expect(now).toHaveLength(2);
+  expect(now).toContain(half.slice("chat-".length));
+  expect(now.filter((id) => ids.includes(id))).toEqual([]);
+  const { tabs } = JSON.parse(await readFile(join(copied, "layout.json"), "utf8"));
+  expect(tabs.sort()).toEqual(now);
+  const said = await Promise.all(now.map((id) => chats.history(at("copy"), id)));
+  const [, named] = /([\w-]+) wrote/.exec(JSON.stringify(said)) ?? [];
+  expect(now).toContain(named);
 });
 
 it("leaves the chats of a moved folder who they are, and of its copy only one keeps them", async () => {

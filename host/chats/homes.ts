@@ -36,6 +36,12 @@ interface HomesOptions {
   reportDamage(what: string): void;
 }
 
+/** The new ids that a copy's chats are getting, by the old ones. */
+interface Renaming {
+  from: string;
+  newIds: Record<string, string>;
+}
+
 const HOME_FILE = "home.json";
 const CHAT = "chat-";
 const AT_ONCE = 4;
@@ -43,11 +49,22 @@ const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
 export async function openHomes({ path, seal, recent, links, reportDamage }: HomesOptions): Promise<Homes> {
   const isNew = !existsSync(path);
-  const stored = await readRecordFile(path, reportDamage, { "projects?": { "*": "string" } });
+  const stored = await readRecordFile(path, reportDamage, {
+    "projects?": { "*": "string" },
+    "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
+  });
   /** every folder that has held chats, with the one from which they came */
   const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
   if (isNew) for (const project of recent) projects.set(project, "");
-  const save = createSaver(path, () => JSON.stringify({ projects: Object.fromEntries(projects) }, null, 2));
+  /** by the copy's folder; what a killed host has begun goes on, or half of the names would lead nowhere */
+  const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
+  const save = createSaver(path, () =>
+    JSON.stringify(
+      { projects: Object.fromEntries(projects), renaming: Object.fromEntries(renaming) },
+      null,
+      2,
+    ),
+  );
   const inOrder = createQueues();
 
   const sealOf = (project: string) => seal("home", project);
@@ -72,9 +89,15 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
         const others = new Set(await idsIn(join(other, relative(project, chats))));
         for (const id of ids) if (others.has(id)) copied.set(id, other);
       }
-      if (copied.size > 0) {
-        const from = before && before !== project ? before : [...copied.values()][0];
-        await giveNewIds(chats, [...copied.keys()], { from, to: project });
+      const begun = renaming.get(project);
+      if (copied.size > 0 || begun) {
+        const from = begun?.from ?? (before && before !== project ? before : [...copied.values()][0]);
+        const newIds = { ...begun?.newIds };
+        for (const id of copied.keys()) newIds[id] ??= randomUUID();
+        renaming.set(project, { from, newIds });
+        await save();
+        await giveNewIds(chats, new Map(Object.entries(newIds)), { from, to: project });
+        renaming.delete(project);
       }
       const isMoved =
         before &&
@@ -97,14 +120,14 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
   /** All that names the old ids, and the old project's files, follows. */
   async function giveNewIds(
     chats: string,
-    ids: string[],
+    newIds: ReadonlyMap<string, string>,
     { from, to }: { from: string; to: string },
   ): Promise<void> {
-    const newIds = new Map(ids.map((id) => [id, randomUUID() as string]));
     const moveFiles = inPlaceOf(from, to);
     const change = (text: string) => moveFiles(text).replace(ANY_UUID, (id) => newIds.get(id) ?? id);
     const renew = async ([id, newId]: [string, string]) => {
       const folder = join(chats, CHAT + id);
+      if (!existsSync(folder)) return;
       links.clearChat(folder);
       const history = join(folder, HISTORY_FILE);
       const inOldFolder = inPlaceOf(folder, join(chats, CHAT + newId));
