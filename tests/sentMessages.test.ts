@@ -141,10 +141,10 @@ it("brings an unsent chat's text and file back with its closed tab", async () =>
   await composer().getByText("notes.txt").first().waitFor({ state: "detached" });
   await page.keyboard.press("Control+Shift+t");
   await composer().getByText("notes.txt").first().waitFor();
-  expect(await input().textContent()).toBe("half a thought");
+  await expect.poll(() => input().textContent()).toBe("half a thought");
   await page.reload();
   await composer().getByText("notes.txt").first().waitFor();
-  expect(await input().textContent()).toBe("half a thought");
+  await expect.poll(() => input().textContent()).toBe("half a thought");
 });
 
 it("has a message in the chat or back in the composer, however soon window and host go down", async () => {
