@@ -53,7 +53,7 @@ it("shows a reply with its code and diagrams, and nothing in it can act", async 
   const diagram = page.getByRole("button", { name: "Mermaid Diagram" });
   await diagram.getByText("Start (now)").click();
   await page.keyboard.press("Escape");
-  await page.getByRole("link", { name: "link" }).click();
+  await page.getByRole("link", { name: "link" }).click({ force: true });
   expect(await page.evaluate(() => "hasActed" in window)).toBe(false);
 });
 

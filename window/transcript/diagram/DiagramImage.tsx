@@ -2,6 +2,7 @@ import type { ComponentProps, MouseEvent } from "react";
 import { useShownChatId } from "../chatContext/chatId";
 import { classifyMarkdownLink } from "../links/classifyMarkdownLink";
 import { openLinkTarget } from "../links/openLinkTarget";
+import { useTextPlace } from "../links/textPlace";
 import styles from "./DiagramBlock.module.css";
 
 interface DiagramImageProps extends Omit<ComponentProps<"div">, "onClick"> {
@@ -12,11 +13,12 @@ interface DiagramImageProps extends Omit<ComponentProps<"div">, "onClick"> {
 /** A drawing. Its links open as those of the text around it do. */
 export function DiagramImage({ svg, onOpen, ...props }: DiagramImageProps) {
   const chatId = useShownChatId();
+  const place = useTextPlace();
   const click = (event: MouseEvent<HTMLElement>) => {
     const link = (event.target as Element).closest("a");
     if (!link) return onOpen?.();
     event.preventDefault();
-    openLinkTarget(classifyMarkdownLink(link.getAttribute("href") ?? ""), event, { chatId });
+    openLinkTarget(classifyMarkdownLink(link.getAttribute("href") ?? "", place), event, { chatId });
   };
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: links bring their keys, and so does who gives `onOpen`

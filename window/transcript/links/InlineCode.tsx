@@ -11,11 +11,11 @@ export function InlineCode({ children }: { children?: ReactNode }) {
   const chatId = useShownChatId();
   const text = String(children ?? "");
   const reference = parseInlineFileReference(text);
-  const path = useProjectFile(chatId, reference);
+  const path = useProjectFile(reference);
   const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
   if (!path) return <code>{shown}</code>;
 
-  const open = () => void openInEditorOrTell(path, { chatId, line: reference?.lineNumber });
+  const open = () => void openInEditorOrTell([path], { chatId, line: reference?.lineNumber });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button doesn't wrap with its sentence
     <code

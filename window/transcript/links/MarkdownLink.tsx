@@ -3,10 +3,16 @@ import { nameOfKey, useTranslation } from "../../i18n";
 import { isMac } from "../../keyboard";
 import { Tooltip } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
-import { classifyMarkdownLink, type LinkTarget } from "./classifyMarkdownLink";
-import { parseInlineFileReference } from "./inlineFileReference";
+import {
+  classifyMarkdownLink,
+  type LinkTarget,
+  linkTargetUrl,
+  readFileAddress,
+} from "./classifyMarkdownLink";
 import { openLinkTarget } from "./openLinkTarget";
 import { useProjectFile } from "./projectFileIndex";
+import { scrollToPart } from "./scrollToPart";
+import { useTextPlace } from "./textPlace";
 
 interface MarkdownLinkProps {
   href?: string;
@@ -14,24 +20,45 @@ interface MarkdownLinkProps {
   children?: ReactNode;
 }
 
-const HAS_SCHEME = /^[a-z][a-z\d+.-]*:/i;
+const HAS_SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i;
 
-/** A link of a reply. It never leads away from the window; what it may open depends on its target. */
+/** A link of a text. It never leads away from the window; what it may open depends on its target. */
 export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) {
   const { t } = useTranslation();
   const chatId = useShownChatId();
+  const place = useTextPlace();
   // "src/app.ts" could be the address of a web page as well.
-  const reference = href && !HAS_SCHEME.test(href) ? parseInlineFileReference(decodeAddress(href)) : null;
-  const projectFile = useProjectFile(chatId, reference);
+  const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
+  const projectFile = useProjectFile(reference, true);
   const target: LinkTarget = projectFile
-    ? { kind: "editor-file", filePath: projectFile }
-    : classifyMarkdownLink(href);
+    ? { kind: "editor-file", filePath: projectFile, line: reference?.lineNumber }
+    : classifyMarkdownLink(href, place);
+  if (target.kind === "blocked")
+    return (
+      // biome-ignore lint/a11y/useValidAnchor: it stands for a link, and says that it leads nowhere
+      <a role="link" aria-disabled="true" className="dead-link" title={href}>
+        {children}
+      </a>
+    );
 
-  const open = (event: MouseEvent) => {
+  const open = (event: MouseEvent<HTMLElement>) => {
     event.preventDefault();
-    openLinkTarget(target, event, { chatId, line: projectFile ? reference?.lineNumber : undefined });
+    if (target.kind === "page-part") scrollToPart(event.currentTarget, target.name);
+    else openLinkTarget(target, event, { chatId });
   };
-
+  const link = (
+    <a
+      // Only what is surely an address: the browser's own menu and the middle button read it too.
+      href={target.kind === "web" ? target.url : "#"}
+      title={title ?? (target.kind === "editor-file" ? target.filePath : undefined)}
+      onClick={open}
+      onAuxClick={(event) => event.preventDefault()}
+      draggable={target.kind === "web"}
+    >
+      {children}
+    </a>
+  );
+  if (!linkTargetUrl(target)) return link;
   return (
     <Tooltip
       direction="top"
@@ -41,24 +68,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
       })}
       wrapperStyles={{ display: "inline", lineHeight: "inherit" }}
     >
-      <a
-        // Only what is surely an address: the browser's own menu and the middle button read it too.
-        href={target.kind === "web" ? target.url : "#"}
-        title={title}
-        onClick={open}
-        onAuxClick={(event) => event.preventDefault()}
-        draggable={target.kind === "web"}
-      >
-        {children}
-      </a>
+      {link}
     </Tooltip>
   );
-}
-
-function decodeAddress(href: string): string {
-  try {
-    return decodeURIComponent(href);
-  } catch {
-    return href;
-  }
 }

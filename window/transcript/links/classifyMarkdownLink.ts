@@ -1,24 +1,38 @@
 import { type AddressInput, classifyAddressInput } from "../../../contract";
 import { resolvePlatform } from "../../core";
 import { BROWSER_VIEWABLE_EXTENSIONS, extensionOrNull } from "../../files";
+import { parseInlineFileReference } from "./inlineFileReference";
+import { looksLikeWebAddress } from "./looksLikeWebAddress";
+import { NOWHERE, pathsFrom, type TextPlace } from "./textPlace";
 
-/** What a link of a reply may open. */
+/** What a link may open. A file can have several paths, of which the first that exists is meant. */
 export type LinkTarget =
   | { kind: "web"; url: string }
-  | { kind: "browser-viewable-file"; filePath: string }
-  | { kind: "editor-file"; filePath: string }
+  | { kind: "browser-viewable-file"; filePath: string; otherPaths?: string[] }
+  | { kind: "editor-file"; filePath: string; otherPaths?: string[]; line?: number }
+  | { kind: "page-part"; name: string }
   | { kind: "blocked"; reason: string };
 
 const LOCAL_PATH = /^(?:\/(?!\/)|~\/|\.{1,2}\/|~$|[a-z]:[\\/])/i;
 
-export function classifyMarkdownLink(href: string, platform: string = resolvePlatform()): LinkTarget {
+/** The one judge of links, in chats and in shown files. */
+export function classifyMarkdownLink(
+  href: string,
+  place: TextPlace = NOWHERE,
+  platform: string = resolvePlatform(),
+): LinkTarget {
   const text = href.trim();
-  const path = pathOfFileUrl(text, platform) ?? (LOCAL_PATH.test(text) ? text : undefined);
-  if (path !== undefined) return localTarget(path);
+  if (text.startsWith("#") && text.length > 1) return { kind: "page-part", name: decode(text.slice(1)) };
+  const path = pathOfFileUrl(text, platform);
+  if (path !== undefined) return localTarget([path]);
+  if (LOCAL_PATH.test(text)) return fileTarget(text, place);
   if (/^vantre-file:/i.test(text)) return { kind: "blocked", reason: "vantre_file_non_local_authority" };
   const scheme = /^([a-z][a-z\d+-]*):\/\//i.exec(text)?.[1].toLowerCase();
   if (scheme && !/^https?$/.test(scheme)) return { kind: "blocked", reason: `scheme_not_allowed: ${scheme}` };
-  return addressTarget(classifyAddressInput(text));
+  const address = classifyAddressInput(text);
+  if (address.kind === "blocked" || !place.folder || looksLikeWebAddress(text))
+    return addressTarget(address, text);
+  return fileTarget(text, place);
 }
 
 /** The path in a "file:" or "vantre-file://local" address; nothing for any other text. */
@@ -32,22 +46,46 @@ function pathOfFileUrl(text: string, platform: string): string | undefined {
   }
 }
 
-const localTarget = (filePath: string): LinkTarget => ({
-  kind: BROWSER_VIEWABLE_EXTENSIONS.has(extensionOrNull(filePath) ?? "")
-    ? "browser-viewable-file"
-    : "editor-file",
-  filePath,
-});
+/** A relative address: its path is encoded, and what follows "#" or "?" isn't part of it. */
+export function readFileAddress(text: string) {
+  const [address, query = ""] = text.split(/(?=[?#])/, 2);
+  const line = /^#L\d/i.test(query) ? query.toUpperCase() : "";
+  return parseInlineFileReference(decode(address) + line);
+}
 
-function addressTarget(address: AddressInput): LinkTarget {
-  if (address.kind === "url") return { kind: "web", url: address.url };
+function fileTarget(text: string, place: TextPlace): LinkTarget {
+  const reference = readFileAddress(text);
+  if (!reference) return { kind: "blocked", reason: "empty" };
+  return localTarget(pathsFrom(place, reference.normalizedPath), reference.lineNumber);
+}
+
+function localTarget([filePath, ...others]: string[], line?: number): LinkTarget {
+  const otherPaths = others.length > 0 ? { otherPaths: others } : {};
+  return BROWSER_VIEWABLE_EXTENSIONS.has(extensionOrNull(filePath) ?? "")
+    ? { kind: "browser-viewable-file", filePath, ...otherPaths }
+    : { kind: "editor-file", filePath, ...otherPaths, ...(line && { line }) };
+}
+
+function addressTarget(address: AddressInput, text: string): LinkTarget {
+  if (address.kind === "url" && looksLikeWebAddress(text)) return { kind: "web", url: address.url };
   return { kind: "blocked", reason: address.kind === "blocked" ? address.reason : "search_not_url" };
+}
+
+function decode(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
 }
 
 /** The address under which a browser tab shows the target; nothing for what no browser shows. */
 export function linkTargetUrl(target: LinkTarget): string | null {
   if (target.kind === "web") return target.url;
-  if (target.kind !== "browser-viewable-file") return null;
-  const path = target.filePath.replaceAll("\\", "/");
+  return target.kind === "browser-viewable-file" ? localFileUrl(target.filePath) : null;
+}
+
+export function localFileUrl(filePath: string): string {
+  const path = filePath.replaceAll("\\", "/");
   return `vantre-file://local${path.startsWith("/") ? "" : "/"}${path}`;
 }

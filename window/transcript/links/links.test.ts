@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { classifyMarkdownLink, linkTargetUrl } from "./classifyMarkdownLink";
 import { parseInlineFileReference } from "./inlineFileReference";
+import { NOWHERE } from "./textPlace";
 
 it.each([
   ["example.com/docs", "https://example.com/docs"],
@@ -10,7 +11,7 @@ it.each([
   ["C:\\shots\\a.png", "vantre-file://local/C:/shots/a.png"],
   ["file:///home/me/a%20b.pdf", "vantre-file://local/home/me/a b.pdf"],
 ])("opens %s in a browser tab", (href, url) => {
-  expect(linkTargetUrl(classifyMarkdownLink(href, "linux"))).toBe(url);
+  expect(linkTargetUrl(classifyMarkdownLink(href, NOWHERE, "linux"))).toBe(url);
 });
 
 it.each([
@@ -19,7 +20,7 @@ it.each([
   ["vantre-file://LOCAL/src/a%20b.ts", "/src/a b.ts"],
   ["file:///C:/src/a.ts", "C:/src/a.ts"],
 ])("opens %s in the editor", (href, filePath) => {
-  expect(classifyMarkdownLink(href, "win32")).toEqual({ kind: "editor-file", filePath });
+  expect(classifyMarkdownLink(href, NOWHERE, "win32")).toEqual({ kind: "editor-file", filePath });
 });
 
 it.each([
@@ -34,8 +35,38 @@ it.each([
   ["//", "empty_authority"],
   ["word", "search_not_url"],
 ])("blocks %j", (href, reason) => {
-  expect(classifyMarkdownLink(href, "linux")).toEqual({ kind: "blocked", reason });
+  expect(classifyMarkdownLink(href, NOWHERE, "linux")).toEqual({ kind: "blocked", reason });
 });
+
+it.each([
+  ["README.md", ["/p/docs/README.md", "/p/README.md"]],
+  ["../package.json", ["/p/package.json"]],
+  ["coverage/index.html", ["/p/docs/coverage/index.html", "/p/coverage/index.html"]],
+  ["./other%20one.md?raw#part", ["/p/docs/other one.md"]],
+  ["/src/app.ts#L12", ["/src/app.ts", "/p/src/app.ts"], 12],
+  ["src/app.ts:12", ["/p/docs/src/app.ts", "/p/src/app.ts"], 12],
+  ["Makefile", ["/p/docs/Makefile", "/p/Makefile"]],
+])("takes %s in a file for another file", (href, paths, line?: number) => {
+  const target = classifyMarkdownLink(href, { root: "/p", folder: "/p/docs" }, "linux");
+  const [filePath, ...otherPaths] = paths;
+  expect(target).toEqual({
+    kind: "editor-file",
+    filePath,
+    ...(otherPaths.length > 0 && { otherPaths }),
+    ...(line && { line }),
+  });
+});
+
+it.each([
+  "example.com/a.html",
+  "www.readme.md",
+  "bbc.co.uk",
+  "localhost:3000/x",
+  "//a.md",
+  "https://readme.md",
+])("takes %s in a file for a web page", (href) =>
+  expect(classifyMarkdownLink(href, { root: "/p", folder: "/p" }, "linux").kind).toBe("web"),
+);
 
 it.each([
   ["docs/guide.md:42", "docs/guide.md", 42],

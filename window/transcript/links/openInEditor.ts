@@ -1,4 +1,4 @@
-import { pathBaseName } from "../../files";
+import { fileSystemService, pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 
@@ -7,25 +7,40 @@ export interface OpenRequest {
   line?: number;
 }
 
-const invokeOpen = (path: string, { chatId, line }: OpenRequest) =>
-  window.hostAPI.ipc.invoke("file:open-in-editor", path, chatId ?? undefined, line, line, true);
+interface Failure {
+  code?: string;
+  reason?: string;
+}
 
-export const openInEditor = (path: string, request: OpenRequest): void =>
-  void invokeOpen(path, request).catch(() => {});
+/** Opens the first of the paths that is a file, and tells the user when there is none. */
+export async function openInEditorOrTell(
+  paths: readonly string[],
+  { chatId, line }: OpenRequest,
+): Promise<void> {
+  let failure: Failure | undefined;
+  for (const path of paths) {
+    const answer = await window.hostAPI.ipc
+      .invoke("file:open-in-editor", path, chatId ?? undefined, line, line, true)
+      .catch(() => ({ success: false, code: undefined, reason: undefined }));
+    if (answer.success) return;
+    failure ??= answer;
+  }
+  tell(paths[0], failure);
+}
 
-/** Tells the user when the file can't be opened. */
-export async function openInEditorOrTell(path: string, request: OpenRequest): Promise<void> {
-  const answer = await invokeOpen(path, request).catch(() => ({
-    success: false,
-    code: undefined,
-    reason: undefined,
-  }));
-  if (answer.success) return;
-  const text = i18n.t(failureText(answer), { name: pathBaseName(path) });
+/** The first of the paths that exists; tells the user when none does. */
+export async function findExisting(paths: readonly string[]): Promise<string | undefined> {
+  for (const path of paths)
+    if (await fileSystemService.getFileLastModified(path).catch(() => null)) return path;
+  tell(paths[0], { code: "FILE_NOT_FOUND" });
+}
+
+function tell(path: string, failure: Failure = {}): void {
+  const text = i18n.t(failureText(failure), { name: pathBaseName(path) });
   useNotificationQueueStore.getState().showTransientToast(text, "error");
 }
 
-function failureText({ code, reason }: { code?: string; reason?: string }) {
+function failureText({ code, reason }: Failure) {
   if (code === "FILE_NOT_FOUND") return "chat:markdownText.openFileFailed.notFound";
   if (reason === "outside_project") return "chat:markdownText.openFileFailed.outsideProject";
   if (reason === "no_project") return "chat:markdownText.openFileFailed.noProject";

@@ -1,7 +1,7 @@
-import { type LinkTarget, linkTargetUrl } from "./classifyMarkdownLink";
-import { type OpenRequest, openInEditor } from "./openInEditor";
+import { type LinkTarget, linkTargetUrl, localFileUrl } from "./classifyMarkdownLink";
+import { findExisting, type OpenRequest, openInEditorOrTell } from "./openInEditor";
 
-/** Opens what a link of a reply leads to: beside the chat, or with Ctrl or ⌘ in the user's own browser. */
+/** Opens what a link leads to: beside the chat, or with Ctrl or ⌘ in the user's own browser. */
 export function openLinkTarget(
   target: LinkTarget,
   { ctrlKey, metaKey }: { ctrlKey: boolean; metaKey: boolean },
@@ -10,7 +10,21 @@ export function openLinkTarget(
   const url = linkTargetUrl(target);
   if (ctrlKey || metaKey) {
     if (url) void window.hostAPI.ipc.invoke("browser:open-external", url).catch(() => {});
-  } else if (url) {
-    window.dispatchEvent(new CustomEvent("vantre-open-browser-tab", { detail: { url } }));
-  } else if (target.kind === "editor-file") openInEditor(target.filePath, request);
+  } else if (target.kind === "web") openTab(target.url);
+  else if (target.kind === "browser-viewable-file") void openViewable(pathsOf(target));
+  else if (target.kind === "editor-file")
+    void openInEditorOrTell(pathsOf(target), { line: target.line, ...request });
+}
+
+const pathsOf = ({ filePath, otherPaths = [] }: { filePath: string; otherPaths?: string[] }) => [
+  filePath,
+  ...otherPaths,
+];
+
+const openTab = (url: string) =>
+  window.dispatchEvent(new CustomEvent("vantre-open-browser-tab", { detail: { url } }));
+
+async function openViewable(paths: readonly string[]): Promise<void> {
+  const path = await findExisting(paths);
+  if (path) openTab(localFileUrl(path));
 }

@@ -1,4 +1,4 @@
-import { type ComponentProps, type MouseEvent, type ReactNode, useState } from "react";
+import { type ComponentProps, type MouseEvent, type ReactNode, useContext, useState } from "react";
 import { PermissionMode } from "../../../contract";
 import { contentAddress } from "../../bridge";
 import { useChatStore } from "../../chat";
@@ -6,14 +6,20 @@ import { useTranslation } from "../../i18n";
 import { Button, ImageIcon } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
 import { useSessionPermissionModeSelector } from "../chatContext/chatSelectors";
+import { localFileUrl, readFileAddress } from "../links/classifyMarkdownLink";
+import { pathsFrom, ShownFileContext, type TextPlace, useTextPlace } from "../links/textPlace";
 import { getMediaPreviewUrl, isSafeMediaRef } from "./mediaPreviewUrl";
 
 /** An image of a reply; a bare name means a file among the chat's media. */
 export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img">) {
   const chatId = useShownChatId();
   const projectPath = useChatStore((state) => state._projectBySession.get(chatId ?? ""));
-  const isOwnMedia = isSafeMediaRef(src) && projectPath && chatId;
-  const url = (isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId)) || String(src);
+  const isOfFile = useContext(ShownFileContext) !== null;
+  const place = useTextPlace();
+  const isOwnMedia = !isOfFile && isSafeMediaRef(src) && projectPath && chatId;
+  const url =
+    (isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId)) ||
+    projectPictureUrl(String(src), place);
   const picture = <img src={contentAddress(url)} alt={alt} title={title} loading="lazy" />;
   const host = outsideHost(url);
   return host ? (
@@ -23,6 +29,14 @@ export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img
   ) : (
     picture
   );
+}
+
+/** A path leads to a file of the project; any other address stays as it is. */
+function projectPictureUrl(src: string, place: TextPlace): string {
+  if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return src;
+  const path = readFileAddress(src)?.normalizedPath;
+  // A page's "/" is the top of its site, which for a file is the project.
+  return path ? localFileUrl(pathsFrom(place, path).at(path.startsWith("/") ? -1 : 0) as string) : src;
 }
 
 function outsideHost(url: string): string | undefined {

@@ -42,7 +42,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
 
   return (
     <div ref={page} className={styles.page} onScroll={noteScroll}>
-      <MarkdownContent>
+      <MarkdownContent file={path}>
         <MarkdownTextSegment index={0} segment={segment} finalized />
       </MarkdownContent>
     </div>

@@ -1,0 +1,27 @@
+import { isLoopbackHost } from "../../../contract";
+
+/** What hosts that are written without a scheme usually end in. */
+const ENDINGS = new Set(
+  (
+    "com org net edu gov mil int info biz name pro dev app cloud tech online site store shop blog wiki page " +
+    "space world news live studio design software systems tools digital agency group media team network email " +
+    "local localhost lan internal test example"
+  ).split(" "),
+);
+/** Endings of two letters belong to countries, but for these, which files have far more often. */
+const FILE_ENDINGS = new Set(
+  "as bz cc cr cs db el ex fs gd go gz hs jl js kt mk ml mm md pl pm ps py rb rs sh so st tf ts ui vb xz".split(
+    " ",
+  ),
+);
+
+/** Whether a link leads to the web. "README.md" and "coverage/index.html" could be hosts, too. */
+export function looksLikeWebAddress(text: string): boolean {
+  if (/^(?:https?:)?\/\//i.test(text) || /^www\./i.test(text)) return true;
+  const host = /^(?:\[[\da-f:]+\]|[^/?#:]+)/i.exec(text)?.[0].toLowerCase() ?? text;
+  if (isLoopbackHost(text) || isLoopbackHost(host) || /^\d+(?:\.\d+){3}$/.test(host)) return true;
+  // A short number is a file's line.
+  if (/^[^/?#:]+:\d{4,5}(?:[/?#]|$)/.test(text) && !host.includes(".")) return true;
+  const ending = /\.([a-z]{2,})$/.exec(host)?.[1] ?? "";
+  return ENDINGS.has(ending) || (ending.length === 2 && !FILE_ENDINGS.has(ending));
+}
