@@ -39,12 +39,15 @@ const text = (content: string): ResponseContentItem => ({ type: "raw_text", cont
 
 it.each([
   ["Which way do you prefer?\n\nA) Left\nB) Right", ""],
-  ["I read the code. 1. First\n2. Second", "I read the code."],
-  ["Some thoughts.\n\nPick one:\n- **Fast**: now\n- **Slow**: later", "Some thoughts."],
-  ["Ready.\nOption A: x\n\nOption B: y", "Ready."],
-  ["Only 1. one point", "Only 1. one point"],
-])("leaves the options of %j to the dialog", (written, shown) => {
-  const question = ask({ questions: [{ question: "Which?", options }] });
+  ["I read the code. 1. Left\n2. Right", "I read the code."],
+  ["Some thoughts.\n\nPick one:\n- **Left**: the sea\n- **Right**: now", "Some thoughts."],
+  ["Ready.\nOption A: left\n\nOption B: right\n\nTell me.", "Ready.\n\nTell me."],
+  ["Only 1. left", "Only 1. left"],
+  ["Two things. 1. It leaks\n2. It is slow\n\nWhich one first?", undefined],
+  ["Pick:\n- Left\n- Right, which takes three weeks and a new server", undefined],
+])("leaves the options of %j to the dialog, and nothing else", (written, shown = written) => {
+  const offered = [{ label: "Left", description: "To the sea" }, { label: "Right" }];
+  const question = ask({ questions: [{ question: "Which?", options: offered }] });
   expect(cleanOptionLists([text(written), question])).toEqual([text(shown), question]);
   const open = [text(written), ask({ questions: [{ question: "Which?" }] })];
   expect(cleanOptionLists(open)).toEqual(open);
