@@ -197,7 +197,8 @@ interface ToolGroupEntry {
 }
 
 export type ResponseContentItem = { turnStart?: boolean } & (
-  | { type: "raw_text"; content: string }
+  /** `commandsRun` holds those commands of the text that the user ran */
+  | { type: "raw_text"; content: string; commandsRun?: string[] }
   | { type: "reasoning_block"; content: ReasoningBlockContent }
   | { type: "code_block"; content: { language: string; text: string } }
   | { type: "terminal_command"; content: { hasRun: boolean; text: string } }

@@ -37,7 +37,14 @@ export interface AssistantActions {
     modelUsed?: string,
   ): Promise<void>;
   updateMessageExplanationCost(chatId: string, messageId: string, cost: number): Promise<void>;
-  setTerminalCommandHasRun(chatId: string, messageId: string, index: number, hasRun: boolean): Promise<void>;
+  /** A text can hold several commands, so it needs to know which one ran. */
+  setTerminalCommandHasRun(
+    chatId: string,
+    messageId: string,
+    index: number,
+    hasRun: boolean,
+    command?: string,
+  ): Promise<void>;
   updateAssistantMessageRateLimitSnapshot(
     chatId: string,
     messageId: string,
@@ -93,6 +100,17 @@ function withStreamedContent(
 
   const evicted = new Set([...collectEvictedToolCallIds(data), ...collectEvictedToolCallIds(next)]);
   return evicted.size > 0 ? copySharing(markEvicted(next, evicted).data, data) : next;
+}
+
+function noteRun(
+  segment: ResponseContentItem,
+  hasRun: boolean,
+  command: string | undefined,
+): ResponseContentItem | undefined {
+  if (segment.type === "terminal_command") return { ...segment, content: { ...segment.content, hasRun } };
+  if (segment.type !== "raw_text" || command === undefined) return undefined;
+  const others = (segment.commandsRun ?? []).filter((known) => known !== command);
+  return { ...segment, commandsRun: hasRun ? [...others, command] : others };
 }
 
 export function createAssistantActions(parts: StoreParts): AssistantActions {
@@ -165,16 +183,15 @@ export function createAssistantActions(parts: StoreParts): AssistantActions {
       });
     },
 
-    setTerminalCommandHasRun: async (chatId, messageId, index, hasRun) => {
+    setTerminalCommandHasRun: async (chatId, messageId, index, hasRun, command) => {
       await changeReply(
         parts,
         chatId,
         messageId,
         (data) => {
           const segment = data.responseContent?.[index];
-          if (segment?.type !== "terminal_command") return undefined;
-          const content = { ...segment.content, hasRun };
-          return { ...data, responseContent: data.responseContent.with(index, { ...segment, content }) };
+          const noted = segment && noteRun(segment, hasRun, command);
+          return noted && { ...data, responseContent: data.responseContent.with(index, noted) };
         },
         (builder, changed) => history.saveMessages(chatId, [changed], builder),
       );

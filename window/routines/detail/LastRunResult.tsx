@@ -115,11 +115,7 @@ function FinalText({ text: whole }: { text: string }) {
         data-more={hasMore || undefined}
       >
         <MarkdownContent>
-          <MarkdownTextSegment
-            index={0}
-            finalized
-            segment={{ type: "text", fullContent: text, innerContent: text }}
-          />
+          <MarkdownTextSegment text={text} finalized />
         </MarkdownContent>
       </section>
       {overflows && (

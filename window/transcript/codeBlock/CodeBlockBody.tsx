@@ -3,6 +3,7 @@ import { useIsStudioMode } from "../../core";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, CopyIcon, copyText, lazyView, useCopied } from "../../kit";
+import type { ReplyCommands } from "../markdown/textContext";
 import { PlainCode } from "./PlainCode";
 import { runInTerminal } from "./terminalCommands";
 import "./codeBlock.css";
@@ -16,9 +17,8 @@ export interface CodeBlockBodyProps {
   language: string;
   /** the code won't change any more */
   finalized: boolean;
-  segmentType: "text" | "code" | "terminal";
-  hasTerminalCommandExecuted?: boolean;
-  setTerminalCommandExecuted?(): void;
+  /** those of the reply, if the code is one of them */
+  commands?: ReplyCommands;
   /** takes the code of a repaired diagram */
   onReplaceCode?(oldCode: string, newCode: string): void;
 }
@@ -28,16 +28,19 @@ export const OffersRunContext = createContext(true);
 
 /** A block of code with its language and what can be done with it. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
-  const { innerCode, language, finalized, onReplaceCode } = props;
+  const { innerCode, language, finalized, commands, onReplaceCode } = props;
   const hasTerminal = !useIsStudioMode();
-  const canRun = useContext(OffersRunContext) && hasTerminal && props.segmentType === "terminal";
+  const canRun = useContext(OffersRunContext) && hasTerminal && finalized;
   if (language === "mermaid" && finalized)
     return <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceCode?.(innerCode, text)} />;
   return (
     <div className="code-block">
       <div className="code-header">
         <span>{language || "code"}</span>
-        {canRun ? <RunButton {...props} /> : <CopyButton code={innerCode} />}
+        <span className="code-actions">
+          {canRun && commands && <RunButton code={innerCode} commands={commands} />}
+          <CopyButton code={innerCode} />
+        </span>
       </div>
       <div className="code-body">
         {finalized ? (
@@ -50,8 +53,17 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   );
 });
 
+/** Names that no file's ending has. */
+const OTHER_NAMES: Record<string, string | undefined> = {
+  "c++": "cpp",
+  "c#": "csharp",
+  shell: "bash",
+  terminal: "bash",
+};
+
 const extensionFor = (language: string): string =>
-  extensionOfLanguage(language) ?? (language ? `${language.startsWith(".") ? "" : "."}${language}` : ".txt");
+  extensionOfLanguage(OTHER_NAMES[language.toLowerCase()] ?? language) ??
+  (language ? `${language.startsWith(".") ? "" : "."}${language}` : ".txt");
 
 /** Plain until its colours are there, so that nothing moves when they come. */
 function FinishedCode({ code, extension }: { code: string; extension: string }) {
@@ -103,7 +115,7 @@ function CopyButton({ code }: { code: string }) {
   );
 }
 
-function RunButton(props: CodeBlockBodyProps) {
+function RunButton({ code, commands }: { code: string; commands: ReplyCommands }) {
   const { t } = useTranslation();
   return (
     <button
@@ -111,10 +123,10 @@ function RunButton(props: CodeBlockBodyProps) {
       className="code-block-button"
       onClick={(event) => {
         flash(event);
-        runInTerminal(props.innerCode, props.setTerminalCommandExecuted);
+        runInTerminal(code, () => commands.noteRun(code));
       }}
     >
-      {t(props.hasTerminalCommandExecuted ? "chat:codeBlock.rerun" : "chat:codeBlock.run")}
+      {t(commands.haveRun(code) ? "chat:codeBlock.rerun" : "chat:codeBlock.run")}
     </button>
   );
 }

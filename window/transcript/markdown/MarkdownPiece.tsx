@@ -1,23 +1,103 @@
-import { memo, type ReactElement, type ReactNode, useContext } from "react";
-import Markdown, { type Components } from "react-markdown";
+import { type ComponentProps, memo, type ReactElement, type ReactNode, useContext } from "react";
+import Markdown, { type Components, type Options } from "react-markdown";
 import { i18n } from "../../i18n";
 import { readGfm } from "../../kit";
 import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { InlineCode } from "../links/InlineCode";
 import { MarkdownLink } from "../links/MarkdownLink";
 import { MarkdownImage } from "../media/MarkdownImage";
-import { SegmentContext } from "./segmentContext";
+import { DefinitionsContext, definitionsFor, NO_DEFINITIONS } from "./definitions";
+import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
+import { TextContext } from "./textContext";
 
-/** Markdown, parsed again only when its text changes. Raw HTML in it stays text. */
-export const MarkdownPiece = memo(({ text }: { text: string }) => (
-  <Markdown remarkPlugins={PLUGINS} components={RENDERERS} urlTransform={keepUrl}>
+/** A part of a text that reads the same alone, with what the whole defines. Raw HTML in it stays text. */
+export const MarkdownPiece = memo(({ text }: { text: string }) => {
+  const definitions = useContext(DefinitionsContext) ?? NO_DEFINITIONS;
+  const { isLoose } = useContext(TextContext);
+  return (
+    <ParsedMarkdown
+      text={definitionsFor(text, definitions) + (isLoose ? normalizeReasoningIndent(text) : text)}
+    />
+  );
+});
+
+/** Parsed again only when its text changes. */
+const ParsedMarkdown = memo(({ text }: { text: string }) => (
+  <Markdown
+    remarkPlugins={PLUGINS}
+    remarkRehypeOptions={TO_ELEMENTS}
+    components={RENDERERS}
+    urlTransform={keepUrl}
+  >
     {text}
   </Markdown>
 ));
 
-const PLUGINS = [readGfm];
 /** Links and images judge their addresses themselves. */
 const keepUrl = (url: string) => url;
+
+interface TreeNode {
+  type: string;
+  children?: TreeNode[];
+  data?: { hProperties?: object };
+}
+
+/** Of a growing text, only the block at its very end can be unfinished. */
+const markLastCode = () => (tree: TreeNode) => {
+  let last: TreeNode | undefined = tree;
+  while (last?.children) last = last.children.at(-1);
+  if (last?.type === "code") last.data = { hProperties: { dataIsLast: true } };
+};
+
+const PLUGINS = [readGfm, markLastCode];
+
+const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
+  handlers: {
+    // The usual handlers number the notes of each piece anew, and put them at its end.
+    footnoteReference: (_state, { identifier }: { identifier: string }) => ({
+      type: "element",
+      tagName: "sup",
+      properties: { dataNote: identifier },
+      children: [],
+    }),
+    footnoteDefinition: (state, node: { identifier: string; children: unknown[] }) =>
+      node.children.length > 0
+        ? {
+            type: "element",
+            tagName: "section",
+            properties: { dataNote: node.identifier },
+            children: state.wrap(state.all(node as never), true),
+          }
+        : undefined,
+    // Tables have no other way to begin a new line.
+    html: (_state, { value }: { value: string }) =>
+      /^<br\s*\/?>$/i.test(value)
+        ? { type: "element", tagName: "br", properties: {}, children: [] }
+        : { type: "text", value },
+  },
+};
+
+type NoteProps = ComponentProps<"section"> & { "data-note"?: string };
+
+const useNoteNumber = (name: string): number =>
+  (useContext(DefinitionsContext) ?? NO_DEFINITIONS).notes.indexOf(name) + 1;
+
+function NoteMark({ "data-note": name = "" }: NoteProps) {
+  return (
+    <sup data-part={`mark:${name}`}>
+      <MarkdownLink href={`#note:${encodeURIComponent(name)}`}>{useNoteNumber(name)}</MarkdownLink>
+    </sup>
+  );
+}
+
+function Note({ "data-note": name = "", children }: NoteProps) {
+  return (
+    <div className="markdown-note" data-part={`note:${name}`}>
+      <MarkdownLink href={`#mark:${encodeURIComponent(name)}`}>{useNoteNumber(name)}</MarkdownLink>
+      <div>{children}</div>
+    </div>
+  );
+}
 
 const RENDERERS: Components = {
   a: ({ href, title, children }) => (
@@ -31,20 +111,26 @@ const RENDERERS: Components = {
     <input type="checkbox" aria-label={i18n.t("chat:markdown.taskDone")} checked={checked} disabled />
   ),
   pre: ({ children }) => <FencedCode>{children}</FencedCode>,
+  sup: NoteMark,
+  section: Note,
 };
 
+/** Languages of blocks that a terminal can run. */
+const COMMANDS = new Set(["terminal", "bash", "sh", "zsh", "shell"]);
+
 function FencedCode({ children }: { children?: ReactNode }) {
-  const segment = useContext(SegmentContext);
-  const { className = "", children: code } = (
-    children as ReactElement<{ className?: string; children: ReactNode }>
+  const { isGrowing = false, commands, onReplaceCode } = useContext(TextContext);
+  const code = (
+    children as ReactElement<{ className?: string; children: ReactNode; "data-is-last"?: boolean }>
   ).props;
-  const text = String(code ?? "").replace(/\n$/, "");
-  const isWrapped = text.length >= 6 && text.startsWith("```") && text.endsWith("```");
+  const language = /language-(\S+)/.exec(code.className ?? "")?.[1] ?? "";
   return (
     <CodeBlockBody
-      {...segment}
-      innerCode={isWrapped ? text.slice(3, -3) : text}
-      language={/language-(\w+)/.exec(className)?.[1] ?? ""}
+      innerCode={String(code.children ?? "").replace(/\n$/, "")}
+      language={language}
+      finalized={!isGrowing || !code["data-is-last"]}
+      commands={COMMANDS.has(language) ? commands : undefined}
+      onReplaceCode={onReplaceCode}
     />
   );
 }

@@ -1,27 +1,21 @@
 import { memo, useContext, useEffect, useMemo, useRef, useState } from "react";
-import { toDisplayText } from "../../edits";
 import { usePrefersReducedMotion } from "../../kit";
-import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { RevealEnabledContext } from "../reveal/revealEnabled";
 import { useRevealFrontier } from "../reveal/revealFrontier";
 import { REVEAL_SKIP_EVENT, streamingRevealTracker } from "../reveal/streamingRevealTracker";
 import { useStreamingReveal } from "../reveal/useStreamingReveal";
+import { DefinitionsContext, findDefinitionLines, toDefinitions } from "./definitions";
 import { MarkdownPiece } from "./MarkdownPiece";
-import { SegmentContext, type SegmentDetails } from "./segmentContext";
-import { splitGrowingMarkdown, splitGrownMarkdown, splitMarkdown } from "./splitMarkdown";
+import { MarkdownSplitter } from "./splitMarkdown";
+import { TextContext, type TextDetails } from "./textContext";
+import { useUnhurried } from "./useUnhurried";
 
-export interface TextSegment {
-  type: "text" | "code" | "terminal";
-  /** as it is shown; code with its fence */
-  fullContent: unknown;
-  /** code without its fence */
-  innerContent: unknown;
-}
-
-export interface MarkdownTextSegmentProps extends Omit<Partial<SegmentDetails>, "segmentType"> {
+export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isGrowing"> {
+  text: string;
   /** the place in the reply */
-  index: number;
-  segment: TextSegment;
+  index?: number;
+  /** the text won't change any more */
+  finalized?: boolean;
   /** something follows in the reply */
   hasSegmentAfter?: boolean;
   revealRateMultiplier?: number;
@@ -29,53 +23,27 @@ export interface MarkdownTextSegmentProps extends Omit<Partial<SegmentDetails>, 
   revealPlaysOut?: boolean;
 }
 
-/** A part of a reply: text that may still be arriving, or code. */
-export const MarkdownTextSegment = memo(
-  (props: MarkdownTextSegmentProps) => {
-    const { segment, finalized = false } = props;
-    const { type, fullContent, innerContent } = segment;
-    const { hasTerminalCommandExecuted, setTerminalCommandExecuted, onReplaceCode } = props;
-    const details = useMemo(
-      () => ({
-        // Of a text, only what is still being written isn't final.
-        finalized: finalized || type === "text",
-        segmentType: type,
-        hasTerminalCommandExecuted,
-        setTerminalCommandExecuted,
-        onReplaceCode,
-      }),
-      [finalized, type, hasTerminalCommandExecuted, setTerminalCommandExecuted, onReplaceCode],
-    );
-    const text = toDisplayText(fullContent);
-    if (type !== "text") {
-      const language = type === "terminal" ? type : (/^```(\w*)/.exec(text)?.[1] ?? "");
-      return <CodeBlockBody {...details} innerCode={toDisplayText(innerContent)} language={language} />;
-    }
-    return (
-      <SegmentContext value={details}>
-        <RevealedText {...props} text={text} finalized={finalized} />
-      </SegmentContext>
-    );
-  },
-  (before, after) =>
-    SHOWN_PROPERTIES.every((name) => before[name] === after[name]) &&
-    before.segment.type === after.segment.type &&
-    before.segment.fullContent === after.segment.fullContent &&
-    before.segment.innerContent === after.segment.innerContent,
-);
+/** Text in markdown, which may still be arriving. */
+export const MarkdownTextSegment = memo((props: MarkdownTextSegmentProps) => {
+  const { text, finalized = false, isLoose, commands, onReplaceCode } = props;
+  const details = useMemo(() => ({ isLoose, commands, onReplaceCode }), [isLoose, commands, onReplaceCode]);
+  const whole = useContext(DefinitionsContext);
+  const own = useMemo(
+    () => whole ?? toDefinitions(findDefinitionLines(text, !finalized)),
+    [whole, text, finalized],
+  );
+  return (
+    <DefinitionsContext value={own}>
+      <TextContext value={details}>
+        <RevealedText {...props} finalized={finalized} />
+      </TextContext>
+    </DefinitionsContext>
+  );
+});
 
-const SHOWN_PROPERTIES = [
-  "index",
-  "finalized",
-  "hasSegmentAfter",
-  "revealRateMultiplier",
-  "revealPlaysOut",
-  "hasTerminalCommandExecuted",
-] as const;
+type RevealedTextProps = MarkdownTextSegmentProps & { finalized: boolean };
 
-type RevealedTextProps = Omit<MarkdownTextSegmentProps, "segment"> & { text: string; finalized: boolean };
-
-function RevealedText({ text, finalized, index, hasSegmentAfter = false, ...props }: RevealedTextProps) {
+function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...props }: RevealedTextProps) {
   const { revealPlaysOut = false, revealRateMultiplier } = props;
   const frontier = useRevealFrontier();
   const wasGrowing = useRef(!finalized);
@@ -115,28 +83,25 @@ function RevealedText({ text, finalized, index, hasSegmentAfter = false, ...prop
   return <MarkdownBody text={visible} isGrowing={isGrowing} />;
 }
 
-/** A paragraph that never ends isn't worth parsing thirty times a second. */
-const LONGEST_PARSED_TAIL = 2000;
+/** Up to here a block that is still being written is read anew with each step of the text. */
+const READ_AT_ONCE = 2000;
+/** Beyond, it waits so many ms for each 1000 letters, so that reading always takes the same share of time. */
+const WAIT = 50;
 
 /** Its pieces stay in place when the text is finished, so that nothing is drawn anew. */
 function MarkdownBody({ text, isGrowing }: { text: string; isGrowing: boolean }) {
-  const segment = useContext(SegmentContext);
-  const tailSegment = useMemo(() => ({ ...segment, finalized: false }), [segment]);
-  const hasGrown = useRef(false);
-  hasGrown.current ||= isGrowing;
-  const { pieces, tail, isCode } = useMemo(() => {
-    if (isGrowing) return splitGrowingMarkdown(text);
-    return { pieces: (hasGrown.current ? splitGrownMarkdown : splitMarkdown)(text), tail: "", isCode: false };
-  }, [text, isGrowing]);
-  const isPlain = !isCode && tail.length > LONGEST_PARSED_TAIL;
-  // One list, so that the tail keeps its elements when it becomes a piece.
-  return (tail.trim() ? [...pieces, tail] : pieces).map((piece, place) => {
-    const isTail = place === pieces.length;
-    return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
-      <SegmentContext key={place} value={isTail ? tailSegment : segment}>
-        {isTail && isPlain ? <p className="growing-text">{piece}</p> : <MarkdownPiece text={piece} />}
-      </SegmentContext>
-    );
-  });
+  const details = useContext(TextContext);
+  const lastDetails = useMemo(() => ({ ...details, isGrowing }), [details, isGrowing]);
+  const [splitter] = useState(() => new MarkdownSplitter(isGrowing ? 1 : undefined));
+  const lastLength = useRef(0);
+  const wait = isGrowing && lastLength.current > READ_AT_ONCE ? (lastLength.current / 1000) * WAIT : 0;
+  const shown = useUnhurried(text, wait);
+  const pieces = useMemo(() => splitter.split(shown), [splitter, shown]);
+  lastLength.current = pieces.at(-1)?.length ?? 0;
+  return pieces.map((piece, place) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
+    <TextContext key={place} value={place === pieces.length - 1 ? lastDetails : details}>
+      <MarkdownPiece text={piece} />
+    </TextContext>
+  ));
 }

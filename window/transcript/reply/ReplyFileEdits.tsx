@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo } from "react";
+import type { ResponseContentItem } from "../../../contract";
 import {
   BulkFileActionsBar,
   fileStateStore,
@@ -6,14 +7,13 @@ import {
   unshownFileDiffs,
   useFileStatusDisplay,
 } from "../../edits";
-import type { DisplayItem } from "./displayItems";
 import { collectInlineDiffKeys } from "./editCalls";
 import { mergeStreamingEdits } from "./mergeStreamingEdits";
 import styles from "./ResponseContentDisplay.module.css";
 import { ReplyEditsContext, useReply } from "./replyContext";
 
 interface ReplyFileEditsProps {
-  items: readonly DisplayItem[];
+  items: readonly ResponseContentItem[];
   children: ReactNode;
 }
 
@@ -34,14 +34,7 @@ export function ReplyFileEdits({ items, children }: ReplyFileEditsProps) {
   const { diffSummaries, fileActionStates, expandedFiles, pendingFiles, isBulkOperationRunning } = status;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
-  const keys = useMemo(
-    () =>
-      collectInlineDiffKeys(
-        items.map(({ item }) => item),
-        state,
-      ),
-    [items, state, version],
-  );
+  const keys = useMemo(() => collectInlineDiffKeys(items, state), [items, state, version]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the handlers change with these values only
   const edits = useMemo(
     () => ({ state, fileStatus: status, toolClaimedDiffKeys: keys.toolClaimedDiffKeys }),

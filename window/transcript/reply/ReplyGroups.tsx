@@ -4,7 +4,6 @@ import { classifySegmentFolding, isFoldBoundaryTool, toolCallIdOf } from "../../
 import { RevealGate } from "../reveal/revealFrontier";
 import { groupSpawnAgentEvents } from "../subagents/groupSpawnAgentEvents";
 import { computeRunWorkedTimes, groupIntoThinkingRuns, toTimeMs } from "../thinking/thinkingRuns";
-import type { DisplayItem } from "./displayItems";
 import { isEditCall } from "./editCalls";
 import { ReplyItem } from "./ReplyItem";
 import { useReply } from "./replyContext";
@@ -12,7 +11,7 @@ import { ThinkingRun } from "./ThinkingRun";
 import { ToolEventView } from "./ToolEventView";
 
 interface ReplyGroupsProps {
-  items: readonly DisplayItem[];
+  items: readonly ResponseContentItem[];
   processingTime: AssistantMessageData["processingTime"];
   timestamp: Date;
   /** it ends in an answer, so what was said on the way can be folded */
@@ -22,43 +21,35 @@ interface ReplyGroupsProps {
 /** The parts of a reply in order: what the user reads, and between it the agent's work. */
 export function ReplyGroups({ items, processingTime = 0, timestamp, isFinished }: ReplyGroupsProps) {
   const { messageId, modelType, isLive } = useReply();
-  const plain = useMemo(() => items.map(({ item }) => item), [items]);
   const groups = useMemo(() => {
-    const kinds = classifySegmentFolding(plain, { foldInterimOutput: !isLive && isFinished });
+    const kinds = classifySegmentFolding(items, { foldInterimOutput: !isLive && isFinished });
     return groupIntoThinkingRuns(kinds, { foldToolOnlyRuns: !isLive && isFinished });
-  }, [plain, isLive, isFinished]);
+  }, [items, isLive, isFinished]);
   const { perRunWorkedMs } = useMemo(
     () =>
-      computeRunWorkedTimes(plain, groups, {
+      computeRunWorkedTimes(items, groups, {
         messageTimestampMs: toTimeMs(timestamp) ?? Date.now(),
         turnProcessingTimeMs: processingTime,
         turnSealed: !isLive,
       }),
-    [plain, groups, timestamp, processingTime, isLive],
+    [items, groups, timestamp, processingTime, isLive],
   );
 
   /** Waits until the text before it has been revealed. */
   const renderItem = (index: number): ReactNode => {
-    const { item, storedIndex } = items[index];
-    if (isLive && isToldAnew(plain, index)) return null;
-    const agents = groupSpawnAgentEvents(plain, index, modelType);
+    const item = items[index];
+    if (isLive && isToldAnew(items, index)) return null;
+    const agents = groupSpawnAgentEvents(items, index, modelType);
     if (agents === null) return null;
     return (
       <RevealGate key={`gate-${keyOf(item, messageId, index)}`} index={index}>
-        {agents ?? (
-          <ReplyItem
-            item={item}
-            index={index}
-            storedIndex={storedIndex}
-            isLast={index === items.length - 1}
-          />
-        )}
+        {agents ?? <ReplyItem item={item} index={index} isLast={index === items.length - 1} />}
       </RevealGate>
     );
   };
 
   const renderOutput = (index: number): ReactNode => {
-    const { item } = items[index];
+    const item = items[index];
     if (item.type === "tool_group")
       return item.content.tools.map(({ data }, place) => {
         if (!data) return null;

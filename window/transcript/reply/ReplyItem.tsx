@@ -15,7 +15,6 @@ import { ToolEventView } from "./ToolEventView";
 interface ReplyItemProps {
   item: ResponseContentItem;
   index: number;
-  storedIndex?: number;
   isLast: boolean;
 }
 
@@ -25,7 +24,7 @@ export const ReplyItem = memo((props: ReplyItemProps) => {
   if (item.type === "reasoning_block") return null;
   if (item.type === "file_edit") return <FileEditView content={item.content} />;
   if (item.type === "tool_event") return <ToolEventItem content={item.content} index={index} />;
-  return <ReplySegment {...props} />;
+  return item.type === "raw_text" ? <ReplySegment {...props} item={item} /> : null;
 });
 
 function ToolEventItem({ content, index }: { content: ToolEventContent; index: number }) {

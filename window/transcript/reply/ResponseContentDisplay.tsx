@@ -1,18 +1,20 @@
 import { useMemo } from "react";
-import type { AssistantMessageData } from "../../../contract";
+import type { AssistantMessageData, ResponseContentItem } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { classifySegmentFolding, toolCallIdOf } from "../../engine";
 import { useChatField } from "../chatContext/chatSelectors";
+import { DefinitionsContext } from "../markdown/definitions";
 import { usePermissionRequests } from "../permissions/usePermissionRequests";
 import { RevealFrontierProvider } from "../reveal/revealFrontier";
 import { toModelSize } from "../status/modelColors";
 import { groupIntoThinkingRuns } from "../thinking/thinkingRuns";
-import { type DisplayItem, toDisplayItems } from "./displayItems";
+import { toDisplayItems } from "./displayItems";
 import { GeneratingRow } from "./GeneratingRow";
 import { ReplyFileEdits } from "./ReplyFileEdits";
 import { ReplyGroups } from "./ReplyGroups";
 import styles from "./ResponseContentDisplay.module.css";
 import { ReplyContext, ReplyPermissionsContext, useReply, useReplyPermissions } from "./replyContext";
+import { useReplyDefinitions } from "./useReplyDefinitions";
 import { useShowWorkingRow } from "./useShowWorkingRow";
 
 interface ResponseContentDisplayProps {
@@ -62,6 +64,7 @@ function Reply({ chatId, messageId, data, timestamp }: ReplyProps) {
     () => toDisplayItems({ responseContent, reasoningData }, isLive),
     [responseContent, reasoningData, isLive],
   );
+  const definitions = useReplyDefinitions(items, isLive);
 
   return (
     <ReplyContext value={details}>
@@ -74,12 +77,14 @@ function Reply({ chatId, messageId, data, timestamp }: ReplyProps) {
         >
           <ReplyFileEdits items={items}>
             <RevealFrontierProvider>
-              <ReplyGroups
-                items={items}
-                isFinished={isFinished}
-                processingTime={processingTime}
-                timestamp={timestamp}
-              />
+              <DefinitionsContext value={definitions}>
+                <ReplyGroups
+                  items={items}
+                  isFinished={isFinished}
+                  processingTime={processingTime}
+                  timestamp={timestamp}
+                />
+              </DefinitionsContext>
             </RevealFrontierProvider>
             {isLatest && <WorkingRow items={items} />}
           </ReplyFileEdits>
@@ -89,10 +94,10 @@ function Reply({ chatId, messageId, data, timestamp }: ReplyProps) {
   );
 }
 
-function WorkingRow({ items }: { items: readonly DisplayItem[] }) {
+function WorkingRow({ items }: { items: readonly ResponseContentItem[] }) {
   const { isLive } = useReply();
   const { respondedPermissions } = useReplyPermissions();
-  const awaitsPermission = items.some(({ item }) => {
+  const awaitsPermission = items.some((item) => {
     if (item.type !== "tool_event" || item.content.eventType !== "call") return false;
     return (
       item.content.payload?.permissionRequired && !respondedPermissions.has(toolCallIdOf(item.content) ?? "")
@@ -103,8 +108,7 @@ function WorkingRow({ items }: { items: readonly DisplayItem[] }) {
 }
 
 /** The last run then says itself that the agent is thinking. */
-function endsInThoughts(items: readonly DisplayItem[]): boolean {
-  const plain = items.map(({ item }) => item);
-  const last = groupIntoThinkingRuns(classifySegmentFolding(plain)).at(-1);
-  return last?.kind === "thinking" && last.indices.some((index) => plain[index].type === "reasoning_block");
+function endsInThoughts(items: readonly ResponseContentItem[]): boolean {
+  const last = groupIntoThinkingRuns(classifySegmentFolding(items)).at(-1);
+  return last?.kind === "thinking" && last.indices.some((index) => items[index].type === "reasoning_block");
 }

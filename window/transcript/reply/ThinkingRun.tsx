@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { ToolEventContent } from "../../../contract";
+import type { ResponseContentItem, ToolEventContent } from "../../../contract";
 import { useAutoCollapseOnFinalOutput, useCollapseThinkingWhileStreaming } from "../../core";
 import { toolCallIdOf } from "../../engine";
 import { type ModelSize, toModelSize } from "../status/modelColors";
@@ -7,13 +7,12 @@ import { ThinkingRunBlock } from "../thinking/ThinkingRunBlock";
 import { ThoughtDisplay } from "../thinking/ThoughtDisplay";
 import type { ItemGroup } from "../thinking/thinkingRuns";
 import { awaitsPermission } from "../tools/toolViewModel";
-import type { DisplayItem } from "./displayItems";
 import { useReply, useReplyPermissions } from "./replyContext";
 import { ToolEventView } from "./ToolEventView";
 
 interface ThinkingRunProps {
   group: ItemGroup;
-  items: readonly DisplayItem[];
+  items: readonly ResponseContentItem[];
   workedMs: number;
   isLive: boolean;
   /** draws a part that is neither a thought nor a tool call */
@@ -49,7 +48,7 @@ export function ThinkingRun({ group, items, workedMs, isLive, renderItem }: Thin
   };
 
   for (const index of indices) {
-    const { item } = items[index];
+    const item = items[index];
     if (item.type === "reasoning_block") {
       const { reasoningTime = 0, reasoningText = [], modelType: thoughtBy } = item.content;
       totalTime += reasoningTime;

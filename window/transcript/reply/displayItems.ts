@@ -1,12 +1,7 @@
 import type { AssistantMessageData, ResponseContentItem } from "../../../contract";
 import { toDisplayText } from "../../edits";
 import { cleanOptionLists } from "../questions/optionLists";
-
-/** A part of a reply as it is shown, with its place in the stored reply, if it has one. */
-export interface DisplayItem {
-  item: ResponseContentItem;
-  storedIndex?: number;
-}
+import { joinText, withCodeInText } from "./codeInText";
 
 type Text = Extract<ResponseContentItem, { type: "raw_text" }>;
 const isText = (item: ResponseContentItem): item is Text => item.type === "raw_text";
@@ -16,27 +11,22 @@ const endsSentence = (text: string): boolean => /(?:^|[.,!?;:\-)\]}"'`])\s*$/.te
 const continuesSentence = (text: string): boolean => /^\s*[,;.)}\]\-a-z]/.test(text);
 
 /** A sentence that a tool call cut in two is one again; the call stands behind it. */
-function mergeSplitTextFragments(items: readonly DisplayItem[]): DisplayItem[] {
-  const merged: DisplayItem[] = [];
+function mergeSplitTextFragments(items: readonly ResponseContentItem[]): ResponseContentItem[] {
+  const merged: ResponseContentItem[] = [];
   /** the last text, as long as only tool calls have followed it */
   let open: number | undefined;
-  for (const entry of items) {
-    const { item } = entry;
+  for (const item of items) {
     const before = open === undefined ? undefined : merged[open];
-    if (isText(item) && before && !item.turnStart) {
-      const [first, second] = [before.item, item].map(({ content }) => toDisplayText(content));
+    if (isText(item) && before && isText(before) && !item.turnStart) {
+      const [first, second] = [before, item].map(({ content }) => toDisplayText(content));
       if (!endsSentence(first) || continuesSentence(second)) {
-        const { turnStart } = before.item;
-        merged[open as number] = {
-          ...before,
-          item: { type: "raw_text", content: first + second, ...(turnStart && { turnStart }) },
-        };
+        merged[open as number] = joinText(before, first + second, item.commandsRun);
         continue;
       }
     }
     if (isText(item)) open = merged.length;
     else if (!isTool(item)) open = undefined;
-    merged.push(entry);
+    merged.push(item);
   }
   return merged;
 }
@@ -45,15 +35,11 @@ function mergeSplitTextFragments(items: readonly DisplayItem[]): DisplayItem[] {
 export function toDisplayItems(
   { responseContent = [], reasoningData }: Partial<AssistantMessageData>,
   isLive: boolean,
-): DisplayItem[] {
-  const merged = mergeSplitTextFragments(responseContent.map((item, storedIndex) => ({ item, storedIndex })));
-  const cleaned = cleanOptionLists(merged.map(({ item }) => item));
-  const items = merged.map((entry, index) =>
-    cleaned[index] === entry.item ? entry : { ...entry, item: cleaned[index] },
-  );
+): readonly ResponseContentItem[] {
+  const items = cleanOptionLists(mergeSplitTextFragments(withCodeInText(responseContent)));
   const thoughts = reasoningData?.reasoningText ?? [];
-  if (thoughts.length === 0 || items.some(({ item }) => item.type === "reasoning_block")) return items;
+  if (thoughts.length === 0 || items.some(({ type }) => type === "reasoning_block")) return items;
   const { reasoningTime = 0 } = reasoningData ?? {};
   const content = { reasoningText: thoughts, reasoningTime, isStreaming: isLive };
-  return [{ item: { type: "reasoning_block", content } }, ...items];
+  return [{ type: "reasoning_block", content }, ...items];
 }

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
-import type { DisplayItem } from "./displayItems";
+import type { ResponseContentItem } from "../../../contract";
 
 const QUIET_MS = 1000;
 
-const isActive = ({ item }: DisplayItem): boolean => {
+const isActive = (item: ResponseContentItem): boolean => {
   if (item.type === "reasoning_block") return item.content.isStreaming;
   if (item.type === "tool_event")
     return item.content.eventType === "start" || item.content.eventType === "call";
@@ -12,11 +12,11 @@ const isActive = ({ item }: DisplayItem): boolean => {
 
 /** Whether a reply that is being written has said nothing new for a while, and nothing shows why. */
 export function useShowWorkingRow(
-  items: readonly DisplayItem[],
+  items: readonly ResponseContentItem[],
   isLive: boolean,
   awaitsPermission: boolean,
 ): boolean {
-  const [quietItems, setQuietItems] = useState<readonly DisplayItem[]>();
+  const [quietItems, setQuietItems] = useState<readonly ResponseContentItem[]>();
   useEffect(() => {
     if (!isLive || items.length === 0) return;
     const timer = setTimeout(() => setQuietItems(items), QUIET_MS);

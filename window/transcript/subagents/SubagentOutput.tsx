@@ -35,11 +35,7 @@ function Outcome({ call }: { call: SubagentCallView }) {
   if (!result) return t("chat:subagent.noResultAvailable");
   return (
     <MarkdownContent>
-      <MarkdownTextSegment
-        index={0}
-        finalized
-        segment={{ type: "text", fullContent: result, innerContent: result }}
-      />
+      <MarkdownTextSegment text={result} finalized />
     </MarkdownContent>
   );
 }

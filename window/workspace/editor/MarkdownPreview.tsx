@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import styles from "./MarkdownPreview.module.css";
 import { rememberScroll, restoreScroll } from "./previewScroll";
@@ -11,7 +11,6 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
   const page = useRef<HTMLDivElement>(null);
   const isRestoring = useRef(false);
   const resizedAt = useRef(0);
-  const segment = useMemo(() => ({ type: "text" as const, fullContent: text, innerContent: text }), [text]);
 
   useLayoutEffect(() => {
     const element = page.current;
@@ -43,7 +42,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
   return (
     <div ref={page} className={styles.page} onScroll={noteScroll}>
       <MarkdownContent file={path}>
-        <MarkdownTextSegment index={0} segment={segment} finalized />
+        <MarkdownTextSegment text={text} finalized />
       </MarkdownContent>
     </div>
   );

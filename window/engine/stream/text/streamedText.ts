@@ -1,17 +1,16 @@
 import type { FileBlockData } from "../../../chat";
-import { findTextSpans } from "./textSpans";
+import { findFileSpans } from "./fileSpans";
 
 export type TextPiece =
-  | { type: "raw" | "terminal"; content: string }
-  | { type: "file"; content: string; isOpen: boolean; data: FileBlockData };
+  { type: "raw"; content: string } | { type: "file"; content: string; isOpen: boolean; data: FileBlockData };
 
-/** A growing text, cut into plain text, commands and files. */
+/** A growing text, cut into plain text and the files that it proposes. */
 export class StreamedText {
   private text = "";
   /** the last letters, since a mark can arrive in two parts */
   private seam = "";
   private isBlank = true;
-  /** no tag and no fence has come, so the text as a whole needn't be looked at */
+  /** no tag has come, so the text as a whole needn't be looked at */
   private isPlain = true;
 
   get isEmpty(): boolean {
@@ -24,7 +23,7 @@ export class StreamedText {
     this.seam = end.slice(-4);
     this.text += text;
     this.isBlank &&= !/\S/.test(text);
-    this.isPlain &&= !/<file|```/.test(end);
+    this.isPlain &&= !/<file/.test(end);
     if (this.isPlain) return this.isBlank ? [] : [{ type: "raw", content: this.text }];
     return cut(this.text);
   }
@@ -36,7 +35,7 @@ function cut(text: string): TextPiece[] {
     if (/\S/.test(content)) pieces.push({ type: "raw", content });
   };
   let position = 0;
-  for (const { start, end, ...piece } of findTextSpans(text)) {
+  for (const { start, end, ...piece } of findFileSpans(text)) {
     addText(text.slice(position, start));
     pieces.push(piece);
     position = end;

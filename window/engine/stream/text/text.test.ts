@@ -1,9 +1,6 @@
-// @vitest-environment happy-dom
-import { afterEach, expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { parseResponseText } from "./parseResponseText";
 import { StreamedText } from "./streamedText";
-
-afterEach(() => vi.unstubAllGlobals());
 
 const FENCE = "```";
 const file = (path: string, content: string) =>
@@ -23,9 +20,9 @@ it.each([
     [file("a.md", '<file name="b">\n</file>')],
   ],
   [
-    "commands, but not those in a file",
-    `${FENCE}sh\nls\n${FENCE}\n<file name="a">\n${FENCE}sh\nrm\n${FENCE}\n</file>`,
-    [piece("terminal", "ls"), file("a", `${FENCE}sh\nrm\n${FENCE}`)],
+    "a text with commands, which stay where they are,",
+    `1. Do\n   ${FENCE}sh\n   ls\n   ${FENCE}\n<file name="a">\n${FENCE}sh\nrm\n${FENCE}\n</file>`,
+    [piece("raw", `1. Do\n   ${FENCE}sh\n   ls\n   ${FENCE}\n`), file("a", `${FENCE}sh\nrm\n${FENCE}`)],
   ],
   ["an end without a beginning", "text\n</file>\nmore", [piece("raw", "text\n</file>\nmore")]],
   ["a file without an end", 'a\n<file name="b">\nc\n', [piece("raw", "a\n"), file("b", "\nc\n")]],
@@ -33,13 +30,6 @@ it.each([
   expect(new StreamedText().append(text)).toEqual(expected);
   const growing = new StreamedText();
   expect([...text].map((letter) => growing.append(letter)).at(-1)).toEqual(expected);
-});
-
-it("gives commands the line ends of the system", () => {
-  vi.stubGlobal("hostAPI", { platform: "win32" });
-  expect(new StreamedText().append(`${FENCE}bash\na\nb\r\nc${FENCE}`)).toEqual([
-    piece("terminal", "a\r\nb\r\nc"),
-  ]);
 });
 
 it.each([

@@ -1,24 +1,18 @@
 import type { FileBlockData } from "../../../chat";
 import { FILE_CLOSER, FILE_OPENER, readFileTag } from "./fileTags";
 
-/** A stretch of a streamed text that isn't plain text. */
-export type TextSpan = { start: number; end: number; content: string } & (
-  | { type: "file"; isOpen: boolean; data: FileBlockData }
-  | { type: "terminal" }
-);
-type FileSpan = Extract<TextSpan, { type: "file" }>;
-
-/** In the order of the text. An open file block runs to its end. */
-export function findTextSpans(text: string): TextSpan[] {
-  const files = text.includes("<file") ? findFileSpans(text) : [];
-  const commands = text.includes("```") ? findCommandSpans(text) : [];
-  const isInFile = (command: TextSpan) =>
-    files.some((file) => command.start < file.end && file.start < command.end);
-  return [...files, ...commands.filter((command) => !isInFile(command))].sort((a, b) => a.start - b.start);
+/** A file that a streamed text proposes, with its place in the text. An open one runs to the end. */
+export interface FileSpan {
+  type: "file";
+  start: number;
+  end: number;
+  content: string;
+  isOpen: boolean;
+  data: FileBlockData;
 }
 
 /** Tags pair like brackets, and only the outermost pair makes a block. */
-function findFileSpans(text: string): FileSpan[] {
+export function findFileSpans(text: string): FileSpan[] {
   const openers = new Set(text.matchAll(FILE_OPENER));
   const tags = [...openers, ...text.matchAll(FILE_CLOSER)].sort((a, b) => a.index - b.index);
   const spans: FileSpan[] = [];
@@ -62,16 +56,3 @@ const openFile = (text: string, opener: RegExpExecArray): FileSpan => ({
   content: text.slice(opener.index + opener[0].length),
   data: dataOf(opener),
 });
-
-const findCommandSpans = (text: string): TextSpan[] =>
-  [...text.matchAll(/```(?:terminal|bash|sh|zsh|shell)\n([\s\S]*?)```/g)].map((match) => ({
-    type: "terminal",
-    start: match.index,
-    end: match.index + match[0].length,
-    content: withPlatformLineEnds(match[1].trim()),
-  }));
-
-const withPlatformLineEnds = (text: string): string => {
-  const plain = text.replace(/\r\n?/g, "\n");
-  return window.hostAPI?.platform === "win32" ? plain.replaceAll("\n", "\r\n") : plain;
-};

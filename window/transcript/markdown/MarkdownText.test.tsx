@@ -1,0 +1,117 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import Markdown from "react-markdown";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { readGfm } from "../../kit";
+import { MarkdownTextSegment } from "./MarkdownTextSegment";
+
+vi.mock("../codeBlock/CodeBlockBody", () => ({
+  CodeBlockBody: ({ innerCode }: { innerCode: string }) => <pre>{innerCode}</pre>,
+}));
+
+const FENCE = "```";
+const ITEM_CODE = `1. ${FENCE}python
+   def f(x):
+       if x:
+           return 1
+   ${FENCE}
+2. Then the settings:
+
+   ${FENCE}
+   a:
+     b:
+       - c
+   ${FENCE}
+
+   - nested
+     - deeper
+
+       ${FENCE}js
+       if (x) {
+         y();
+       }
+       ${FENCE}
+`;
+
+/** Replies as models write them. */
+const REPLIES: Record<string, string> = {
+  "nested lists with code": `Do this:\n\n${ITEM_CODE}\nAnd that's all.`,
+  "a here-document in a step": `1. Write the file:\n   ${FENCE}bash\n   cat > a.txt <<'EOF'\n   one\n     two\n   EOF\n   ${FENCE}\n2. Read it:\n   ${FENCE}bash\n   cat a.txt\n   ${FENCE}\n\nDone.`,
+  "reference links around a command": `See [the guide][1] and [Docs].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nMore of [it][1].\n\n[1]: https://example.com/guide\n[docs]: https://example.com/docs "Docs"\n`,
+  "tables with code":
+    "| Name | Use |\n|---|:-:|\n| `a` | **one** |\n| b \\| c | [x](https://example.com) |\n\nText ~~gone~~.",
+  "a README in a longer fence": `Here it is:\n\n${FENCE}\`md\n# Title\n\n${FENCE}bash\nnpm i\n${FENCE}\n\nMore\n${FENCE}\`\n\nCopy it as a whole.`,
+  "headings, quotes and tasks":
+    "# One\n\n> Said\n> by\n>\n> him\n\n- [x] done\n- [ ] open\n\n---\n\n## Two\nText\\\nbelow",
+  "a list with loose entries and text after it":
+    "Intro\n- a\n\n  more of a\n- b\n\nText\n\n10. ten\n11. eleven\n",
+  "code right after text and in tildes": `Text\n${FENCE}ts\nconst a = 1;\n\n\nconst b = 2;\n${FENCE}\nText\n\n~~~\n${FENCE}\n~~~\n`,
+};
+
+let place: HTMLElement;
+let root: Root;
+
+beforeEach(() => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  vi.stubGlobal("matchMedia", () => ({ matches: true, addEventListener() {}, removeEventListener() {} }));
+  place = document.createElement("div");
+  root = createRoot(place);
+});
+afterEach(async () => {
+  await act(() => root.unmount());
+  vi.unstubAllGlobals();
+});
+
+const ELEMENTS = "p ul ol li h1 h2 blockquote table th td strong em del hr br code pre a".split(" ");
+
+/** What is read, whatever it is made of: the elements that mean something, with their texts. */
+function outline(element: Element): string {
+  const inner = [...element.childNodes]
+    .map((node) => (node instanceof Element ? outline(node) : (node.textContent ?? "").replace(/\n/g, " ")))
+    .join("")
+    .trim();
+  const name = element.localName;
+  if (name === "pre") return `<pre>${(element.textContent ?? "").replace(/\n$/, "")}</pre>`;
+  return ELEMENTS.includes(name) ? `<${name}>${inner}</${name}>` : inner;
+}
+
+async function outlineOf(view: React.ReactNode): Promise<string> {
+  await act(() => root.render(view));
+  return outline(place).replace(/\s*(<\/?[a-z\d]+>)\s*/g, "$1");
+}
+
+const plain = (text: string) => <Markdown remarkPlugins={[readGfm]}>{text}</Markdown>;
+
+it.each(Object.entries(REPLIES))("shows %s as any other reader of markdown does", async (_what, text) => {
+  const expected = await outlineOf(plain(text));
+  expect(await outlineOf(<MarkdownTextSegment key="whole" text={text} isLoose finalized />)).toBe(expected);
+});
+
+it.each(Object.entries(REPLIES))("shows %s the same way while it streams", async (_what, text) => {
+  const ends = Array.from({ length: Math.ceil(text.length / 7) }, (_, step) => (step + 1) * 7);
+  // What a line defines counts for the text before it as soon as the line is whole.
+  const steps = ends.map((end) => text.slice(0, end)).filter((step) => !/\n\[.*$/.test(step));
+  const expected: string[] = [];
+  for (const step of steps) expected.push(await outlineOf(plain(step)));
+  const shown: string[] = [];
+  for (const step of steps)
+    shown.push(await outlineOf(<MarkdownTextSegment key="growing" text={step} isLoose />));
+  expect(shown).toEqual(expected);
+});
+
+it("keeps notes together with their marks over the whole text", async () => {
+  const text = `It leaks[^leak], badly[^2].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nSo again[^leak].\n\n[^leak]: See **line** 3\n[^2]: Or 4`;
+  await act(() => root.render(<MarkdownTextSegment text={text} isLoose finalized />));
+  expect([...place.querySelectorAll("sup")].map((mark) => mark.textContent)).toEqual(["1", "2", "1"]);
+  const notes = [...place.querySelectorAll("[data-part^='note:']")];
+  expect(notes.map((note) => note.textContent?.replaceAll("\n", ""))).toEqual(["1See line 3", "2Or 4"]);
+  expect(place.querySelector("h2")).toBeNull();
+});
+
+it("begins a new line in a table's cell, and leaves all other HTML as text", async () => {
+  const text = "| a |\n|---|\n| one<br>two<b>x</b> |\n\n<img src=x onerror=alert(1)>";
+  await act(() => root.render(<MarkdownTextSegment text={text} finalized />));
+  expect(place.querySelector("td")?.innerHTML).toBe("one<br>two&lt;b&gt;x&lt;/b&gt;");
+  expect(place.textContent).toContain("<img src=x");
+});
