@@ -1,5 +1,6 @@
 import { chatStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
+import { useTaskRegistryStore } from "../../edits";
 
 /** The host knows best which chats are at work: other windows and phones drive them too. */
 export function followHostTurns(): void {
@@ -24,6 +25,13 @@ function applyGeneratingFlag(chatId: string, isGenerating: boolean): void {
     updateChatState({ isGenerating }, chatId);
 }
 
+/** An agent works without a turn, and its task tells whether it does. */
+function isAtWork(chatId: string): boolean | Promise<boolean> {
+  const tasks = [...useTaskRegistryStore.getState()._tasksById.values()];
+  const agent = tasks.find(({ childSessionId }) => childSessionId === chatId);
+  return agent ? agent.status === "running" : window.hostAPI.chatIsGenerating(chatId);
+}
+
 /** Asks for every chat that this window knows. */
 async function hydrateGeneratingFromMain(): Promise<void> {
   const { _activeSessionId, _messagesBySession, _stateBySession } = chatStore.getState();
@@ -32,7 +40,7 @@ async function hydrateGeneratingFromMain(): Promise<void> {
   await Promise.all(
     [...known].map(async (chatId) => {
       try {
-        applyGeneratingFlag(chatId, await window.hostAPI.chatIsGenerating(chatId));
+        applyGeneratingFlag(chatId, await isAtWork(chatId));
       } catch (error) {
         logger.warn(
           LogCategory.RENDERER,

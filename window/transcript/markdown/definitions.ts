@@ -21,7 +21,9 @@ const nameOf = (label: string): string => label.trim().replace(/\s+/g, " ").toLo
 export function findDefinitionLines(text: string, isGrowing: boolean): string[] {
   if (!/^ {0,3}\[[^\]\n]+\]:/m.test(text)) return [];
   const lines = Array.from(readLines(text), (line) => (line.isCode || line.isBlank ? "" : line.text));
-  return lines.slice(0, isGrowing && !text.endsWith("\n") ? -1 : undefined).filter((line) => DEFINITION.test(line));
+  return lines
+    .slice(0, isGrowing && !text.endsWith("\n") ? -1 : undefined)
+    .filter((line) => DEFINITION.test(line));
 }
 
 export function toDefinitions(lines: readonly string[]): Definitions {

@@ -1,4 +1,13 @@
-import { memo, startTransition, useContext, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  memo,
+  startTransition,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { chatStore } from "../../chat";
 import { AssistantMessage } from "../reply/AssistantMessage";
 import { UserMessage } from "../userMessage/UserMessage";
@@ -6,6 +15,7 @@ import styles from "./ChatMessageRow.module.css";
 import { noteRowHeight, rowHeight } from "./rowHeights";
 import { RowObserverContext } from "./rowObserver";
 import { awaitRowRequest } from "./rowRequests";
+import { WaitingText } from "./WaitingText";
 
 interface ChatMessageRowProps {
   chatId: string;
@@ -19,6 +29,7 @@ export const ChatMessageRow = memo(
   ({ chatId, messageId, startsDrawn }: ChatMessageRowProps) => {
     const [isUser] = useState(() => chatStore.getState().getMessage(chatId, messageId)?.isUser ?? false);
     const [isDrawn, setDrawn] = useState(startsDrawn);
+    const ids = useMemo(() => [messageId], [messageId]);
     const row = useRef<HTMLDivElement>(null);
     const observer = useContext(RowObserverContext);
 
@@ -45,7 +56,11 @@ export const ChatMessageRow = memo(
         data-message-id={messageId}
         style={isDrawn ? undefined : { height: rowHeight(chatId, messageId) }}
       >
-        {isDrawn && <Message chatId={chatId} messageId={messageId} />}
+        {isDrawn ? (
+          <Message chatId={chatId} messageId={messageId} />
+        ) : (
+          <WaitingText chatId={chatId} ids={ids} />
+        )}
       </div>
     );
   },

@@ -14,6 +14,7 @@ import { createListScroll, type ListScroll } from "./createListScroll";
 import { MessageGroup } from "./MessageGroup";
 import { rowHeight } from "./rowHeights";
 import { createRowObserver, type RowObserver, RowObserverContext } from "./rowObserver";
+import { drawAhead } from "./rowRequests";
 
 /** The messages of the enclosing chat, which stay at their newest line while a reply comes. */
 export const ChatMessages = memo(() => {
@@ -79,6 +80,9 @@ function MessageList({ chatId }: { chatId: string }) {
     const projectPath = chatStore.getState().getSessionProject(chatId);
     if (projectPath) void restorePermission(projectPath, chatId);
   }, [chatId]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: later messages are drawn as they come
+  useEffect(() => drawAhead(ids), [chatId]);
 
   const isWaiting = isGenerating && (pendingTurn !== null || lastId === undefined || isLastOfUser);
   return (

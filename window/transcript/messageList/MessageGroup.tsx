@@ -4,6 +4,7 @@ import styles from "./ChatMessageRow.module.css";
 import { rowHeight } from "./rowHeights";
 import { RowObserverContext } from "./rowObserver";
 import { awaitRowRequest } from "./rowRequests";
+import { WaitingText } from "./WaitingText";
 
 interface MessageGroupProps {
   chatId: string;
@@ -45,9 +46,14 @@ export const MessageGroup = memo(
       };
     }, [isOpen, ids]);
 
-    const height = isOpen ? undefined : ids.reduce((sum, id) => sum + rowHeight(chatId, id), 0);
+    const height = ids.reduce((sum, id) => sum + rowHeight(chatId, id), 0);
     return (
-      <div ref={group} className={styles.group} style={{ height }}>
+      <div
+        ref={group}
+        className={styles.group}
+        style={isOpen ? { containIntrinsicSize: `auto ${height}px` } : { height }}
+      >
+        {!isOpen && <WaitingText chatId={chatId} ids={ids} />}
         {isOpen &&
           ids.map((id, index) => (
             <ChatMessageRow

@@ -1,8 +1,10 @@
+import { startTransition } from "react";
 import { flushSync } from "react-dom";
 import type { AssistantMessageData } from "../../../contract";
 import { chatStore } from "../../chat";
 import { useTaskRegistryStore } from "../../edits";
 import { toolCallIdOf } from "../../engine";
+import { whenIdle } from "./whenIdle";
 
 /** Rows that aren't drawn yet, by message id, with what draws them. */
 const waitingRows = new Map<string, Set<() => void>>();
@@ -15,6 +17,25 @@ export function awaitRowRequest(messageId: string, draw: () => void): () => void
     waiting.delete(draw);
     if (waiting.size === 0) waitingRows.delete(messageId);
   };
+}
+
+/** So many of a chat's messages are drawn before they come near, as the browser finds words best in them. */
+const MOST_AHEAD = 100;
+
+/** Draws the last messages one by one while the window has nothing else to do; answers what ends that. */
+export function drawAhead(ids: readonly string[]): () => void {
+  const left = ids.slice(-MOST_AHEAD);
+  let stop: () => void;
+  const step = () => {
+    const id = left.findLast((each) => waitingRows.has(each));
+    if (id === undefined) return;
+    startTransition(() => {
+      for (const draw of [...(waitingRows.get(id) ?? [])]) draw();
+    });
+    stop = whenIdle(step);
+  };
+  stop = whenIdle(step);
+  return () => stop();
 }
 
 /** Draws the message in which an agent was started; false when no list waits with it. */

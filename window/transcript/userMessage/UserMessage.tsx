@@ -93,6 +93,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
       <ImageAttachmentDisplay
         chatId={chatId}
         messageId={messageId}
+        attached={variant}
         isEditing={isEditing}
         removedImageSrcs={removedImages}
         removedFileMediaRefs={removedFiles}

@@ -18,6 +18,8 @@ import styles from "./ImageAttachmentDisplay.module.css";
 interface ImageAttachmentDisplayProps {
   chatId: string;
   messageId: string;
+  /** those of the shown version */
+  attached: Pick<UserMessageData, "images" | "fileAttachments">;
   isEditing: boolean;
   removedImageSrcs: ReadonlySet<string>;
   removedFileMediaRefs: ReadonlySet<string>;
@@ -34,13 +36,10 @@ const ICON_NAMES: Record<DocumentCardKind, string> = {
 
 /** The images, documents and videos that the user sent with a message. */
 export function ImageAttachmentDisplay(props: ImageAttachmentDisplayProps) {
-  const { chatId, messageId, isEditing } = props;
-  const data = useChatStore(
-    (state) => state.getMessage(chatId, messageId)?.messageData as UserMessageData | undefined,
-  );
+  const { chatId, messageId, attached, isEditing } = props;
   const projectPath = useChatStore(({ currentPath }) => currentPath);
-  const images = (data?.images ?? []).filter((src) => !props.removedImageSrcs.has(src));
-  const files = (data?.fileAttachments ?? []).filter(
+  const images = (attached.images ?? []).filter((src) => !props.removedImageSrcs.has(src));
+  const files = (attached.fileAttachments ?? []).filter(
     (file) => !props.removedFileMediaRefs.has(attachmentKey(file)),
   );
   const withUrl = (file: FileAttachment) => {

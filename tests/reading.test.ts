@@ -1,0 +1,159 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import type { ChatMessage } from "../contract";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import { connectClient } from "./support/socketClient";
+import { waitsForFile } from "./support/toolSteps";
+import { launchBrowser } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let chatWindow: ChatWindow;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  chatWindow = await openChatWindow(browser);
+  page = chatWindow.page;
+});
+afterEach(() => chatWindow?.close());
+
+const write = async (path: string, text: string) => {
+  const file = join(chatWindow.project.path, path);
+  await mkdir(join(file, ".."), { recursive: true });
+  await writeFile(file, text);
+};
+
+async function ask(answer: string): Promise<void> {
+  chatWindow.provider.nextRound(answer);
+  await page.getByTestId("chat-input").fill("Tell me");
+  await page.keyboard.press("Enter");
+}
+
+const FENCE = "```";
+
+it("opens the project's files from a reply and from a file, and says when one isn't there", async () => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"/>';
+  await write("README.md", "# Top\n\n[guide](docs/guide.md)");
+  await write("docs/README.md", "# Docs");
+  await write(
+    "docs/guide.md",
+    `# Guide\n\n[up](../README.md) [end](#the-end) ![shot](a.svg)\n\n${"Text\n\n".repeat(80)}## The end`,
+  );
+  await write("docs/a.svg", picture);
+  await write("coverage/index.html", "<h1>Covered</h1>");
+  await write(".gitignore", "coverage");
+  await ask("[readme](README.md) [coverage](coverage/index.html) [gone](src/gone.md) [mail](mailto:a@b.c)");
+  const open = (name: string) => page.getByRole("link", { name, exact: true }).click();
+  const heading = (name: string) => page.getByRole("heading", { name, exact: true });
+  const goBack = () => page.getByRole("tab", { name: "Tell me" }).click();
+
+  await open("gone");
+  await page.getByText("Couldn't open gone.md").waitFor();
+  await open("coverage");
+  await page.getByText("<h1>Covered</h1>").waitFor();
+  await goBack();
+  await open("readme");
+  await heading("Top").waitFor();
+  await open("guide");
+  await heading("Guide").waitFor();
+  await page.waitForFunction(
+    () => document.querySelector<HTMLImageElement>("img[alt=shot]")?.naturalWidth === 40,
+  );
+  await open("end");
+  await expect
+    .poll(() => heading("The end").evaluate((element) => element.getBoundingClientRect().top))
+    .toBeLessThan(720);
+  await open("up");
+  await heading("Top").waitFor();
+  expect(await page.getByRole("tab").count()).toBe(4);
+});
+
+it("runs the command of a step as it was written", async () => {
+  await ask(
+    `1. Write it:\n   ${FENCE}bash\n   cat > a.txt <<'EOF'\n   one\n     two\n   EOF\n   ${FENCE}\n2. Read it.`,
+  );
+  await page.getByRole("button", { name: ">_ Run" }).click();
+  await page.getByRole("button", { name: ">_ Rerun" }).waitFor();
+  const written = () => readFile(join(chatWindow.project.path, "a.txt"), "utf8").catch(() => "");
+  await expect.poll(written, { timeout: 30_000 }).toBe("one\n  two\n");
+});
+
+it("shows an agent at work in its own tab", async () => {
+  const { provider } = chatWindow;
+  const wait = { call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } };
+  const answers = [[wait], ["It went."]];
+  provider.whenever(
+    ({ system, messages }) => system.includes("You are an agent") && messages[0].text === "Work",
+    () => answers.shift() ?? [],
+  );
+  provider.nextRound({ call: "SpawnAgent", input: { name: "Helper", prompt: "Work" } });
+  provider.nextRound("All done.");
+  await page.getByTestId("chat-input").fill("Start it");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Open in Tab" }).click();
+  const tab = page.locator("[data-component='ChatMessages']");
+  await tab.getByText("Working").waitFor();
+  await page.waitForTimeout(1000);
+  await page.screenshot({ path: "/tmp/i37/5.png" });
+  expect(await tab.getByText("Working").count()).toBe(1);
+  await write("go", "");
+  await tab.getByText("It went.").waitFor();
+});
+
+it("has the words of all messages on the page", async () => {
+  const client = await connectClient(chatWindow.vantre.address);
+  const chatId = randomUUID();
+  const messages: ChatMessage[] = [];
+  for (let index = 0; index < 400; index++) {
+    const isUser = index % 2 === 0;
+    const parent = messages.at(-1);
+    const id = randomUUID();
+    parent?.children_id.push(id);
+    const question = { variants: { original: { text: `Question${index}`, createdAt: 1 } }, images: [] };
+    const answer = {
+      responseContent: [{ type: "raw_text", content: `Answer **word**${index}.\n\n${"Text. ".repeat(300)}` }],
+    };
+    messages.push({
+      id,
+      format_ver: "v2",
+      parent_id: parent?.id ?? null,
+      children_id: [],
+      isUser,
+      timestamp: new Date(),
+      messageData: isUser ? question : answer,
+    } as unknown as ChatMessage);
+  }
+  await client.request("chat:create-chat", chatWindow.project.path, "Long", chatId);
+  const path = messages.map(({ id }) => id);
+  await client.request(
+    "chat:save-chat-messages-with-active-path",
+    chatWindow.project.path,
+    chatId,
+    messages,
+    path,
+  );
+  client.close();
+  await page.reload();
+  await page.getByRole("tab", { name: "Long" }).click();
+  await page.getByText("Question398").waitFor();
+  const find = (text: string) =>
+    page.evaluate((words) => {
+      getSelection()?.removeAllRanges();
+      return (window as unknown as { find(text: string): boolean }).find(words);
+    }, text);
+  for (const words of ["Answer word301", "Question2", "Answer word1."])
+    await expect.poll(() => find(words)).toBe(true);
+  await expect.poll(() => page.getByText("Answer word1.").isVisible()).toBe(true);
+  await page.screenshot({ path: "/tmp/i37/6.png" });
+  const selected = await page.evaluate(() => {
+    getSelection()?.selectAllChildren(document.querySelector("[data-component='ChatMessages']") as Element);
+    return getSelection()?.toString() ?? "";
+  });
+  for (const words of ["Question0", "Question200", "Question398"]) expect(selected).toContain(words);
+});

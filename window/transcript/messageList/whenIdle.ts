@@ -1,0 +1,12 @@
+/** Not every browser tells when it rests. */
+const PAUSE_MS = 50;
+
+/** Calls when the window has nothing else to do; answers what ends the wait. */
+export function whenIdle(callback: () => void): () => void {
+  if (!window.requestIdleCallback) {
+    const timer = setTimeout(callback, PAUSE_MS);
+    return () => clearTimeout(timer);
+  }
+  const waiting = requestIdleCallback(callback);
+  return () => cancelIdleCallback(waiting);
+}
