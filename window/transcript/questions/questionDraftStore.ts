@@ -1,8 +1,8 @@
 import { create } from "zustand";
 import type { QuestionItem } from "../../../contract";
 
-/** Stands among the chosen labels for an answer of the user's own. */
-export const OTHER = "other";
+/** Stands among the chosen labels for an answer of the user's own. No model can offer an option of that name. */
+export const OTHER = "\0other";
 
 /** Unfinished answers, each by the place of its question. */
 export interface QuestionDraft {

@@ -59,6 +59,8 @@ export function ThinkingRunBlock(props: ThinkingRunBlockProps) {
         headerExtra={<span className={styles.hint}>{t("chat:thinking.rightClickHint")}</span>}
         containerProps={{ className: styles.run, ...rowMarks(props) }}
         onContextMenu={(event) => {
+          // The browser's own menu copies what is selected.
+          if (!getSelection()?.isCollapsed) return;
           event.preventDefault();
           event.stopPropagation();
           setMenuAt(new DOMRect(event.clientX, event.clientY, 0, 0));

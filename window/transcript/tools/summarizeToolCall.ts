@@ -67,9 +67,17 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
   if (tool === "commit") return typeof given.message === "string" ? `"${given.message}"` : text;
   if (tool === "push") return i18n.t("chat:toolCall.push.toRemote");
   if (tool in SUMMARY_ARGUMENTS) return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
+  if (Array.isArray(given.todos)) return summarizeTodos(given.todos.filter(isRecord));
   const summary = firstStringArgument(given, ...OTHER_ARGUMENTS) ?? text;
   if (summary === "{}" || summary === "null") return toolName;
   return summary.length > LONGEST_OTHER ? `${summary.slice(0, LONGEST_OTHER)}...` : summary;
+}
+
+/** How far the list is, and what is being done. */
+function summarizeTodos(todos: Arguments[]): string {
+  const done = todos.filter(({ status }) => status === "completed").length;
+  const current = todos.find(({ status }) => status === "in_progress")?.content;
+  return `${done}/${todos.length}${typeof current === "string" ? ` · ${current}` : ""}`;
 }
 
 function summarizeFiles(given: Arguments): string {

@@ -17,6 +17,16 @@ it.each([
   ["push", {}, "to remote"],
   ["mcp__x__run", { command: "c".repeat(75) }, `${"c".repeat(60)}...`],
   ["Think", {}, "Think"],
+  [
+    "TodoWrite",
+    {
+      todos: [
+        { content: "Read", status: "completed" },
+        { content: "Write", status: "in_progress" },
+      ],
+    },
+    "1/2 · Write",
+  ],
   ["Grep", { pattern: ["a", "b"] }, "2 items"],
 ])("summarizes %s with %j", (name, input, summary) => expect(summarizeToolCall(name, input)).toBe(summary));
 
