@@ -5,15 +5,27 @@ import type {
   ResponseContentItem,
 } from "../../../contract";
 import { toDisplayText } from "../../edits";
+import { readLines } from "../markdown/readLines";
+import { withCodeInText } from "../reply/codeInText";
 
 interface MarkdownOptions {
   includeReasoning?: boolean;
   includeFileEdits?: boolean;
 }
 
-const fence = (language: string, code: string): string[] => [`\`\`\`${language}`, code, "```"];
-
-const tidy = (text: string): string => text.replace(/\n{3,}/g, "\n\n").trim();
+/** With one blank line in place of several; those in code belong to it. */
+function tidy(text: string): string {
+  let isAfterBlank = false;
+  const lines = Array.from(readLines(text)).filter(({ isBlank, isCode }) => {
+    const isNeedless = isAfterBlank && isBlank && !isCode;
+    isAfterBlank = isBlank && !isCode;
+    return !isNeedless;
+  });
+  return lines
+    .map((line) => line.text)
+    .join("\n")
+    .trim();
+}
 
 const thoughtLines = (thoughts: readonly ReasoningPart[] = []): string[] =>
   thoughts.flatMap(({ header, body }) => [header, body].filter((line): line is string => Boolean(line)));
@@ -33,7 +45,8 @@ function formatMessageAsMarkdown(
   const { responseContent = [], reasoningData } = message.messageData as AssistantMessageData;
   const thoughts = thoughtLines(reasoningData?.reasoningText);
   const lines = includeReasoning && thoughts.length > 0 ? ["REASONING", ...thoughts, ""] : [];
-  for (const item of responseContent) lines.push(...linesOf(item, { includeReasoning, includeFileEdits }));
+  for (const item of withCodeInText(responseContent))
+    lines.push(...linesOf(item, { includeReasoning, includeFileEdits }));
   return tidy(lines.join("\n"));
 }
 
@@ -41,10 +54,6 @@ function linesOf(item: ResponseContentItem, include: Required<MarkdownOptions>):
   switch (item.type) {
     case "raw_text":
       return [withoutBareFileTags(toDisplayText(item.content).trim())].filter(Boolean);
-    case "code_block":
-      return fence(item.content.language ?? "", item.content.text);
-    case "terminal_command":
-      return fence("terminal", item.content.text);
     case "file_edit": {
       if (!include.includeFileEdits) return [];
       const { filepath, filename, editDescription, editContent } = item.content;

@@ -19,12 +19,16 @@ export const ShownFileContext = createContext<string | null>(null);
 export function useTextPlace(): TextPlace {
   const file = useContext(ShownFileContext);
   const chatId = useShownChatId();
-  const root = useChatStore(({ currentPath, _projectBySession }) =>
-    file || isSameProjectPath(_projectBySession.get(chatId ?? ""), currentPath) ? currentPath || null : null,
+  const open = useChatStore(({ currentPath }) => currentPath || null);
+  const project = useChatStore(({ _projectBySession }) =>
+    file ? open : (_projectBySession.get(chatId ?? "") ?? null),
   );
   return useMemo(
-    () => ({ root, folder: file ? withSlashes(file).replace(/\/[^/]*$/, "") : root }),
-    [file, root],
+    () => ({
+      root: isSameProjectPath(project, open) ? open : null,
+      folder: file ? withSlashes(file).replace(/\/[^/]*$/, "") : project,
+    }),
+    [file, open, project],
   );
 }
 
