@@ -42,6 +42,7 @@ const REPLIES: Record<string, string> = {
   "tables with code":
     "| Name | Use |\n|---|:-:|\n| `a` | **one** |\n| b \\| c | [x](https://example.com) |\n\nText ~~gone~~.",
   "a README in a longer fence": `Here it is:\n\n${FENCE}\`md\n# Title\n\n${FENCE}bash\nnpm i\n${FENCE}\n\nMore\n${FENCE}\`\n\nCopy it as a whole.`,
+  "a long list": `Intro\n\n${Array.from({ length: 60 }, (_, index) => `${index + 1}. **Entry** with \`code\` and some more words\n   - below\n`).join("")}\nEnd`,
   "headings, quotes and tasks":
     "# One\n\n> Said\n> by\n>\n> him\n\n- [x] done\n- [ ] open\n\n---\n\n## Two\nText\\\nbelow",
   "a list with loose entries and text after it":
@@ -78,7 +79,9 @@ function outline(element: Element): string {
 
 async function outlineOf(view: React.ReactNode): Promise<string> {
   await act(() => root.render(view));
-  return outline(place).replace(/\s*(<\/?[a-z\d]+>)\s*/g, "$1");
+  return outline(place)
+    .replace(/<\/([uo]l)><\1>/g, "")
+    .replace(/\s*(<\/?[a-z\d]+>)\s*/g, "$1");
 }
 
 const plain = (text: string) => <Markdown remarkPlugins={[readGfm]}>{text}</Markdown>;
@@ -89,7 +92,8 @@ it.each(Object.entries(REPLIES))("shows %s as any other reader of markdown does"
 });
 
 it.each(Object.entries(REPLIES))("shows %s the same way while it streams", async (_what, text) => {
-  const ends = Array.from({ length: Math.ceil(text.length / 7) }, (_, step) => (step + 1) * 7);
+  const stride = Math.max(5, Math.ceil(text.length / 50));
+  const ends = Array.from({ length: Math.ceil(text.length / stride) }, (_, step) => (step + 1) * stride);
   // What a line defines counts for the text before it as soon as the line is whole.
   const steps = ends.map((end) => text.slice(0, end)).filter((step) => !/\n\[.*$/.test(step));
   const expected: string[] = [];

@@ -84,7 +84,7 @@ function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...
 }
 
 /** Up to here a block that is still being written is read anew with each step of the text. */
-const READ_AT_ONCE = 2000;
+const READ_AT_ONCE = 3000;
 /** Beyond, it waits so many ms for each 1000 letters, so that reading always takes the same share of time. */
 const WAIT = 50;
 

@@ -6,6 +6,8 @@ export interface MarkdownLine {
   isBlank: boolean;
   /** within a fenced block that began in a line before */
   isCode: boolean;
+  /** the next entry of a list that stands in nothing else */
+  isNextEntry: boolean;
   /** columns by which it stands deeper than text may, so that it would be read as code */
   excess: number;
 }
@@ -54,10 +56,11 @@ export function* readLines(text: string): Generator<MarkdownLine> {
     // A list item's code ends with the item at the latest.
     if (fence && !isBlank && column < fence.item) fence = undefined;
     if (fence) {
-      yield { start, text: line, isBlank, isCode: true, excess: fence.excess };
+      yield { start, text: line, isBlank, isCode: true, isNextEntry: false, excess: fence.excess };
       if (closes(fence, line.slice(at))) fence = undefined;
-    } else if (isBlank) yield { start, text: line, isBlank, isCode: false, excess: 0 };
+    } else if (isBlank) yield { start, text: line, isBlank, isCode: false, isNextEntry: false, excess: 0 };
     else {
+      const isInList = items.length > 0;
       while (items.length > 0 && column < items[items.length - 1]) items.pop();
       const excess = Math.max(0, column - (items.at(-1) ?? 0) - DEEPEST);
       let content = line.slice(at);
@@ -68,8 +71,9 @@ export function* readLines(text: string): Generator<MarkdownLine> {
         content = content.slice(sign[0].length);
         if (!content) break;
       }
+      const isNextEntry = isInList && column === 0 && content !== line;
       fence = openFence(content, items.at(-1) ?? 0, excess);
-      yield { start, text: line, isBlank, isCode: false, excess };
+      yield { start, text: line, isBlank, isCode: false, isNextEntry, excess };
     }
     if (end < 0) break;
     start = end + 1;

@@ -4,8 +4,8 @@ import { MarkdownSplitter } from "./splitMarkdown";
 const paragraph = (length: number) => `${"word ".repeat(length / 5).trim()}\n\n`;
 const split = (text: string) => new MarkdownSplitter().split(text);
 
-it("cuts a long text between paragraphs, never within lists, tables or code", () => {
-  const list = `1. a\n\n   ${paragraph(2000)}2. b\n\n`;
+it("cuts a long text between paragraphs, never within tables, code or a list's entries", () => {
+  const list = `1. a\n\n   ${paragraph(2000)}   more\n\n`;
   const code = `\`\`\`js\n${paragraph(2000)}more\n\n\`\`\`\n\n`;
   expect(split(`${paragraph(2000)}${list}${code}The last words`)).toEqual([
     `${paragraph(2000)}${list}`,

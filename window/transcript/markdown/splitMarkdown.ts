@@ -4,19 +4,29 @@ import { readLines } from "./readLines";
 const PIECE_LENGTH = 1500;
 /** A line that can't belong to what stands before the blank line above it. */
 const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s|<]/;
+/** A longer list goes on in another one, which looks the same. */
+const LONGEST_LIST = 2000;
+/** Each entry of a list can have the number 1, and "- - -" is a line. */
+const COUNTS_ANEW = /^(?:1[.)]|(?:[-*] *){3,}$)/;
 /** A line that is still being written can become the next entry of a list. */
 const LONGEST_LIST_SIGN = 11;
 
 /** Models get stuck in line breaks. Parsing thousands of blank lines would hold the window for seconds. */
 const withoutGulfs = (text: string): string => text.replace(/\n\s{500,}\n/g, "\n\n");
 
+interface Start {
+  at: number;
+  isNextEntry: boolean;
+}
+
 /** Where pieces may begin that read the same alone. */
-function findStarts(text: string): number[] {
-  const starts: number[] = [];
+function findStarts(text: string): Start[] {
+  const starts: Start[] = [];
   let isAfterBlank = false;
-  for (const { start, text: line, isBlank, isCode } of readLines(text)) {
-    const isWhole = line.length > LONGEST_LIST_SIGN || start + line.length < text.length;
-    if (isAfterBlank && !isCode && isWhole && FRESH_START.test(line)) starts.push(start);
+  for (const { start: at, text: line, isBlank, isCode, isNextEntry } of readLines(text)) {
+    const isWhole = line.length > LONGEST_LIST_SIGN || at + line.length < text.length;
+    const isFresh = isNextEntry ? !COUNTS_ANEW.test(line) : isAfterBlank && FRESH_START.test(line);
+    if (isFresh && isWhole && !isCode) starts.push({ at, isNextEntry });
     isAfterBlank = isBlank;
   }
   return starts;
@@ -40,10 +50,10 @@ export class MarkdownSplitter {
     const rest = text.slice(this.settled.length);
     const pieces = [...this.pieces];
     let from = 0;
-    for (const start of findStarts(rest)) {
-      if (start - from < this.pieceLength) continue;
-      pieces.push(withoutGulfs(rest.slice(from, start)));
-      from = start;
+    for (const { at, isNextEntry } of findStarts(rest)) {
+      if (at - from < (isNextEntry ? LONGEST_LIST : this.pieceLength)) continue;
+      pieces.push(withoutGulfs(rest.slice(from, at)));
+      from = at;
     }
     this.pieces = pieces;
     this.settled = text.slice(0, this.settled.length + from);
