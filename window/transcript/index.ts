@@ -1,16 +1,20 @@
 /**
- * Draws a chat from its stored messages; nothing on screen holds a truth of its own. `messageList/` makes rows
- * only for groups of messages that come near the view, and keeps their heights, so a chat of thousands opens
- * like a short one. `createListScroll.ts` alone decides where the list stands. What streams in is cut into a
- * part that stays and a tail (`markdown/splitMarkdown.ts`); only the tail is read again with each word. The
- * list, and the Markdown parser with it, is loaded when a chat first has a message (`views.ts`).
+ * Draws a chat from its stored messages; nothing on screen holds a truth of its own. `messageList/` makes
+ * rows only for groups of messages that come near the view, and keeps their heights, so a chat of thousands
+ * opens like a short one; of the others it has the words, for the browser's search. `createListScroll.ts`
+ * alone decides where the list stands. A reply is one markdown document, whatever the agent did between its
+ * texts: they share notes and links (`markdown/definitions.ts`), and commands are blocks in them. What
+ * streams in is cut into pieces that read the same alone (`markdown/splitMarkdown.ts`); only the last is read
+ * again with each word. The list, and the Markdown parser with it, is loaded when a chat first has a message
+ * (`views.ts`).
  *
  * Questions for consent are kept once for each chat (`permissions/permissionStore.ts`), whichever views show
- * them, also after a reload. Each shows the whole act (`permissions/WholeAct.tsx`), and takes the keyboard only
- * while it is wholly in view, from somebody who does nothing else (`answering/useAnswerFocus.tsx`).
+ * them, also after a reload. Each shows the whole act (`permissions/WholeAct.tsx`), and takes the keyboard
+ * only while it is wholly in view, from somebody who does nothing else (`answering/useAnswerFocus.tsx`).
  *
- * Text from a model is never markup: raw HTML stays text, links are judged by `links/classifyMarkdownLink.ts`,
- * and diagrams are drawn in a thread of their own and cleaned before they are shown or stored.
+ * Text from a model is never markup: raw HTML stays text, links are judged by `links/classifyMarkdownLink.ts`
+ * from the place of their text (`links/textPlace.ts`), and diagrams are drawn in a thread of their own and
+ * cleaned before they are shown or stored.
  */
 
 export {

@@ -1,6 +1,8 @@
 import { memo, useEffect, useRef } from "react";
 import type { AssistantMessageData } from "../../../contract";
-import { chatStore, getUserMessageText } from "../../chat";
+import { chatStore, getSentText } from "../../chat";
+import { withMentionLabels } from "../mentions/mentionTokens";
+import { readUserText } from "../userMessage/UserText";
 import styles from "./ChatMessageRow.module.css";
 import { whenIdle } from "./whenIdle";
 
@@ -11,7 +13,7 @@ const withoutMarks = (markdown: string): string =>
 function textOf(chatId: string, messageId: string): string {
   const message = chatStore.getState().getMessage(chatId, messageId);
   if (!message) return "";
-  if (message.isUser) return getUserMessageText(message);
+  if (message.isUser) return withMentionLabels(readUserText(getSentText(message)).text);
   const { responseContent = [] } = message.messageData as Partial<AssistantMessageData>;
   const texts = responseContent.map(({ type, content }) =>
     type === "raw_text" && typeof content === "string" ? content : "",

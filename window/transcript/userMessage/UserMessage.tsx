@@ -20,6 +20,7 @@ import {
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
 import { keptContext } from "../mentions/keptContext";
+import { withMentionLabels } from "../mentions/mentionTokens";
 import { DagEscalationCard } from "../views";
 import { resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
@@ -189,7 +190,7 @@ function MessageButtons({ chatId, messageId, text, images, onEdit }: MessageButt
     };
   }, []);
   const copy = () =>
-    copyText(text).then(
+    copyText(withMentionLabels(text)).then(
       () => setCopied(true),
       () => {},
     );
