@@ -6,13 +6,13 @@ import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { InlineCode } from "../links/InlineCode";
 import { MarkdownLink } from "../links/MarkdownLink";
 import { MarkdownImage } from "../media/MarkdownImage";
-import { DefinitionsContext, definitionsFor, NO_DEFINITIONS } from "./definitions";
+import { DefinitionsContext, definitionsFor } from "./definitions";
 import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
 import { TextContext } from "./textContext";
 
 /** A part of a text that reads the same alone, with what the whole defines. Raw HTML in it stays text. */
 export const MarkdownPiece = memo(({ text }: { text: string }) => {
-  const definitions = useContext(DefinitionsContext) ?? NO_DEFINITIONS;
+  const definitions = useContext(DefinitionsContext);
   const { isLoose } = useContext(TextContext);
   return (
     <ParsedMarkdown
@@ -42,7 +42,7 @@ interface TreeNode {
   data?: { hProperties?: object };
 }
 
-/** Of a growing text, only the block at its very end can be unfinished. */
+/** Of a text that is cut, only the block at its very end can be unfinished. */
 const markLastCode = () => (tree: TreeNode) => {
   let last: TreeNode | undefined = tree;
   while (last?.children) last = last.children.at(-1);
@@ -79,8 +79,7 @@ const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
 
 type NoteProps = ComponentProps<"section"> & { "data-note"?: string };
 
-const useNoteNumber = (name: string): number =>
-  (useContext(DefinitionsContext) ?? NO_DEFINITIONS).notes.indexOf(name) + 1;
+const useNoteNumber = (name: string): number => useContext(DefinitionsContext).notes.indexOf(name) + 1;
 
 function NoteMark({ "data-note": name = "" }: NoteProps) {
   return (
@@ -119,7 +118,7 @@ const RENDERERS: Components = {
 const COMMANDS = new Set(["terminal", "bash", "sh", "zsh", "shell"]);
 
 function FencedCode({ children }: { children?: ReactNode }) {
-  const { isGrowing = false, commands, onReplaceCode } = useContext(TextContext);
+  const { isCut = false, commands, onReplaceCode } = useContext(TextContext);
   const code = (
     children as ReactElement<{ className?: string; children: ReactNode; "data-is-last"?: boolean }>
   ).props;
@@ -128,7 +127,7 @@ function FencedCode({ children }: { children?: ReactNode }) {
     <CodeBlockBody
       innerCode={String(code.children ?? "").replace(/\n$/, "")}
       language={language}
-      finalized={!isGrowing || !code["data-is-last"]}
+      finalized={!isCut || !code["data-is-last"]}
       commands={COMMANDS.has(language) ? commands : undefined}
       onReplaceCode={onReplaceCode}
     />

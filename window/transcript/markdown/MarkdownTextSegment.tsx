@@ -4,14 +4,16 @@ import { RevealEnabledContext } from "../reveal/revealEnabled";
 import { useRevealFrontier } from "../reveal/revealFrontier";
 import { REVEAL_SKIP_EVENT, streamingRevealTracker } from "../reveal/streamingRevealTracker";
 import { useStreamingReveal } from "../reveal/useStreamingReveal";
-import { DefinitionsContext, findDefinitionLines, toDefinitions } from "./definitions";
+import { type Definitions, DefinitionsContext, findDefinitionLines, toDefinitions } from "./definitions";
 import { MarkdownPiece } from "./MarkdownPiece";
 import { MarkdownSplitter } from "./splitMarkdown";
 import { TextContext, type TextDetails } from "./textContext";
 import { useUnhurried } from "./useUnhurried";
 
-export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isGrowing"> {
+export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isCut"> {
   text: string;
+  /** those of the whole to which the text belongs */
+  definitions?: Definitions;
   /** the place in the reply */
   index?: number;
   /** the text won't change any more */
@@ -27,13 +29,13 @@ export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isGrowing">
 export const MarkdownTextSegment = memo((props: MarkdownTextSegmentProps) => {
   const { text, finalized = false, isLoose, commands, onReplaceCode } = props;
   const details = useMemo(() => ({ isLoose, commands, onReplaceCode }), [isLoose, commands, onReplaceCode]);
-  const whole = useContext(DefinitionsContext);
-  const own = useMemo(
-    () => whole ?? toDefinitions(findDefinitionLines(text, !finalized)),
-    [whole, text, finalized],
+  const { definitions } = props;
+  const known = useMemo(
+    () => definitions ?? toDefinitions(findDefinitionLines(text, !finalized)),
+    [definitions, text, finalized],
   );
   return (
-    <DefinitionsContext value={own}>
+    <DefinitionsContext value={known}>
       <TextContext value={details}>
         <RevealedText {...props} finalized={finalized} />
       </TextContext>
@@ -80,7 +82,9 @@ function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...
   const isPlaying = revealPlaysOut && isGrowing && isShort;
   useEffect(() => (isPlaying ? streamingRevealTracker.begin() : undefined), [isPlaying]);
 
-  return <MarkdownBody text={visible} isGrowing={isGrowing} />;
+  // What follows in the reply shows that the text is whole.
+  const isCut = isGrowing && (isShort || !hasSegmentAfter);
+  return <MarkdownBody text={visible} isGrowing={isGrowing} isCut={isCut} />;
 }
 
 /** Up to here a block that is still being written is read anew with each step of the text. */
@@ -88,10 +92,17 @@ const READ_AT_ONCE = 3000;
 /** Beyond, it waits so many ms for each 1000 letters, so that reading always takes the same share of time. */
 const WAIT = 50;
 
+interface MarkdownBodyProps {
+  text: string;
+  isGrowing: boolean;
+  /** it ends in the middle, perhaps of a block */
+  isCut: boolean;
+}
+
 /** Its pieces stay in place when the text is finished, so that nothing is drawn anew. */
-function MarkdownBody({ text, isGrowing }: { text: string; isGrowing: boolean }) {
+function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
   const details = useContext(TextContext);
-  const lastDetails = useMemo(() => ({ ...details, isGrowing }), [details, isGrowing]);
+  const lastDetails = useMemo(() => ({ ...details, isCut }), [details, isCut]);
   const [splitter] = useState(() => new MarkdownSplitter(isGrowing ? 1 : undefined));
   const lastLength = useRef(0);
   const wait = isGrowing && lastLength.current > READ_AT_ONCE ? (lastLength.current / 1000) * WAIT : 0;

@@ -11,8 +11,7 @@ export interface Definitions {
 
 export const NO_DEFINITIONS: Definitions = { links: new Map(), notes: [] };
 
-/** Those of the whole that the text belongs to; null when it stands alone. */
-export const DefinitionsContext = createContext<Definitions | null>(null);
+export const DefinitionsContext = createContext(NO_DEFINITIONS);
 
 const DEFINITION = /^ {0,3}\[((?:\\.|[^\][\\])+)\]:(.*)$/;
 const nameOf = (label: string): string => label.trim().replace(/\s+/g, " ").toLowerCase();

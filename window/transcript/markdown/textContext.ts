@@ -9,7 +9,7 @@ export interface ReplyCommands {
 /** What the blocks within a text know of what is around them. */
 export interface TextDetails {
   /** The text ends here for now, perhaps in the middle of a block. */
-  isGrowing?: boolean;
+  isCut?: boolean;
   /** Its writer indents at will. */
   isLoose?: boolean;
   commands?: ReplyCommands;

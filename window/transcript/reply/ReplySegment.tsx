@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useContext, useMemo } from "react";
 import type { ResponseContentItem } from "../../../contract";
 import { toDisplayText } from "../../edits";
 import { stripThinkTags } from "../../engine";
@@ -6,7 +6,7 @@ import { MarkdownContent } from "../markdown/MarkdownContent";
 import { MarkdownTextSegment } from "../markdown/MarkdownTextSegment";
 import { ModelColorLine } from "../status/ModelColorLine";
 import { isSameCode } from "./codeInText";
-import { useReply } from "./replyContext";
+import { ReplyDefinitionsContext, useReply } from "./replyContext";
 import { noteTerminalRun, writeBackDiagramFix } from "./writeBacks";
 
 interface ReplySegmentProps {
@@ -21,6 +21,7 @@ const NONE: string[] = [];
 export function ReplySegment({ item, index, isLast }: ReplySegmentProps) {
   const { chatId, messageId, modelType, isLive } = useReply();
   const text = stripThinkTags(toDisplayText(item.content));
+  const definitions = useContext(ReplyDefinitionsContext);
   const { commandsRun = NONE } = item;
   // With new ones, every block of code in the text would be drawn again for each word that is added.
   const commands = useMemo(
@@ -41,6 +42,7 @@ export function ReplySegment({ item, index, isLast }: ReplySegmentProps) {
         <MarkdownTextSegment
           index={index}
           text={text}
+          definitions={definitions}
           hasSegmentAfter={!isLast}
           revealPlaysOut
           finalized={!isLive}

@@ -3,7 +3,6 @@ import type { AssistantMessageData, ResponseContentItem } from "../../../contrac
 import { useChatStore } from "../../chat";
 import { classifySegmentFolding, toolCallIdOf } from "../../engine";
 import { useChatField } from "../chatContext/chatSelectors";
-import { DefinitionsContext } from "../markdown/definitions";
 import { usePermissionRequests } from "../permissions/usePermissionRequests";
 import { RevealFrontierProvider } from "../reveal/revealFrontier";
 import { toModelSize } from "../status/modelColors";
@@ -13,7 +12,13 @@ import { GeneratingRow } from "./GeneratingRow";
 import { ReplyFileEdits } from "./ReplyFileEdits";
 import { ReplyGroups } from "./ReplyGroups";
 import styles from "./ResponseContentDisplay.module.css";
-import { ReplyContext, ReplyPermissionsContext, useReply, useReplyPermissions } from "./replyContext";
+import {
+  ReplyContext,
+  ReplyDefinitionsContext,
+  ReplyPermissionsContext,
+  useReply,
+  useReplyPermissions,
+} from "./replyContext";
 import { useReplyDefinitions } from "./useReplyDefinitions";
 import { useShowWorkingRow } from "./useShowWorkingRow";
 
@@ -77,14 +82,14 @@ function Reply({ chatId, messageId, data, timestamp }: ReplyProps) {
         >
           <ReplyFileEdits items={items}>
             <RevealFrontierProvider>
-              <DefinitionsContext value={definitions}>
+              <ReplyDefinitionsContext value={definitions}>
                 <ReplyGroups
                   items={items}
                   isFinished={isFinished}
                   processingTime={processingTime}
                   timestamp={timestamp}
                 />
-              </DefinitionsContext>
+              </ReplyDefinitionsContext>
             </RevealFrontierProvider>
             {isLatest && <WorkingRow items={items} />}
           </ReplyFileEdits>

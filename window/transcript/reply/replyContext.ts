@@ -1,5 +1,6 @@
 import { createContext, useContext } from "react";
 import type { FileStatusDisplay, MessageDiffState } from "../../edits";
+import { NO_DEFINITIONS } from "../markdown/definitions";
 import type { ModelSize } from "../status/modelColors";
 import type { PermissionContext } from "../tools/toolViewModel";
 
@@ -24,6 +25,8 @@ export interface ReplyEdits {
 
 export const ReplyContext = createContext<ReplyDetails | null>(null);
 export const ReplyEditsContext = createContext<ReplyEdits | null>(null);
+/** what its texts define for each other */
+export const ReplyDefinitionsContext = createContext(NO_DEFINITIONS);
 export const ReplyPermissionsContext = createContext<PermissionContext | null>(null);
 
 function needed<Value>(value: Value | null): Value {
