@@ -47,6 +47,7 @@ const EXTENSIONS: Record<string, string> = {
   pascal: ".pas .pp",
   scala: ".scala",
   haskell: ".hs .lhs",
+  diff: ".diff .patch",
 };
 
 const languages = new Map(
