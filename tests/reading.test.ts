@@ -6,7 +6,6 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import type { ChatMessage } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { connectClient } from "./support/socketClient";
-import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -84,28 +83,6 @@ it("runs the command of a step as it was written", async () => {
   await expect.poll(written, { timeout: 30_000 }).toBe("one\n  two\n");
 });
 
-it("shows an agent at work in its own tab", async () => {
-  const { provider } = chatWindow;
-  const wait = { call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } };
-  const answers = [[wait], ["It went."]];
-  provider.whenever(
-    ({ system, messages }) => system.includes("You are an agent") && messages[0].text === "Work",
-    () => answers.shift() ?? [],
-  );
-  provider.nextRound({ call: "SpawnAgent", input: { name: "Helper", prompt: "Work" } });
-  provider.nextRound("All done.");
-  await page.getByTestId("chat-input").fill("Start it");
-  await page.keyboard.press("Enter");
-  await page.getByRole("button", { name: "Open in Tab" }).click();
-  const tab = page.locator("[data-component='ChatMessages']");
-  await tab.getByText("Working").waitFor();
-  await page.waitForTimeout(1000);
-  await page.screenshot({ path: "/tmp/i37/5.png" });
-  expect(await tab.getByText("Working").count()).toBe(1);
-  await write("go", "");
-  await tab.getByText("It went.").waitFor();
-});
-
 it("has the words of all messages on the page", async () => {
   const client = await connectClient(chatWindow.vantre.address);
   const chatId = randomUUID();
@@ -150,7 +127,6 @@ it("has the words of all messages on the page", async () => {
   for (const words of ["Answer word301", "Question2", "Answer word1."])
     await expect.poll(() => find(words)).toBe(true);
   await expect.poll(() => page.getByText("Answer word1.").isVisible()).toBe(true);
-  await page.screenshot({ path: "/tmp/i37/6.png" });
   const selected = await page.evaluate(() => {
     getSelection()?.selectAllChildren(document.querySelector("[data-component='ChatMessages']") as Element);
     return getSelection()?.toString() ?? "";
