@@ -196,8 +196,8 @@ interface ToolGroupEntry {
   [field: string]: unknown;
 }
 
+/** A part of a reply; a text's `commandsRun` are those of its commands that the user ran. */
 export type ResponseContentItem = { turnStart?: boolean } & (
-  /** `commandsRun` holds those commands of the text that the user ran */
   | { type: "raw_text"; content: string; commandsRun?: string[] }
   | { type: "reasoning_block"; content: ReasoningBlockContent }
   | { type: "code_block"; content: { language: string; text: string } }
