@@ -73,7 +73,8 @@ export interface ApplicationMessages {
   /** the program is to end, once its windows agree */
   "app:quit"(): void;
   "app-close-response"(answer: "save" | "discard" | "cancel"): void;
-  "unsaved-files-response"(answer: { reqId: number; list: string[] }): void;
+  /** also unasked, whenever the list changes */
+  "unsaved-files-response"(answer: { reqId?: number; list: string[] }): void;
   "discard-all-unsaved-files-complete"(answer: { reqId: number }): void;
   /** each file is written, or couldn't be */
   "save-all-unsaved-files-complete"(): void;

@@ -84,8 +84,10 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
       }
       const isFromConsole = signal === "SIGINT";
       // Whoever ends a service or the machine isn't there to answer, and soon uses force: only unsaved text waits.
-      const isByForce = signal !== undefined && !isFromConsole;
-      if (isByForce && (!quit.canBeAnswered() || (isAsking && !hasUnsaved))) return end();
+      // Windows does so too when the console is closed. Elsewhere a lost connection can be behind that.
+      const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
+      const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
+      if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();
       if (isAsking) {
         if (isFromConsole && wasInterrupted) return end();
         wasInterrupted ||= isFromConsole;
@@ -100,7 +102,7 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
         log.error(LogCategory.LIFECYCLE, "Asking the windows before quitting failed: {}", error);
         return false;
       });
-      if (isAgreed || (isByForce && !quit.canBeAnswered())) return end();
+      if (isAgreed || isLeftAlone()) return end();
       isAsking = false;
       console.error("Vantre goes on running.");
     },

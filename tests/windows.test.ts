@@ -153,6 +153,22 @@ it("quits only with the user's word on unsaved files, in whichever window it's a
   expect(await vantre.ended).toBe(0);
 });
 
+it("asks about the unsaved files of a window that hangs, too", async () => {
+  const editing = await openWindow(browser, vantre.address);
+  await editFile(editing);
+  const other = await openWindow(browser, vantre.address);
+  await connected(other);
+  await editing.evaluate(() => {
+    const hang = (end: number) => {
+      while (Date.now() < end);
+    };
+    setTimeout(hang, 0, Date.now() + 5000);
+  });
+  await quitIn(other);
+  await answer(other, "Discard");
+  expect(await vantre.ended).toBe(0);
+});
+
 it("goes on running when a file can't be saved, and only a second Ctrl+C ends it all the same", async () => {
   const page = await openWindow(browser, vantre.address);
   await editFile(page, false);

@@ -136,13 +136,16 @@ export class Terminals {
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
     if (!prompt) return "newShell";
     if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
-    return (await this.isIdle(terminal)) ? "shell" : "program";
+    return (await this.look(terminal)).isAtPrompt ? "shell" : "program";
   }
 
-  /** Whether the shell itself reads the keys, and no program that it runs or that took its place. */
-  private async isIdle({ pty, prompt }: Terminal): Promise<boolean> {
-    const { name, hasKeys } = await readShell(pty.pid);
-    return hasKeys && (!prompt || name === (await prompt.shell).name);
+  private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {
+    const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
+    // The shell itself reads the keys, and no program that it runs or that took its place.
+    const isAtPrompt = hasKeys && (!first || name === first.name);
+    // What was there before the first command belongs to the shell, such as the helper of a prompt.
+    const hasJobs = first !== undefined && children.some((child) => !first.children.includes(child));
+    return { isAtPrompt, isIdle: isAtPrompt && !hasJobs };
   }
 
   resize(caller: Caller, id: number, cols: number, rows: number): void {
@@ -174,10 +177,10 @@ export class Terminals {
     return closed;
   }
 
-  /** those that run a command */
+  /** those that run a command, in the background or stopped ones too */
   async countBusy(): Promise<number> {
-    const areIdle = await Promise.all([...this.running.values()].map((terminal) => this.isIdle(terminal)));
-    return areIdle.filter((isIdle) => !isIdle).length;
+    const looks = await Promise.all([...this.running.values()].map((terminal) => this.look(terminal)));
+    return looks.filter(({ isIdle }) => !isIdle).length;
   }
 
   async close(): Promise<void> {
@@ -187,7 +190,7 @@ export class Terminals {
   /** A command outlives its window; the next window with that id shows it again. */
   private async endWhenIdle(terminal: Terminal): Promise<void> {
     while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
-      if (await this.isIdle(terminal)) return this.end(terminal);
+      if ((await this.look(terminal)).isIdle) return this.end(terminal);
       await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS).unref());
     }
   }

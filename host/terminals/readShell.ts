@@ -1,4 +1,5 @@
 import { execFile } from "node:child_process";
+import { readFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { promisify } from "node:util";
 
@@ -9,34 +10,45 @@ interface ShellProcess {
   name: string;
   /** whether it reads the terminal's keys itself, and no program that it runs */
   hasKeys: boolean;
+  /** the programs that it has started, those in the background and stopped ones too */
+  children: string[];
 }
 
-/** A process's name, its own group, and the one that gets the keys of its terminal. */
-async function readGroups(pid: number): Promise<Record<"group" | "foreground" | "name", string>> {
-  if (process.platform !== "linux") {
-    const { stdout } = await run("ps", ["-o", "pgid=,tpgid=,comm=", "-p", `${pid}`]);
-    const [group, foreground, ...name] = stdout.trim().split(/\s+/);
-    return { group, foreground, name: name.join(" ") };
+/** Some systems don't tell. */
+function childrenOnLinux(pid: number): string[] {
+  try {
+    return readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").split(" ").filter(Boolean);
+  } catch {
+    return [];
   }
+}
+
+async function readLinux(pid: number): Promise<ShellProcess> {
+  // At once: what the caller writes next may start a program.
+  const children = childrenOnLinux(pid);
   const stat = await readFile(`/proc/${pid}/stat`, "utf8");
   // The name before these fields may hold blanks and brackets.
   const nameEnd = stat.lastIndexOf(")");
   const [, , group, , , foreground] = stat.slice(nameEnd + 2).split(" ");
-  return { group, foreground, name: stat.slice(0, nameEnd) };
+  return { name: stat.slice(0, nameEnd), hasKeys: group === foreground, children };
 }
 
-/** Windows has no such groups, so there any program that the shell has started counts. */
-async function hasChildren(pid: number): Promise<boolean> {
+async function readUnix(pid: number): Promise<ShellProcess> {
+  const { stdout } = await run("ps", ["-A", "-o", "pid=,ppid=,pgid=,tpgid=,comm="]);
+  const processes = stdout.split("\n").map((line) => line.trim().split(/\s+/));
+  const [, , group, foreground, ...name] = processes.find(([id]) => id === `${pid}`) ?? [];
+  const children = processes.filter(([, parent]) => parent === `${pid}`).map(([id]) => id);
+  return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
+}
+
+/** Windows has no groups of processes, so there any program that the shell has started gets the keys. */
+async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
-  return (await run("powershell.exe", ["-NoProfile", "-Command", count])).stdout.trim() !== "0";
+  const { stdout } = await run("powershell.exe", ["-NoProfile", "-Command", count]);
+  return { name: "", hasKeys: stdout.trim() === "0", children: [] };
 }
 
-export async function readShell(pid: number): Promise<ShellProcess> {
-  try {
-    if (process.platform === "win32") return { name: "", hasKeys: !(await hasChildren(pid)) };
-    const { group, foreground, name } = await readGroups(pid);
-    return { name, hasKeys: group === foreground };
-  } catch {
-    return { name: "", hasKeys: false };
-  }
-}
+const read = process.platform === "linux" ? readLinux : process.platform === "win32" ? readWindows : readUnix;
+
+export const readShell = (pid: number): Promise<ShellProcess> =>
+  read(pid).catch(() => ({ name: "", hasKeys: false, children: [] }));

@@ -101,3 +101,20 @@ it("takes no shell for waiting while half a command stands at its prompt", async
   await expect.poll(() => terminals.readerOf(page, id)).toBe("shell");
   expect(await readerAfter("rm ")).toBe("program");
 });
+
+it("counts a command in the background of its shell, but nothing that the shell came with", async () => {
+  const terminals = new Terminals(new Windows());
+  onTestFinished(() => terminals.close());
+  const page = { pageId: "p", windowId: "w" };
+  const id = await terminals.create(page, "bash", ["-c", "sleep 99 & exec bash --norc -i"], { cwd: "/" });
+  const type = (line: string) => terminals.write(page, id, `${line}\r`);
+  await expect.poll(() => terminals.countBusy()).toBe(0);
+  type("true");
+  await expect.poll(() => terminals.readerOf(page, id)).toBe("shell");
+  expect(await terminals.countBusy()).toBe(0);
+  type("sleep 98 &");
+  await expect.poll(() => terminals.countBusy()).toBe(1);
+  expect(await terminals.readerOf(page, id)).toBe("shell");
+  type("kill %1");
+  await expect.poll(() => terminals.countBusy()).toBe(0);
+});

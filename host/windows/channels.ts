@@ -40,7 +40,7 @@ export function windowsChannels({ windows, projects, targets, quit, ending, turn
     "app:quit": () => void ending.request(),
     "file-association-renderer-ready": (caller) => targets.readyForFiles(caller),
     "page:listens": (caller, channel) => windows.listens(caller, channel),
-    "unsaved-files-response": (_caller, answer) => quit.unsavedFiles(answer),
+    "unsaved-files-response": (caller, answer) => quit.unsavedFiles(caller, answer),
     "discard-all-unsaved-files-complete": (_caller, answer) => quit.discarded(answer),
     "save-all-unsaved-files-complete": (caller) => quit.haveSaved(caller),
     "app-close-response": (_caller, choice) => quit.chosen(choice),

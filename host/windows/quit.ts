@@ -33,6 +33,8 @@ const SETTLE_MS = 500;
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
   const answers = new Map<number, (list: string[]) => void>();
+  /** what each page said last, by its id */
+  const lastSaid = new Map<string, string[]>();
   /** the pages that have tried to save all they were asked to */
   const haveSaved = new Set<string>();
   let asked: (Question & { resolve(choice: Choice): void }) | undefined;
@@ -53,12 +55,13 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
+  /** One that hangs, or has lost its connection, has what it said last. */
+  const filesIn = async (page: Page) =>
+    (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
+
   /** the windows with unsaved files */
   async function findUnsaved(): Promise<Unsaved[]> {
-    const found = windows.list().map(async (page) => {
-      const files = (await request(page, "request-unsaved-files")) ?? [];
-      return { page, files };
-    });
+    const found = windows.list().map(async (page) => ({ page, files: await filesIn(page) }));
     return (await Promise.all(found)).filter(({ files }) => files.length > 0);
   }
 
@@ -85,7 +88,10 @@ export function createQuitExchange(windows: Windows) {
   }
 
   windows.onListen("show-app-close-unsaved-modal", show);
-  windows.onPageGone(({ pageId }) => pageId === asked?.page?.pageId && answer("cancel"));
+  windows.onPageGone(({ pageId }) => {
+    lastSaid.delete(pageId);
+    if (pageId === asked?.page?.pageId) answer("cancel");
+  });
   // Nobody is left who could answer, and nobody has agreed.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
@@ -96,13 +102,18 @@ export function createQuitExchange(windows: Windows) {
     let end = Date.now() + SAVE_MS;
     let left = files;
     while (Date.now() < end && windows.has(page.pageId)) {
-      left = (await request(page, "request-unsaved-files")) ?? left;
+      left = await filesIn(page);
       if (left.length === 0) break;
       if (haveSaved.delete(page.pageId)) end = Math.min(end, Date.now() + SETTLE_MS);
       await sleep(POLL_MS);
     }
     return left;
   }
+
+  /** An empty text takes back what was said before. */
+  const tellOfFailure = (text: string) => {
+    for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
+  };
 
   /** Whether each file was written; says so when one wasn't. */
   async function saveAll(files: string[]): Promise<boolean> {
@@ -116,12 +127,14 @@ export function createQuitExchange(windows: Windows) {
     }
     const left = [...missingIn(unsaved), ...(await Promise.all(unsaved.map(save))).flat()];
     if (left.length === 0) return true;
-    const text = `These files couldn't be saved: ${left.join(", ")}. Vantre goes on running, so that nothing is lost.`;
-    for (const page of windows.list()) windows.send(page, "host:notice", { text });
+    tellOfFailure(
+      `These files couldn't be saved: ${left.join(", ")}. Vantre goes on running, so that nothing is lost.`,
+    );
     return false;
   }
 
   async function mayQuit(work: WorkUnderWay, waiting: (hasUnsaved: boolean) => void): Promise<boolean> {
+    tellOfFailure("");
     const files = (await findUnsaved()).flatMap((window) => window.files);
     if (files.length + sum(work) === 0) return true;
     const answered = ask({ files, work });
@@ -146,7 +159,10 @@ export function createQuitExchange(windows: Windows) {
       generations === 0 ||
       (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",
     canBeAnswered: () => !windows.areAllClosed(),
-    unsavedFiles: ({ reqId, list }: { reqId: number; list: string[] }) => answers.get(reqId)?.(list),
+    unsavedFiles: ({ pageId }: Caller, { reqId = 0, list }: { reqId?: number; list: string[] }) => {
+      if (windows.has(pageId)) lastSaid.set(pageId, list);
+      answers.get(reqId)?.(list);
+    },
     discarded: ({ reqId }: { reqId: number }) => answers.get(reqId)?.([]),
     haveSaved: ({ pageId }: Caller) => void haveSaved.add(pageId),
     chosen: answer,

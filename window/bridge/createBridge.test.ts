@@ -121,6 +121,8 @@ it("discards unsaved files in order and reports it", () => {
   transport.emit("request-discard-all-unsaved-files", { reqId: 8 });
   expect(seen).toEqual([{ files: ["/a", "/b"] }, { filePath: "/a" }, { filePath: "/b" }]);
   expect(transport.sent).toEqual([
+    ["unsaved-files-response", { list: ["/a"] }],
+    ["unsaved-files-response", { list: ["/a", "/b"] }],
     ["unsaved-files-response", { reqId: 7, list: ["/a", "/b"] }],
     ["discard-all-unsaved-files-complete", { reqId: 8 }],
   ]);

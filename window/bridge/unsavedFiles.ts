@@ -34,11 +34,13 @@ export function createUnsavedFiles() {
       saveAllUnsavedFiles,
     },
     listen(transport: Transport): void {
+      const tell = (reqId?: number) =>
+        transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] });
       window.addEventListener("monaco-unsaved-changes", unsavedChangesListener);
+      // A window that hangs can't be asked.
+      window.addEventListener("monaco-unsaved-changes", () => tell());
       askBeforeLeaving(() => unsavedFiles.size > 0);
-      transport.on("request-unsaved-files", (_event, { reqId }) =>
-        transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] }),
-      );
+      transport.on("request-unsaved-files", (_event, { reqId }) => tell(reqId));
       transport.on("request-save-all-unsaved-files", () => {
         const done = () => transport.send("save-all-unsaved-files-complete");
         saveAllUnsavedFiles().then(done, done);

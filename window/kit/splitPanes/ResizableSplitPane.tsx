@@ -67,6 +67,12 @@ export function ResizableSplitPane({
     onClick: handleCollapse,
   });
   const width = drag.size ?? (isCollapsed ? 0 : leftWidth);
+  const leftPane = useRef<HTMLDivElement>(null);
+  /** In a narrow window the left pane hides what the user goes on with beside it. */
+  const uncover = () => {
+    const isOnTop = leftPane.current && getComputedStyle(leftPane.current).position === "absolute";
+    if (isOnTop && width > 0 && !leftOffscreen) setIsCollapsed(true);
+  };
 
   const resizeByKey = (event: KeyboardEvent) => {
     const step = { ArrowLeft: -KEY_STEP_PX, ArrowRight: KEY_STEP_PX }[event.key];
@@ -90,6 +96,7 @@ export function ResizableSplitPane({
       }
     >
       <div
+        ref={leftPane}
         className={styles.left}
         data-testid="resizable-split-left-pane"
         inert={width === 0 || leftOffscreen}
@@ -108,7 +115,9 @@ export function ResizableSplitPane({
         onKeyDown={resizeByKey}
         {...drag.handlers}
       />
-      <div className={styles.right}>{right}</div>
+      <div className={styles.right} onPointerDown={uncover}>
+        {right}
+      </div>
     </div>
   );
 }

@@ -13,6 +13,8 @@ export const VantreDocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) =
   <div className={styles.page}>
     <Markdown
       remarkPlugins={[readGfm]}
+      // Remarks for whoever else reads the pages.
+      skipHtml
       // Each link is judged where it is drawn.
       urlTransform={(url) => url}
       components={{
