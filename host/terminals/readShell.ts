@@ -1,6 +1,5 @@
 import { execFile } from "node:child_process";
 import { readFileSync } from "node:fs";
-import { readFile } from "node:fs/promises";
 import { promisify } from "node:util";
 
 const run = promisify(execFile);
@@ -14,30 +13,46 @@ interface ShellProcess {
   children: string[];
 }
 
-/** Some systems don't tell. */
+function readStat(pid: number | string) {
+  const stat = readFileSync(`/proc/${pid}/stat`, "utf8");
+  // The name may hold blanks and brackets.
+  const nameEnd = stat.lastIndexOf(")");
+  const [state, , group, , , foreground] = stat.slice(nameEnd + 2).split(" ");
+  return { name: stat.slice(0, nameEnd), state, group, foreground };
+}
+
+/** Some shells notice only at their next prompt that a program has ended. */
+function isRunning(pid: string): boolean {
+  try {
+    return readStat(pid).state !== "Z";
+  } catch {
+    return false;
+  }
+}
+
 function childrenOnLinux(pid: number): string[] {
   try {
-    return readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").split(" ").filter(Boolean);
+    const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8");
+    return children.split(" ").filter((child) => child && isRunning(child));
   } catch {
+    // Some systems don't tell.
     return [];
   }
 }
 
+/** All of it at once: what the caller writes next may start a program. */
 async function readLinux(pid: number): Promise<ShellProcess> {
-  // At once: what the caller writes next may start a program.
-  const children = childrenOnLinux(pid);
-  const stat = await readFile(`/proc/${pid}/stat`, "utf8");
-  // The name before these fields may hold blanks and brackets.
-  const nameEnd = stat.lastIndexOf(")");
-  const [, , group, , , foreground] = stat.slice(nameEnd + 2).split(" ");
-  return { name: stat.slice(0, nameEnd), hasKeys: group === foreground, children };
+  const { name, group, foreground } = readStat(pid);
+  return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };
 }
 
 async function readUnix(pid: number): Promise<ShellProcess> {
-  const { stdout } = await run("ps", ["-A", "-o", "pid=,ppid=,pgid=,tpgid=,comm="]);
+  const { stdout } = await run("ps", ["-A", "-o", "pid=,ppid=,pgid=,tpgid=,stat=,comm="]);
   const processes = stdout.split("\n").map((line) => line.trim().split(/\s+/));
-  const [, , group, foreground, ...name] = processes.find(([id]) => id === `${pid}`) ?? [];
-  const children = processes.filter(([, parent]) => parent === `${pid}`).map(([id]) => id);
+  const [, , group, foreground, , ...name] = processes.find(([id]) => id === `${pid}`) ?? [];
+  const children = processes
+    .filter(([, parent, , , state]) => parent === `${pid}` && !state.startsWith("Z"))
+    .map(([id]) => id);
   return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
 }
 

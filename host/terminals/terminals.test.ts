@@ -106,7 +106,7 @@ it("counts a command in the background of its shell, but nothing that the shell 
   const terminals = new Terminals(new Windows());
   onTestFinished(() => terminals.close());
   const page = { pageId: "p", windowId: "w" };
-  const id = await terminals.create(page, "bash", ["-c", "sleep 99 & exec bash --norc -i"], { cwd: "/" });
+  const id = await terminals.create(page, "sh", ["-c", "sleep 99 & exec sh -i"], { cwd: "/" });
   const type = (line: string) => terminals.write(page, id, `${line}\r`);
   await expect.poll(() => terminals.countBusy()).toBe(0);
   type("true");
