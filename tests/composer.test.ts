@@ -305,14 +305,3 @@ it("has its buttons in view beside an open panel in half a screen", async () => 
   };
   await expect.poll(rightEdge).toBeLessThan(640);
 });
-
-it("comes out from under a panel when the user goes on beside that", async () => {
-  await page.setViewportSize({ width: 480, height: 600 });
-  await page.getByTestId("side-panel-button-folder").click();
-  await page.getByPlaceholder(/^Search files/).click();
-  const panelOfWidth = (width: number) =>
-    page.locator(`[data-testid="resizable-split-divider"][aria-valuenow="${width}"]`);
-  await panelOfWidth(250).waitFor();
-  await page.mouse.click(474, 120);
-  await panelOfWidth(0).waitFor();
-});

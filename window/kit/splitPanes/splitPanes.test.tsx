@@ -59,6 +59,17 @@ test("a drag sizes the left pane, closes it far below its smallest width, and op
   expect(drag(-20, -200)).toEqual({ size: 240, isCollapsed: true });
 });
 
+test("a left pane that lies over the other one gives way to whoever goes on there", () => {
+  Object.assign(owner, { size: 300, isCollapsed: false });
+  render(<Owner />);
+  const right = screen.getByRole("separator").nextElementSibling as Element;
+  fireEvent.pointerDown(right);
+  expect(owner.isCollapsed).toBe(false);
+  screen.getByTestId("resizable-split-left-pane").style.position = "absolute";
+  fireEvent.pointerDown(right);
+  expect(owner.isCollapsed).toBe(true);
+});
+
 test("an owner that hides the left pane itself is asked to, once", () => {
   Object.assign(owner, { size: 300, isCollapsed: false });
   const onDragCollapse = vi.fn();

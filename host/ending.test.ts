@@ -1,0 +1,25 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { createEnding } from "./ending";
+
+afterEach(() => void vi.restoreAllMocks());
+
+it("asks about work when the console is closed, unless nobody is there to answer", async () => {
+  const exit = vi.spyOn(process, "exit").mockReturnValue(undefined as never);
+  vi.spyOn(console, "error").mockReturnValue();
+  const mayQuit = vi.fn(async () => false);
+  const hasWindow = vi.fn(() => true);
+  const ending = createEnding(
+    { mayQuit, canBeAnswered: hasWindow } as never,
+    { settled: async () => {} } as never,
+  );
+  ending.breaksOff("generations", () => 1);
+  await ending.request("SIGHUP");
+  expect(mayQuit).toHaveBeenCalledWith(expect.objectContaining({ generations: 1 }), expect.anything());
+  expect(exit).not.toHaveBeenCalled();
+
+  hasWindow.mockReturnValue(false);
+  const now = Date.now();
+  vi.spyOn(Date, "now").mockReturnValue(now + 1000);
+  await ending.request("SIGHUP");
+  expect(exit).toHaveBeenCalledWith(0);
+});
