@@ -84,10 +84,11 @@ async function keepPrompt(
   id: string,
   draft: PromptInput,
 ): Promise<void> {
-  await attemptStep(() => ensureChatExists(projectPath, chatId));
-  await attemptStep(() =>
-    hostAPI().chatKeepSent?.(projectPath, chatId, id, { ...draft, editorStateJSON: null }),
-  );
+  const sent = { ...draft, editorStateJSON: null };
+  await Promise.all([
+    attemptStep(() => hostAPI().chatKeepSent?.(projectPath, chatId, id, sent)),
+    attemptStep(() => ensureChatExists(projectPath, chatId)),
+  ]);
 }
 
 async function tabAppears(tabs: TabAccess, chatId: string): Promise<boolean> {
