@@ -8,7 +8,7 @@ import { useDictationStore } from "../../voice";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
 import { handleComposerChange } from "../intake/handleComposerChange";
 import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
-import { copyPillContents } from "../intake/pillContents";
+import { copyPillContents, pastePillContents } from "../intake/pillContents";
 import { modelLabel } from "../models/chatModels";
 import { useComposer } from "./composerContext";
 import { changeComposer, useComposerState } from "./composerStore";
@@ -26,7 +26,8 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   const { t } = useTranslation();
   const { chatId, editor, models } = useComposer();
   const hasModel = models.effectivePreset !== null;
-  const hasProject = Boolean(useCurrentProjectPath());
+  const projectPath = useCurrentProjectPath();
+  const hasProject = Boolean(projectPath);
   const isFocused = useComposerState(chatId, "isEditorFocused");
   const text = usePromptField(chatId, "text");
   const isDictated = useDictationStore(
@@ -68,7 +69,8 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
         }
         onKeyDown={onKeyDown}
         onMediaPaste={(event) => handleComposerMediaPaste(chatId, event)}
-        onCopy={({ clipboardData }) => copyPillContents(chatId, clipboardData)}
+        onTextDrop={(data) => pastePillContents(chatId, projectPath ?? "", data)}
+        onCopy={(data) => copyPillContents(chatId, data)}
         onFocus={() => changeComposer(chatId, { isEditorFocused: true })}
         onBlur={() => changeComposer(chatId, { isEditorFocused: false })}
       />

@@ -3,7 +3,7 @@ import { ContentEditable } from "@lexical/react/LexicalContentEditable";
 import { LexicalErrorBoundary } from "@lexical/react/LexicalErrorBoundary";
 import { HistoryPlugin } from "@lexical/react/LexicalHistoryPlugin";
 import { PlainTextPlugin } from "@lexical/react/LexicalPlainTextPlugin";
-import type { KeyboardEventHandler, ClipboardEvent as ReactClipboardEvent, Ref } from "react";
+import type { KeyboardEventHandler, Ref } from "react";
 import styles from "./ChatInputEditor.module.css";
 import { PILL_NODES } from "./pills/pillNodes";
 import { ContentPlugin, type ContentPluginProps } from "./plugins/ContentPlugin";
@@ -11,10 +11,10 @@ import { EditablePlugin } from "./plugins/EditablePlugin";
 import { type ChatInputEditorHandle, EditorHandlePlugin } from "./plugins/EditorHandlePlugin";
 import { EnterKeyPlugin } from "./plugins/EnterKeyPlugin";
 import { FocusPlugin } from "./plugins/FocusPlugin";
-import { PastePlugin } from "./plugins/PastePlugin";
+import { PastePlugin, type PastePluginProps } from "./plugins/PastePlugin";
 import { PillCaretPlugin } from "./plugins/PillCaretPlugin";
 
-export interface ChatInputEditorProps extends ContentPluginProps {
+export interface ChatInputEditorProps extends ContentPluginProps, PastePluginProps {
   ref?: Ref<ChatInputEditorHandle>;
   id?: string;
   className?: string;
@@ -27,9 +27,8 @@ export interface ChatInputEditorProps extends ContentPluginProps {
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   onFocus?(): void;
   onBlur?(): void;
-  onMediaPaste(event: ClipboardEvent): string;
-  /** with the copied text in the event; a cut counts too */
-  onCopy?(event: ReactClipboardEvent): void;
+  /** with the text that is copied, cut or dragged */
+  onCopy(data: DataTransfer): void;
 }
 
 const CONFIG = {
@@ -52,6 +51,7 @@ export function ChatInputEditor({
   onChange,
   onStateChange,
   onMediaPaste,
+  onTextDrop,
   onFocus,
   onBlur,
   onCopy,
@@ -73,8 +73,9 @@ export function ChatInputEditor({
               ariaMultiline
               className={`${styles.editable} ${className}`}
               spellCheck
-              onCopy={onCopy}
-              onCut={onCopy}
+              onCopy={({ clipboardData }) => onCopy(clipboardData)}
+              onCut={({ clipboardData }) => onCopy(clipboardData)}
+              onDragStart={({ dataTransfer }) => onCopy(dataTransfer)}
               {...surface}
             />
           }
@@ -94,7 +95,7 @@ export function ChatInputEditor({
         <FocusPlugin {...{ onFocus, onBlur }} />
         <EnterKeyPlugin />
         <PillCaretPlugin />
-        <PastePlugin onMediaPaste={onMediaPaste} />
+        <PastePlugin {...{ onMediaPaste, onTextDrop }} />
       </div>
     </LexicalComposer>
   );

@@ -6,6 +6,7 @@ import {
   $isRangeSelection,
   $setSelection,
   COMMAND_PRIORITY_HIGH,
+  DRAGSTART_COMMAND,
   DROP_COMMAND,
   type LexicalNode,
   PASTE_COMMAND,
@@ -15,22 +16,28 @@ import { useEffect, useRef } from "react";
 import { readCodeReferenceFromDrag } from "../../../files";
 import { isPressed } from "../../../keyboard";
 import { tokenizeMentions } from "../../../transcript";
+import { replaceBeforeCaret } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
 
 /** How long after its keys a paste still counts as one without pills, in ms. */
 const PLAIN_PASTE_MS = 150;
 
-interface PastePluginProps {
+/** Stands for words that are dragged from one place to another until they are there. */
+const DRAGGED = "\u{E000}";
+
+export interface PastePluginProps {
   /** takes what isn't for the text, and prevents the event's default then; answers the text otherwise */
   onMediaPaste(event: ClipboardEvent): string;
+  /** answers the text of what is let go */
+  onTextDrop(data: DataTransfer): string;
 }
 
 /** Mentions arrive as pills, unless the user pastes with Shift. */
-export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
+export function PastePlugin(props: PastePluginProps): null {
   const [editor] = useLexicalComposerContext();
-  const takeMedia = useRef(onMediaPaste);
-  takeMedia.current = onMediaPaste;
+  const owner = useRef(props);
+  owner.current = props;
 
   useEffect(() => {
     let plainUntil = 0;
@@ -53,7 +60,7 @@ export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
         plainUntil = 0;
         const reference = isPlain ? null : readCodeReferenceFromDrag(event.clipboardData);
         if (reference) return insert(event, () => [new CodeReferenceNode(reference)]);
-        const text = takeMedia.current(event);
+        const text = owner.current.onMediaPaste(event);
         if (event.defaultPrevented) return true;
         if (isPlain) return insert(event, () => plainTextNodes(text));
         if (tokenizeMentions(text).length > 0) return insert(event, () => tokensToEditorNodes(text));
@@ -61,14 +68,37 @@ export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
       },
       COMMAND_PRIORITY_HIGH,
     );
-    /** Words from elsewhere go where they are let go. Files are the window's. */
+    const stopDrag = editor.registerCommand(
+      DRAGSTART_COMMAND,
+      ({ dataTransfer }) => {
+        // The browser would take a pill's label.
+        dataTransfer?.setData("text/plain", $getSelection()?.getTextContent() ?? "");
+        return false;
+      },
+      COMMAND_PRIORITY_HIGH,
+    );
+    /** Takes words out of the editor in which their drag began. Answers false when it began elsewhere. */
+    const moveHere = (event: DragEvent, data: DataTransfer, text: string) => {
+      const getData = (type: string) => (type === "text/plain" ? DRAGGED : data.getData(type));
+      const { clientX, clientY } = event;
+      const preventDefault = () => event.preventDefault();
+      const moved = { dataTransfer: { getData }, clientX, clientY, preventDefault };
+      // The library's own handler, which knows the place also when it moves with the words.
+      if (!editor.dispatchCommand(DROP_COMMAND, moved as unknown as DragEvent)) return false;
+      replaceBeforeCaret(DRAGGED.length, text);
+      return true;
+    };
+    /** Words go where they are let go. Files are the window's. */
     const stopDrop = editor.registerCommand(
       DROP_COMMAND,
       (event) => {
         const { dataTransfer, clientX, clientY } = event;
-        const text = dataTransfer?.getData("text/plain");
+        const dragged = dataTransfer?.getData("text/plain");
         const place = document.caretRangeFromPoint(clientX, clientY);
-        if (!text || !place || dataTransfer?.files.length || !editor.isEditable()) return false;
+        if (!dataTransfer || !dragged || dragged === DRAGGED) return false;
+        if (!place || dataTransfer.files.length || !editor.isEditable()) return false;
+        const text = owner.current.onTextDrop(dataTransfer);
+        if (moveHere(event, dataTransfer, text)) return true;
         event.preventDefault();
         const selection = $createRangeSelection();
         selection.applyDOMRange(place);
@@ -85,6 +115,7 @@ export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
     });
     return () => {
       stopPaste();
+      stopDrag();
       stopDrop();
       stopKeys();
     };
