@@ -75,6 +75,12 @@ export function addComposerError(chatId: string, error: string): void {
   showComposerError(chatId, [...new Set([...shown, error])].join("\n"));
 }
 
+/** What else is told stays. */
+export function removeComposerError(chatId: string, error: string): void {
+  const shown = getComposerState(chatId).error?.split("\n") ?? [];
+  showComposerError(chatId, shown.filter((line) => line !== error).join("\n") || null);
+}
+
 const ERROR_MS = 5000;
 const errorTimers = new Map<string, ReturnType<typeof setTimeout>>();
 

@@ -9,6 +9,7 @@ import {
   changeComposer,
   getComposerState,
   isTakingIn,
+  removeComposerError,
   showComposerError,
   takenIn,
 } from "../chatInput/composerStore";
@@ -36,9 +37,11 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
     await waitFor(chatId, slashCommandsLoaded());
   if (isTakingIn(chatId)) {
     // The model would get the message without a file, or a mention without what it stands for.
-    showComposerError(chatId, i18n.t("chat:input.upload.sendsWhenReady"));
+    const promise = i18n.t("chat:input.upload.sendsWhenReady");
+    showComposerError(chatId, promise);
     const { text } = promptInputStore.getState().getInput(chatId);
     const isWell = await waitFor(chatId, takenIn(chatId));
+    removeComposerError(chatId, promise);
     // Whoever goes on writing hasn't finished.
     if (!isWell || promptInputStore.getState().getInput(chatId).text !== text) return;
   }
