@@ -19,6 +19,8 @@ export interface FileChange {
 
 /** A search answers at most so many hits of a kind. One more than that says that there are others. */
 export const MOST_SEARCH_HITS = { names: 2000, lines: 5000 };
+/** A last hit at this line says that the search ran out of time, so that others may be missing. */
+export const OUT_OF_TIME_LINE = -1;
 
 /** What can be wrong with the name of a new entry. A window has words of its own for each. */
 export const NAME_PROBLEMS = {
@@ -163,8 +165,14 @@ export interface FileRequests {
   "unsaved-text:read"(project: string, path: string): UnsavedText | null;
   /** a piece of a large text, in front of what "unsaved-text:keep" brings of this version */
   "unsaved-text:part"(project: string, path: string, version: string, part: string): void;
-  /** Null forgets it. Whoever sends the text makes up its version. */
-  "unsaved-text:keep"(project: string, path: string, text: UnsavedText | null, version?: string): void;
+  /** Null forgets it. Whoever sends the text makes up its version, and says how many pieces went ahead. */
+  "unsaved-text:keep"(
+    project: string,
+    path: string,
+    text: UnsavedText | null,
+    version?: string,
+    pieces?: number,
+  ): void;
   /** False when the host doesn't hold that version: it needs the whole text again. */
   "unsaved-text:change"(
     project: string,

@@ -15,19 +15,20 @@ const NOTHING_FOUND = 1;
 
 /**
  * Runs ripgrep in a folder. `take` gets the output as it comes, answers what it couldn't use yet, or null
- * when it has enough.
+ * when it has enough. False when time ran out before the search was through.
  */
 export async function ripgrep(
   folder: string,
   args: string[],
   take: (output: string) => string | null,
-): Promise<void> {
+  longestMs = LONGEST_SEARCH_MS,
+): Promise<boolean> {
   const [{ rgPath }] = await Promise.all([import("@vscode/ripgrep"), assertFolder(folder)]);
   return new Promise((done, failed) => {
     const search = spawn(rgPath, [...ALWAYS, ...args], {
       cwd: folder,
       stdio: ["ignore", "pipe", "pipe"],
-      timeout: LONGEST_SEARCH_MS,
+      timeout: longestMs,
     });
     let rest: string | null = "";
     let complaint = "";
@@ -45,11 +46,11 @@ export async function ripgrep(
       complaint = (complaint + text).slice(0, 1000);
     });
     search.on("error", failed);
-    search.on("close", (code) => {
+    search.on("close", (code, signal) => {
       // A folder that can't be read spoils the code, but not what was found elsewhere.
       const isRefused = code !== null && code > NOTHING_FOUND && rest === "" && complaint.includes("error");
       if (isRefused) failed(new Error(complaint.trim()));
-      else done();
+      else done(signal === null || rest === null);
     });
   });
 }

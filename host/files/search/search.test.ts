@@ -1,9 +1,11 @@
+import { execFileSync } from "node:child_process";
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
+import { MOST_SEARCH_HITS, OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { searchContents } from "./searchContents";
+import { searchInOrder } from "./searchInOrder";
 import { searchNames } from "./searchNames";
 
 let root: string;
@@ -60,6 +62,15 @@ it("gives the same first results whenever there are more than it shows", async (
   expect(again).toEqual(first);
   expect(first.at(-1)?.file).toBe(join(folder, "141.txt"));
   await rm(folder, { recursive: true });
+});
+
+it.skipIf(process.platform === "win32")("says so when its time is over", async () => {
+  const pipe = join(root, "pipe");
+  execFileSync("mkfifo", [pipe]);
+  // Nobody ever writes into it.
+  const hits = await searchInOrder(root, ["x", "--", "pipe"], 10, () => "", 300);
+  expect(hits).toEqual([{ file: root, line: OUT_OF_TIME_LINE, content: "" }]);
+  await rm(pipe);
 });
 
 it("shows a long line around its match", async () => {

@@ -1,4 +1,4 @@
-import type { SearchHit } from "../../../contract";
+import { OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { ripgrep } from "./ripgrep";
 
 /**
@@ -16,14 +16,17 @@ export async function searchInOrder(
   args: string[],
   most: number,
   read: ReadHits,
+  longestMs?: number,
 ): Promise<SearchHit[]> {
+  let isThrough = true;
   const search = async (order: string[]) => {
     const hits: SearchHit[] = [];
     const add = (hit: SearchHit) => hits.push(hit) <= most;
-    await ripgrep(root, [...order, ...args], (output) => read(output, add));
+    isThrough = await ripgrep(root, [...order, ...args], (output) => read(output, add), longestMs);
     return hits;
   };
   const all = await search([]);
   const hits = all.length > most ? await search(["--sort=path"]) : all;
-  return hits.sort((a, b) => (a.file < b.file ? -1 : a.file > b.file ? 1 : a.line - b.line));
+  hits.sort((a, b) => (a.file < b.file ? -1 : a.file > b.file ? 1 : a.line - b.line));
+  return isThrough ? hits : [...hits, { file: root, line: OUT_OF_TIME_LINE, content: "" }];
 }

@@ -89,7 +89,12 @@ export function FileSearch() {
           <span className={styles.dots} />
         </p>
       )}
-      {hasTerm && !isLoading && groups.length === 0 && (
+      {hasTerm && !isLoading && outcome?.isOutOfTime && (
+        <p className={styles.note} role="status">
+          {t("fileBrowser:search.outOfTime")}
+        </p>
+      )}
+      {hasTerm && !isLoading && groups.length === 0 && !outcome?.isOutOfTime && (
         <p className={styles.note} role="status">
           {t(
             searchPattern(request.term, request)
@@ -111,7 +116,7 @@ export function FileSearch() {
           <b>
             {" "}
             ({groups.reduce((sum, { count }) => sum + count, 0)}
-            {outcome?.hasMore && "+"})
+            {(outcome?.hasMore || outcome?.isOutOfTime) && "+"})
           </b>
         </button>
       )}

@@ -1,4 +1,4 @@
-import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
+import { MOST_SEARCH_HITS, OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { fileSystemService, useFileBrowserStore } from "../../files";
 import { groupHits, type SearchResultGroup } from "./groupHits";
 import { createTreeLookup } from "./knownFiles";
@@ -28,16 +28,23 @@ export interface SearchResults {
   groups: SearchResultGroup[];
   /** only the first are here */
   hasMore: boolean;
+  /** the search was ended before it had seen all files */
+  isOutOfTime: boolean;
 }
 
 /** Searches the project's files. A search that fails finds nothing. */
 export async function runSearch(projectPath: string, request: SearchRequest): Promise<SearchResults> {
-  const found: SearchHit[] = await askHost(projectPath, request).catch(() => []);
+  const answer: SearchHit[] = await askHost(projectPath, request).catch(() => []);
+  const found = answer.filter(({ line }) => line !== OUT_OF_TIME_LINE);
   const hits = [
     ...found.filter(({ line }) => line === 0).slice(0, MOST_SEARCH_HITS.names),
     ...found.filter(({ line }) => line !== 0).slice(0, MOST_SEARCH_HITS.lines),
   ];
   const lookUp = createTreeLookup(useFileBrowserStore.getState().directoryTree, projectPath);
   const shown = hits.filter(({ file }) => !file.endsWith("package-lock.json") && lookUp(file));
-  return { groups: groupHits(shown, request.term, request), hasMore: hits.length < found.length };
+  return {
+    groups: groupHits(shown, request.term, request),
+    hasMore: hits.length < found.length,
+    isOutOfTime: found.length < answer.length,
+  };
 }
