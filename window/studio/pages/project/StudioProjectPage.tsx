@@ -16,7 +16,7 @@ import { Panel, ShowMore } from "./panelParts";
 import styles from "./project.module.css";
 
 const RECENT_STEP = 12;
-const MOST_ROUTINES = 5;
+const ROUTINES_STEP = 5;
 
 export function StudioProjectPage({ path }: { path: string }) {
   const { t } = useTranslation();
@@ -80,13 +80,14 @@ function ScheduledPanel({ path }: { path: string }) {
   const routines = useRoutinesStore((state) => state.routines).filter(({ target_project }) =>
     isSameProjectPath(target_project, path),
   );
+  const [limit, setLimit] = useState(ROUTINES_STEP);
   return (
     <Panel
       title={t("common:studio.project.scheduled.label")}
       note={routines.length === 0 && t("common:studio.project.scheduled.empty")}
       add={{ label: t("common:studio.project.scheduled.add"), onClick: () => newRoutineIn(path) }}
     >
-      {routines.slice(0, MOST_ROUTINES).map(({ id, name, enabled }) => (
+      {routines.slice(0, limit).map(({ id, name, enabled }) => (
         <button
           type="button"
           key={id}
@@ -99,6 +100,7 @@ function ScheduledPanel({ path }: { path: string }) {
           <span className={page.grow}>{name}</span>
         </button>
       ))}
+      <ShowMore count={routines.length} step={ROUTINES_STEP} limit={limit} setLimit={setLimit} />
     </Panel>
   );
 }
