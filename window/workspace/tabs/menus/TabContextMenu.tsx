@@ -3,6 +3,7 @@ import {
   getDisplayGroupName,
   orderTabIdsByGroups,
   triggerGroupNameGeneration,
+  useDockedBrowserTabs,
   useTabStoreContext,
 } from "../../../chat";
 import { useTranslation } from "../../../i18n";
@@ -25,7 +26,10 @@ export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }:
   const store = useTabStoreContext();
   const { createGroup, addTabToGroup, removeTabFromGroup } = store.getState();
   const { tabs, groups } = strip;
-  const order = orderTabIdsByGroups(tabs, groups);
+  // The page beside a chat belongs to it.
+  const ownPageId = useDockedBrowserTabs()[tabId];
+  const all = orderTabIdsByGroups(tabs, groups);
+  const order = all.filter((id) => id !== ownPageId);
   const place = order.indexOf(tabId);
   const tab = tabs.find(({ id }) => id === tabId);
   const ownGroup = groups.find(({ id }) => id === tab?.groupId);
@@ -79,7 +83,7 @@ export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }:
               },
             ]
           : []),
-        { ...closing("all", t("chat:tabs.contextMenu.closeAllTabs"), order), separatorBefore: true },
+        { ...closing("all", t("chat:tabs.contextMenu.closeAllTabs"), all), separatorBefore: true },
         {
           id: "new-group",
           label: t("chat:tabs.contextMenu.addToNewGroup"),
