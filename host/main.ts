@@ -199,6 +199,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       windows,
       projects,
       content,
+      settings,
     });
     ending.before(tabs.close);
     return tabs;

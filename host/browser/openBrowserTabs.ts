@@ -8,6 +8,7 @@
 import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
 import type { ContentServer } from "../server/contentServer";
+import type { Settings } from "../settings/openSettings";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { createSharedBrowser } from "./pages/sharedBrowser";
@@ -28,7 +29,13 @@ export type BrowserTabs = ReturnType<typeof openBrowserTabs>;
  * The pages of browser tabs run in one browser without a screen (`pages/`). A window shows and works one
  * through a view (`views/`), and the agent through its tools (`tools/`). Nothing runs before the first page.
  */
-export function openBrowserTabs({ dataDir, windows, projects, content }: BrowserTabsNeeds) {
+export function openBrowserTabs({
+  dataDir,
+  windows,
+  projects,
+  content,
+  settings,
+}: BrowserTabsNeeds & { settings: Settings }) {
   let isInstalled: boolean | undefined;
   const isAvailable = () => {
     isInstalled ??= findBrowser() !== null;
@@ -37,6 +44,7 @@ export function openBrowserTabs({ dataDir, windows, projects, content }: Browser
   const browser = createSharedBrowser({
     profileDir: join(dataDir, "browser-tabs"),
     withoutKeys: content.withoutKeys,
+    theme: () => settings.preferences().theme,
     onDownload: (page) => {
       const pageId = page && views.showing(page)?.needs.owner.pageId;
       return (download) => {
@@ -46,6 +54,7 @@ export function openBrowserTabs({ dataDir, windows, projects, content }: Browser
       };
     },
   });
+  settings.onChange(({ key }) => key === "preferences" && browser.followTheme());
   const unworkedTabs = openUnworkedTabs(join(dataDir, "unworked-tabs.json"));
   const views: Views = createViews({ windows, projects, content, browser, unworkedTabs, isAvailable });
   const agentPages = createAgentPages({ windows, projects, content, browser, views });

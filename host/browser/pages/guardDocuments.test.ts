@@ -48,6 +48,7 @@ it.runIf(process.platform === "linux" && findBrowser())(
     const browser = createSharedBrowser({
       profileDir: join(folder.path, "profile"),
       withoutKeys: (text) => text,
+      theme: () => "dark",
       onDownload: () => () => {},
     });
     onTestFinished(browser.end);

@@ -98,7 +98,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // Nor does a picture show why a form isn't sent. A script that only looks whether a field is valid raises the same
+  // Not every picture shows why a form isn't sent. A script that only looks whether a field is valid raises the same
   // event, but then nobody has just sent anything, or the caret isn't moved there.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
@@ -114,9 +114,19 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       if (!isMeant || !(field instanceof HTMLElement) || !field.matches(":focus")) return;
       const message = (field as HTMLInputElement).validationMessage?.slice(0, 500);
       if (!message) return;
+      hideBubble(field);
       complains = true;
       report({ type: "complaint", message, place: placeOf(field) });
     });
+  }
+  /** Some browsers do draw their own message into the picture, until the field loses the caret. */
+  function hideBubble(field: HTMLElement): void {
+    const types = ["blur", "focusout", "focus", "focusin"];
+    const stop = (event: Event) => event.stopImmediatePropagation();
+    for (const type of types) addEventListener(type, stop, true);
+    field.blur();
+    field.focus({ preventScroll: true });
+    for (const type of types) removeEventListener(type, stop, true);
   }
   function endComplaint(): void {
     if (complains) report({ type: "complaint", message: null });

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { BLANK_PAGE } from "../../../contract";
+import { BLANK_PAGE, type Theme } from "../../../contract";
 import { findBrowser } from "../../chromium/findBrowser";
 import { reachableProfile } from "../../chromium/flags";
 import { type Chromium, startChromium } from "../../chromium/startChromium";
@@ -24,17 +24,20 @@ const FLAGS = [
 interface Needs {
   profileDir: string;
   withoutKeys(text: string): string;
+  theme(): Theme;
   /** A download begins, in this page unless a frame began it. Gives the function that hears of its end. */
   onDownload(page?: WebPage): (download: Download) => void;
 }
 
 export interface SharedBrowser {
   openPage(): Promise<WebPage>;
+  /** has the open pages take the theme's colours, where they have some for it */
+  followTheme(): void;
   end(): Promise<void>;
 }
 
 /** One browser for all tabs, with the user's sign-ins. It starts with the first page and ends a while after the last. */
-export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Needs): SharedBrowser {
+export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload }: Needs): SharedBrowser {
   const pages = new Map<string, WebPage>();
   let running: Promise<PageSurroundings> | undefined;
   let lastEnd: Promise<unknown> = Promise.resolve();
@@ -55,6 +58,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
         chromium,
         transfers,
         withoutKeys,
+        theme,
         userAgent: userAgent.replace("HeadlessChrome", "Chrome"),
         backstage: createBackstage(chromium),
       };
@@ -132,6 +136,9 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
       if (await endsInTime(page.ready, READY_MS)) return page;
       void page.close();
       throw new LoadError("ERR_TIMED_OUT");
+    },
+    followTheme() {
+      for (const page of pages.values()) page.followTheme();
     },
     end,
   };

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
-import { BLANK_PAGE, type PageArea, type Viewport, type WebViewEvent } from "../../../contract";
+import { BLANK_PAGE, type PageArea, type Theme, type Viewport, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
 import { LoadError } from "../addresses";
@@ -22,6 +22,7 @@ export interface PageSurroundings {
   /** a folder for files on their way in or out */
   transfers: string;
   withoutKeys(text: string): string;
+  theme(): Theme;
   /** the last page in which somebody opened a link in a tab of its own: such a tab names no opener */
   linkOpener?: { page: WebPage; isBehind: boolean };
 }
@@ -118,10 +119,20 @@ export class WebPage {
       session.send("Runtime.enable"),
       session.send("Log.enable"),
       session.send("Emulation.setUserAgentOverride", { userAgent: this.around.userAgent }),
+      this.takeTheme(session),
       session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
       this.questions.follow(session),
       watchPage(session, (report, choose) => this.hear(report, choose)),
     ]);
+  }
+
+  private takeTheme(session: Session): Promise<unknown> {
+    const scheme = { name: "prefers-color-scheme", value: this.around.theme() };
+    return session.send("Emulation.setEmulatedMedia", { features: [scheme] });
+  }
+
+  followTheme(): void {
+    for (const session of [this.session, ...this.frames.values()]) unheeded(this.takeTheme(session));
   }
 
   private hear(report: PageReport, chooseOption: (index: number) => void): void {

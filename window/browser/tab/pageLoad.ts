@@ -65,6 +65,9 @@ export function createPageLoad(url: string, changes: PageChanges) {
   let isHistoryNavigation = false;
   let hasFailed = false;
   let loads = 0;
+  /** The browser tells of a load when it begins it, which a page that hangs delays. */
+  let isAsked = false;
+  let isReportedBusy = false;
   /** The address in the field is the user's, until it's sent. */
   let isTyping = false;
   let fallback: ReturnType<typeof setTimeout> | undefined;
@@ -82,6 +85,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
 
   async function load(url: string, isRequested: boolean): Promise<void> {
     const number = ++loads;
+    isAsked = true;
+    showBusy();
     try {
       await view?.load(url, isRequested);
     } catch (error) {
@@ -91,6 +96,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
     }
     // A download or an empty answer commits no page, so no event would end the wait.
     if (number !== loads) return;
+    isAsked = false;
+    showBusy();
     // The tab's record already names what was asked for, and would fetch a download again with each new view.
     const { currentUrl } = get();
     if (isRequested && !hasFailed && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
@@ -99,6 +106,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
     // The user stayed, or the answer was empty.
     if (!hasFailed && !isTyping) showPageAddress();
   }
+
+  const showBusy = () => set({ isBusy: isAsked || isReportedBusy });
 
   function showPageAddress(): void {
     const { currentUrl } = get();
@@ -150,7 +159,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
       case "did-navigate-in-page":
         return isBlankPage(event.url) ? set({ currentUrl: event.url }) : showUrl(event.url);
       case "busy":
-        return set({ isBusy: event.isBusy });
+        isReportedBusy = event.isBusy;
+        return showBusy();
       case "history":
         return set({ canGoBack: event.canGoBack, canGoForward: event.canGoForward });
       case "title":
