@@ -4,7 +4,7 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { addPracticeModel } from "./support/practiceModel";
 import { openTestbed, type Testbed } from "./support/testbed";
-import { closePages, launchBrowser, openWindow } from "./support/vantre";
+import { closePages, launchBrowser, openProject, openWindow } from "./support/vantre";
 
 let browser: Browser;
 let testbed: Testbed;
@@ -145,6 +145,40 @@ it("brings an unsent chat's text and file back with its closed tab", async () =>
   await page.reload();
   await composer().getByText("notes.txt").first().waitFor();
   await expect.poll(() => input().textContent()).toBe("half a thought");
+});
+
+it("finds a draft in any browser, and keeps apart what two windows write in one chat", async () => {
+  const write = async (to: Page, text: string) => {
+    page = to;
+    await input().click();
+    await page.keyboard.press("Control+a");
+    await page.keyboard.type(text);
+    const stored = () => page.evaluate(() => JSON.stringify({ ...localStorage }));
+    await expect.poll(stored).toMatch(new RegExp(`${text}.*isWithHost`));
+  };
+  const first = page;
+  await write(first, "Half a thought");
+  const second = await openWindow(browser, testbed.vantre.address);
+  await openProject(second, testbed.project.path);
+  page = second;
+  await expect.poll(() => input().textContent()).toBe("Half a thought");
+
+  await write(second, "Another one");
+  await write(first, "Half a thought more");
+  for (const [opened, text] of [
+    [second, "Another one"],
+    [first, "Half a thought more"],
+  ] as const) {
+    page = opened;
+    await page.reload();
+    await expect.poll(() => input().textContent()).toBe(text);
+  }
+  await closePages(browser);
+  await testbed.restart();
+  testbed.client.close();
+  page = await openWindow(browser, testbed.vantre.address);
+  await input().waitFor();
+  await expect.poll(() => input().textContent()).toBe("Another oneHalf a thought more");
 });
 
 it("has a message in the chat or back in the composer, however soon window and host go down", async () => {

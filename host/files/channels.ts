@@ -56,9 +56,10 @@ export function filesChannels({
   fileChanges,
   chats,
 }: Services) {
-  const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), (what) =>
-    log.warn(LogCategory.FILE_BROWSER, "{}", what),
-  );
+  const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
+    isOpen: (windowId) => windows.isOpen(windowId),
+    reportDamage: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
+  });
   const folders = createProjectFolders({
     windows,
     projects,
@@ -142,13 +143,13 @@ export function filesChannels({
     "highlight-syntax": (_caller, lines, language) => threads.run("highlightLines", lines, language),
 
     "unsaved-text:find": (_caller, ...files) => unsaved.find(...files),
-    "unsaved-text:read": async (_caller, ...file) => {
-      const text = await unsaved.read(...file);
+    "unsaved-text:read": async ({ windowId }, ...file) => {
+      const text = await unsaved.read(windowId, ...file);
       return text && { ...text, content: wholeText(text.content) };
     },
-    "unsaved-text:part": (_caller, ...part) => unsaved.addPart(...part),
-    "unsaved-text:keep": (_caller, ...text) => unsaved.keep(...text),
-    "unsaved-text:change": (_caller, ...change) => unsaved.change(...change),
+    "unsaved-text:part": ({ windowId }, ...part) => unsaved.addPart(windowId, ...part),
+    "unsaved-text:keep": ({ windowId }, ...text) => unsaved.keep(windowId, ...text),
+    "unsaved-text:change": ({ windowId }, ...change) => unsaved.change(windowId, ...change),
     "unsaved-text:move": (_caller, from, to) => unsaved.move(from, to),
 
     "media:save": (_caller, ...file) => media.attach(...file),

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { constants } from "node:fs";
-import { access, appendFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
+import { appendFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import type { TextChange, UnsavedText } from "../../../contract";
 import { moveAside } from "../../storage/readRecordFile";
@@ -11,6 +11,8 @@ import { applyChanges } from "./applyChanges";
 /** With more changes, putting the text together would take long. */
 const MOST_CHANGES = 5000;
 const OWN_EYES = { mode: 0o600 };
+/** the text, and the window that has it; other files lie beside a text while it's written, or when it's damaged */
+const ENTRY_NAME = /^([0-9a-f]+)(?:@([^.]+))?$/;
 
 interface Head {
   modifiedAt: number;
@@ -19,19 +21,76 @@ interface Head {
   olderLength?: number;
 }
 
+interface Services {
+  isOpen(windowId: string): boolean;
+  reportDamage(what: string): void;
+}
+
+/** what one window has typed into one file */
+interface Entry extends UnsavedText {
+  place: string;
+  isOwn: boolean;
+  /** its window is gone */
+  isLeft: boolean;
+}
+
 /**
- * What the user has typed into files and not saved, in a folder for each project. A text's file holds a line
- * about it, the text itself, and a line for each change since: so a letter costs the same in a file of any size.
+ * What the user has typed and not saved or sent, in a folder for each project. A text's file holds a line about
+ * it, the text itself, and a line for each change since: so a letter costs the same in a file of any size. Each
+ * window has its own, or two with the same file would write over each other's.
  */
-export function openUnsavedTexts(folder: string, reportDamage: (what: string) => void) {
+export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
   /** the texts to which changes can be added, by their place */
   const open = new Map<string, { version: string; room: number }>();
   /** large texts on their way */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
+  /** what a window has been given of others that are gone, and takes over with the next text that it keeps */
+  const takenOver = new Map<string, { first: string[]; older: string[] }>();
+
   const folderOf = (project: string) => join(folder, hash(project));
-  const placeOf = (project: string, path: string) => join(folderOf(project), hash(relative(project, path)));
+  const nameOf = (project: string, path: string) => hash(relative(project, path));
+  const placeOf = (windowId: string, project: string, path: string) =>
+    join(
+      folderOf(project),
+      `${nameOf(project, path)}@${encodeURIComponent(windowId).replaceAll(".", "%2E")}`,
+    );
+
+  const readEntry = (place: string) =>
+    inOrder(place, async () => {
+      const bytes = await readFile(place).catch(missingAsNull);
+      try {
+        return bytes && parse(bytes);
+      } catch (error) {
+        await moveAside(place, error as Error, reportDamage);
+        return null;
+      }
+    });
+
+  async function readEntries(windowId: string, project: string, path: string): Promise<Entry[]> {
+    const parent = folderOf(project);
+    const wanted = nameOf(project, path);
+    const own = placeOf(windowId, project, path);
+    const entries = await Promise.all(
+      ((await readdir(parent).catch(missingAsNull)) ?? []).map(async (name) => {
+        const [, of, id] = name.match(ENTRY_NAME) ?? [];
+        const text = of === wanted && (await readEntry(join(parent, name)));
+        const place = join(parent, name);
+        // Those of earlier versions name no window.
+        const isLeft = id === undefined || !isOpen(decodeURIComponent(id));
+        return text ? [{ ...text, place, isOwn: place === own, isLeft }] : [];
+      }),
+    );
+    return entries.flat().sort((a, b) => Number(b.isOwn) - Number(a.isOwn) || b.modifiedAt - a.modifiedAt);
+  }
+
+  async function dropTakenOver(place: string, text: UnsavedText | null): Promise<void> {
+    const { first = [], older = [] } = takenOver.get(place) ?? {};
+    const isOlderKept = !text || text.older !== undefined;
+    takenOver.delete(place);
+    for (const other of isOlderKept ? [...first, ...older] : first) await rm(other, { force: true });
+  }
 
   async function write(place: string, text: Buffer[], { older, modifiedAt }: UnsavedText): Promise<void> {
     const length = text.reduce((sum, part) => sum + part.length, 0);
@@ -51,62 +110,73 @@ export function openUnsavedTexts(folder: string, reportDamage: (what: string) =>
 
   return {
     async find(project: string, paths: string[]): Promise<string[]> {
-      const there = await Promise.all(
-        paths.map((path) =>
-          access(placeOf(project, path)).then(
-            () => true,
-            () => false,
-          ),
-        ),
-      );
-      return paths.filter((_, index) => there[index]);
+      const names = (await readdir(folderOf(project)).catch(missingAsNull)) ?? [];
+      const known = new Set(names.map((name) => name.match(ENTRY_NAME)?.[1]));
+      return paths.filter((path) => known.has(nameOf(project, path)));
     },
 
-    read(project: string, path: string): Promise<UnsavedText | null> {
-      const place = placeOf(project, path);
-      return inOrder(place, async () => {
-        const bytes = await readFile(place).catch(missingAsNull);
-        try {
-          return bytes && parse(bytes);
-        } catch (error) {
-          await moveAside(place, error as Error, reportDamage);
-          return null;
-        }
+    /** The window's own text, or the newest of others. What else windows have left comes as the older one. */
+    async read(windowId: string, project: string, path: string): Promise<UnsavedText | null> {
+      const [text, ...others] = await readEntries(windowId, project, path);
+      if (!text) return null;
+      const left = others.filter(({ isLeft }) => isLeft);
+      const isSame = ({ content }: Entry) => content === text.content;
+      const other = text.older === undefined ? left.find((one) => !isSame(one)) : undefined;
+      takenOver.set(placeOf(windowId, project, path), {
+        first: [text, ...left.filter(isSame)]
+          .filter(({ isLeft, isOwn }) => isLeft && !isOwn)
+          .map(({ place }) => place),
+        older: other ? [other.place] : [],
       });
+      const { content, modifiedAt, older = other?.content } = text;
+      return { content, modifiedAt, older };
     },
 
-    addPart(project: string, path: string, version: string, part: string): void {
-      const place = placeOf(project, path);
+    addPart(windowId: string, project: string, path: string, version: string, part: string): void {
+      const place = placeOf(windowId, project, path);
       const known = coming.get(place);
       const text = known?.version === version ? known : { version, parts: [] };
       coming.set(place, text);
       text.parts.push(Buffer.from(part));
     },
 
-    keep(project: string, path: string, text: UnsavedText | null, version = ""): Promise<void> {
-      const place = placeOf(project, path);
-      const parts = coming.get(place)?.version === version ? coming.get(place)?.parts : undefined;
+    async keep(
+      windowId: string,
+      project: string,
+      path: string,
+      text: UnsavedText | null,
+      version = "",
+      pieces = 0,
+    ): Promise<void> {
+      const place = placeOf(windowId, project, path);
+      const ahead = coming.get(place);
+      const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
       if (!text) {
         open.delete(place);
-        return inOrder(place, () => rm(place, { force: true }));
+        await inOrder(place, () => rm(place, { force: true }));
+        return dropTakenOver(place, null);
       }
+      // The host may have ended and started anew since the first of them.
+      if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       open.set(place, { version, room: MOST_CHANGES });
-      return guard(
+      await guard(
         place,
         version,
-        inOrder(place, () => write(place, [...(parts ?? []), Buffer.from(text.content)], text)),
+        inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text)),
       );
+      await dropTakenOver(place, text);
     },
 
     async change(
+      windowId: string,
       project: string,
       path: string,
       version: string,
       changes: TextChange[],
       modifiedAt: number,
     ): Promise<boolean> {
-      const place = placeOf(project, path);
+      const place = placeOf(windowId, project, path);
       const text = open.get(place);
       if (!text || text.version !== version || text.room < changes.length) return false;
       text.room -= Math.max(1, changes.length);

@@ -1,9 +1,8 @@
 import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
-import { i18n } from "../../i18n";
-import { useNotificationQueueStore } from "../../notices";
 import { attemptStep } from "../attempt";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 import { ensureChatExists } from "../persistence/materialize";
+import { findKeptDrafts, flushKeptDrafts, forgetKeptDraft, keepDraft } from "./keptDrafts";
 import type { PromptInput } from "./promptInput";
 
 /** What of an unsent message outlives the window. */
@@ -19,6 +18,8 @@ export type Draft = DraftContexts &
 type StoredDraft = Draft & {
   /** it's on its way, so whatever is written now is another message */
   isSent?: boolean;
+  /** the host has it too, and counts from then on */
+  isWithHost?: boolean;
 };
 
 const CONTEXT_FIELDS = [
@@ -28,6 +29,14 @@ const CONTEXT_FIELDS = [
   "attachments",
 ] as const;
 const WRITE_DELAY_MS = 400;
+const EMPTY: Draft = {
+  editorStateJSON: null,
+  text: "",
+  fileMentionContexts: [],
+  mcpResourceMentions: [],
+  terminalCaptures: [],
+  attachments: [],
+};
 
 const draftKey = (sessionId: string): string => `draft:${sessionId}`;
 
@@ -42,14 +51,19 @@ export const contextsOf = (input: DraftContexts): DraftContexts => ({
 export const hasContexts = (contexts: DraftContexts): boolean =>
   CONTEXT_FIELDS.some((field) => contexts[field].length > 0);
 
+/** As this browser last knew it: a chat that is opened shows it at once. The host has the one that counts. */
+export const readDraft = (projectPath: string, sessionId: string): Partial<StoredDraft> =>
+  soundDraft(getProjectStorageItem(projectPath, draftKey(sessionId)));
+
 /** Fields of another kind count as missing. */
-export function readDraft(projectPath: string, sessionId: string): Partial<StoredDraft> {
-  const stored = getProjectStorageItem<Record<string, unknown>>(projectPath, draftKey(sessionId));
-  if (typeof stored !== "object" || stored === null) return {};
-  const { ids, isSent, editorStateJSON, text } = stored;
+function soundDraft(value: unknown): Partial<StoredDraft> {
+  if (typeof value !== "object" || value === null) return {};
+  const stored = value as Record<string, unknown>;
+  const { ids, isSent, isWithHost, editorStateJSON, text } = stored;
   return {
     ...(Array.isArray(ids) && { ids: ids.map(String) }),
     ...(isSent === true && { isSent }),
+    ...(isWithHost === true && { isWithHost }),
     ...(typeof editorStateJSON === "string" && { editorStateJSON }),
     ...(typeof text === "string" && { text }),
     ...Object.fromEntries(
@@ -63,19 +77,46 @@ export function writeDraft(projectPath: string, sessionId: string, draft: Draft)
   if (held.has(sessionId)) return void held.set(sessionId, draft);
   const ids = [...new Set([...(draft.ids ?? []), ...draftIdsOf(projectPath, sessionId)])];
   const stored: StoredDraft = { ...draft, ids };
-  const isKept = setProjectStorageItem(projectPath, draftKey(sessionId), stored);
-  if (!isKept && !unkept.has(sessionId)) {
-    useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
-    unkept.add(sessionId);
-  } else if (isKept) unkept.delete(sessionId);
+  store(projectPath, sessionId, stored);
 }
 
-/** the drafts for which there is no room, and whose user knows it */
-const unkept = new Set<string>();
+/** The browser's copy is there at once when the chat is opened; the host's outlives it. */
+function store(projectPath: string, sessionId: string, draft: StoredDraft): void {
+  const key = draftKey(sessionId);
+  const content = JSON.stringify(draft);
+  setProjectStorageItem(projectPath, key, draft);
+  keepDraft(sessionId, content, () => {
+    // Another window may have put its own there.
+    if (JSON.stringify(getProjectStorageItem(projectPath, key)) === content)
+      setProjectStorageItem(projectPath, key, { ...draft, isWithHost: true });
+  });
+}
 
 export function removeDraft(projectPath: string, sessionId: string): void {
   if (held.has(sessionId)) held.set(sessionId, undefined);
+  else {
+    removeProjectStorageItem(projectPath, draftKey(sessionId));
+    forgetKeptDraft(sessionId);
+  }
+}
+
+/** The chat's draft and what other windows left, for a page that opens the chat. Null when nothing is to change. */
+export async function recallDrafts(projectPath: string, sessionId: string): Promise<Draft[] | null> {
+  const known = readDraft(projectPath, sessionId);
+  const found = await findKeptDrafts(sessionId);
+  // A message that was sent meanwhile stands in the draft's place.
+  if (!found || held.has(sessionId)) return null;
+  const drafts = found.map(soundDraft);
+  const isNewer = !known.isWithHost && Object.keys(known).length > 0;
+  if (isNewer) {
+    // Both may have ended before the host had the last words of it.
+    const isSame = ({ ids = [] }: Partial<StoredDraft>) => ids.some((id) => known.ids?.includes(id));
+    drafts.splice(0, drafts[0] && isSame(drafts[0]) ? 1 : 0, known);
+  }
+  const [own = EMPTY, ...others] = drafts.map(({ isWithHost, ...draft }) => ({ ...EMPTY, ...draft }));
+  if (own.text || hasContexts(own)) store(projectPath, sessionId, own);
   else removeProjectStorageItem(projectPath, draftKey(sessionId));
+  return [own, ...others];
 }
 
 /** The ids under which the chat's next message is sent. */
@@ -98,7 +139,7 @@ export function holdDraft(
   if (held.has(sessionId)) return;
   const { text, editorStateJSON, ids = [] } = sent;
   const stored: StoredDraft = { text, editorStateJSON, ids, ...contextsOf(sent), isSent: true };
-  setProjectStorageItem(projectPath, draftKey(sessionId), stored);
+  store(projectPath, sessionId, stored);
   held.set(sessionId, undefined);
   const letGo = (isSafe: boolean) => {
     const next = held.get(sessionId);
@@ -151,4 +192,5 @@ if (typeof window !== "undefined")
       cancelDraftWrite(sessionId);
       write();
     }
+    flushKeptDrafts();
   });

@@ -22,6 +22,7 @@ import {
   type DraftContexts,
   hasContexts,
   readDraft,
+  recallDrafts,
   removeDraft,
   scheduleDraftWrite,
   writeDraft,
@@ -94,6 +95,8 @@ export interface PromptInputStore {
    * chat's, where the window may show another project by now.
    */
   giveBack(sessionId: string, draft: SentDraft, projectPath?: string | null): void;
+  /** Shows what the host has of the chat's draft, which this browser may never have seen. */
+  recall(sessionId: string, projectPath: string): Promise<void>;
   /** stores again what this window holds of the chat's draft */
   storeInput(sessionId: string, projectPath: string): void;
   /** empties the composer and forgets the draft */
@@ -311,6 +314,18 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"), projectPath, ids);
       },
 
+      recall: async (sessionId, projectPath) => {
+        const begun = openInput(sessionId).text;
+        const drafts = await recallDrafts(projectPath, sessionId);
+        if (!drafts) return;
+        const [{ ids, ...own }, ...others] = drafts;
+        // The user may have begun to write meanwhile.
+        const isUntouched = get().getInput(sessionId).text === begun;
+        if (isUntouched) setInput(sessionId, own);
+        for (const draft of isUntouched ? others : drafts)
+          if (!get().getInput(sessionId).text.includes(draft.text))
+            get().giveBack(sessionId, { images: [], ...draft }, projectPath);
+      },
       storeInput: (sessionId, projectPath) => {
         const { editorStateJSON, text, ...input } = openInput(sessionId);
         const contexts = contextsOf(input);

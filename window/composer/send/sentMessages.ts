@@ -29,6 +29,7 @@ export function giveBackSent({ chatId, projectPath, input, sentAs: ids }: Submis
  */
 export async function takeBackSent(chatId: string, projectPath: string | null): Promise<void> {
   if (!projectPath) return;
+  await promptInputStore.getState().recall(chatId, projectPath);
   const { ids = [], text = "" } = readDraft(projectPath, chatId);
   const answer = await window.hostAPI.chatTakeSent(projectPath, chatId, { ids, text }).catch(() => null);
   if (!answer) return;

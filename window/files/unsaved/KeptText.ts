@@ -1,9 +1,9 @@
-import type { TextChange, UnsavedText } from "../../../../contract";
-import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../../core";
-import { toSlashRelativePath } from "../../../files";
+import type { TextChange, UnsavedText } from "../../../contract";
+import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import { toSlashRelativePath } from "../paths/relativePaths";
 
 /** The window does other work before it sends the next part of a large text. */
-const PART_CHARACTERS = 200_000;
+const PART_CHARACTERS = 100_000;
 /** After a failure, such as a full disk or a host that is gone. */
 const RETRY_MS = 1000;
 
@@ -27,6 +27,26 @@ export async function findKeptTexts(projectPath: string, paths: string[]): Promi
   return paths.filter((path) => onDisk.has(path) || readBrowserCopy(projectPath, path));
 }
 
+/** Putting the pieces of a large text together takes long. */
+interface TextInPieces extends Omit<UnsavedText, "content"> {
+  pieces: Iterable<string>;
+}
+
+/** Each part goes out by itself, so none ends amid a character. */
+function* partsOf(pieces: Iterable<string>): Generator<string> {
+  let part = "";
+  for (const piece of pieces)
+    for (let at = 0; at < piece.length; at += PART_CHARACTERS) {
+      part += piece.slice(at, at + PART_CHARACTERS);
+      if (part.length < PART_CHARACTERS) continue;
+      const isCut = (part.charCodeAt(part.length - 1) & 0xfc00) === 0xd800;
+      const end = part.length - Number(isCut);
+      yield part.slice(0, end);
+      part = part.slice(end);
+    }
+  yield part;
+}
+
 /** For a file that isn't open yet. */
 export const keepText = (projectPath: string, path: string, text: UnsavedText): void =>
   new KeptText(projectPath, path, { read: () => text, tell() {} }).put(text);
@@ -34,8 +54,8 @@ export const keepText = (projectPath: string, path: string, text: UnsavedText): 
 interface Needs {
   /** what is to be kept now */
   read(): UnsavedText | null;
-  /** whether the text would outlive the window */
-  tell(isKept: boolean): void;
+  /** where the text would outlive the window; null when it wouldn't */
+  tell(place: "host" | "browser" | null): void;
 }
 
 /**
@@ -64,33 +84,37 @@ export class KeptText {
     return inBrowser && inBrowser.modifiedAt >= (onDisk?.modifiedAt ?? 0) ? inBrowser : (onDisk ?? null);
   }
 
-  put(text: UnsavedText): void {
+  put(text: UnsavedText | TextInPieces): void {
     if (this.retryTimer) return;
     this.version = crypto.randomUUID();
     this.laterChanges = [];
     void this.expect(this.sendWhole(text, this.version));
   }
 
-  private async sendWhole({ content, ...text }: UnsavedText, version: string): Promise<void> {
+  private async sendWhole(whole: UnsavedText | TextInPieces, version: string): Promise<void> {
     const { projectPath, path } = this;
     const ipc = host();
     if (!ipc) throw new Error("There is no host.");
-    let at = 0;
-    for (; content.length - at > PART_CHARACTERS; at += PART_CHARACTERS) {
-      const part = content.slice(at, at + PART_CHARACTERS);
-      await ipc.invoke("unsaved-text:part", projectPath, path, version, part);
+    const { modifiedAt, older } = whole;
+    let content = "";
+    let ahead = -1;
+    for (const part of partsOf("pieces" in whole ? whole.pieces : [whole.content])) {
+      if (ahead >= 0) await ipc.invoke("unsaved-text:part", projectPath, path, version, content);
       if (version !== this.version) return;
+      content = part;
+      ahead++;
     }
     const kept = ipc.invoke(
       "unsaved-text:keep",
       projectPath,
       path,
-      { ...text, content: content.slice(at) },
+      { content, modifiedAt, older },
       version,
+      ahead,
     );
     const changes = this.laterChanges ?? [];
     this.laterChanges = null;
-    if (changes.length > 0) this.change(changes, text.modifiedAt && Date.now());
+    if (changes.length > 0) this.change(changes, modifiedAt && Date.now());
     await kept;
   }
 
@@ -134,12 +158,13 @@ export class KeptText {
     if (version !== this.version) return;
     if (isTaken === false) return this.putAgain();
     if (isTaken && this.unanswered > 0) return;
-    if (isTaken) this.removeBrowserCopy();
-    else {
-      this.version = "";
-      if (host()) this.retryTimer ??= setTimeout(() => this.putAgain(), RETRY_MS);
+    if (isTaken) {
+      this.removeBrowserCopy();
+      return this.needs.tell("host");
     }
-    this.needs.tell(isTaken || this.keepInBrowser());
+    this.version = "";
+    if (host()) this.retryTimer ??= setTimeout(() => this.putAgain(), RETRY_MS);
+    this.needs.tell(this.keepInBrowser() ? "browser" : null);
   }
 
   private putAgain(): void {

@@ -1,7 +1,19 @@
 import type { editor } from "monaco-editor";
 import { CODE_EDITOR_THEME, designTokens } from "../../kit";
+import { isLargeText } from "./openFiles/fileTexts";
 
 const BAR_PX = 4;
+
+/** What looks at the whole text after each letter would hold the window in a large one. */
+export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
+  const isSmall = !isLargeText(model);
+  return {
+    folding: isSmall,
+    stickyScroll: { enabled: isSmall },
+    occurrencesHighlight: isSmall ? "singleFile" : "off",
+    selectionHighlight: isSmall,
+  };
+};
 
 export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = {
   model: null,

@@ -5,7 +5,7 @@ import { usePaneLayoutStore } from "../../core";
 import { i18n } from "../../i18n";
 import { isUserWriting, loadCodeEditor } from "../../kit";
 import { addToPreviousChat } from "./addToPreviousChat";
-import { CODE_EDITOR_OPTIONS } from "./codeEditorOptions";
+import { CODE_EDITOR_OPTIONS, optionsFor } from "./codeEditorOptions";
 import { copyWithReference } from "./copyWithReference";
 import type { OpenFile } from "./openFiles/OpenFile";
 import { noteShownEditor } from "./shownEditors";
@@ -59,6 +59,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
 
   useEffect(() => {
     if (!codeEditor || !model || !file) return;
+    codeEditor.updateOptions(optionsFor(model));
     codeEditor.setModel(model);
     codeEditor.restoreViewState(viewStates.get(model) ?? null);
     if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();

@@ -1,18 +1,27 @@
 import type { editor } from "monaco-editor";
 import type { UnsavedText } from "../../../../contract";
-import { EDITOR_LANGUAGE_BY_EXTENSION, fileExtensionOf, fileSystemService } from "../../../files";
+import {
+  EDITOR_LANGUAGE_BY_EXTENSION,
+  fileExtensionOf,
+  fileSystemService,
+  findKeptTexts,
+  KeptText,
+} from "../../../files";
 import { loadCodeEditor } from "../../../kit";
 import {
+  byteOrderMarkOf,
   describeFileFailure,
   hasLostBytes,
   holdsText,
+  isPlainText,
   isSameText,
   normalized,
+  piecesOf,
   replaceText,
+  spareLargeText,
   textOf,
   withLineEndsOf,
 } from "./fileTexts";
-import { findKeptTexts, KeptText } from "./KeptText";
 
 /** What the user has to know of a file beside its text. */
 export type FileNotice =
@@ -85,7 +94,7 @@ export class OpenFile {
   ) {
     this.kept = new KeptText(projectPath, path, {
       read: () => this.textToKeep(),
-      tell: (isKept) => this.noteKept(isKept),
+      tell: (place) => this.noteKept(place !== null),
     });
     this.lastStep = this.load();
   }
@@ -233,6 +242,7 @@ export class OpenFile {
       this.diskText = normalized(disk ?? "");
       const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
       this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
+      spareLargeText(this.model);
       this.model.onDidChangeContent(this.noteTyping);
       this.set({ stage: "text", notice: this.noticeAfterLoad(disk === null, isDamaged) });
       this.keep();
@@ -267,10 +277,15 @@ export class OpenFile {
   private readonly noteTyping = (event: editor.IModelContentChangedEvent): void => {
     const { model } = this;
     if (this.isReplacing || !model) return;
-    if (!this.state.hasUnsavedChanges) this.set({ hasUnsavedChanges: true });
+    const wasSaved = !this.state.hasUnsavedChanges;
+    if (wasSaved) this.set({ hasUnsavedChanges: true });
     if (!this.keepChange(model, event)) {
       this.keptPart = "edits";
-      this.kept.put({ content: textOf(model), modifiedAt: this.editedAt(), older: this.olderEdits });
+      // Reading a large text out of the editor takes long, and this one is here.
+      const isKnown = wasSaved && !event.isFlush && !event.isEolChange && isPlainText(model);
+      const pieces = isKnown ? [this.diskText] : piecesOf(model);
+      this.kept.put({ pieces, modifiedAt: this.editedAt(), older: this.olderEdits });
+      if (isKnown) this.keepChange(model, event);
     }
     const delay = COMPARE_DELAY_MS + model.getValueLength() * COMPARE_DELAY_MS_PER_CHARACTER;
     this.keepTimer ??= setTimeout(this.keep, delay);
@@ -279,7 +294,7 @@ export class OpenFile {
   private keepChange(model: editor.ITextModel, event: editor.IModelContentChangedEvent): boolean {
     if (this.keptPart !== "edits" || event.isFlush || event.isEolChange) return false;
     // The editor doesn't count the byte order mark.
-    const start = model.getValueLength(undefined, true) - model.getValueLength();
+    const start = byteOrderMarkOf(model);
     const changes = event.changes.map(({ rangeOffset, rangeLength, text }) => ({
       at: start + rangeOffset,
       removed: rangeLength,

@@ -18,6 +18,25 @@ export const isSameText = (a: string, b: string): boolean => a === b || normaliz
 export const holdsText = (model: editor.ITextModel, text: string): boolean =>
   model.getValueLength(LF) === text.length && model.getValue(LF) === text;
 
+/** its length */
+export const byteOrderMarkOf = (model: editor.ITextModel): number =>
+  model.getValueLength(undefined, true) - model.getValueLength();
+
+/** Whether its normalized form is the text itself. */
+export const isPlainText = (model: editor.ITextModel): boolean =>
+  model.getEOL() === "\n" && byteOrderMarkOf(model) === 0;
+
+const LARGE_CHARACTERS = 1_000_000;
+export const isLargeText = (model: editor.ITextModel): boolean => model.getValueLength() > LARGE_CHARACTERS;
+
+/**
+ * The editor has a thread that looks for words, links and doubtful signs. Handing it a large text would hold the
+ * window at the first letter; by itself, the editor refrains only from 50 MB on.
+ */
+export function spareLargeText(model: editor.ITextModel): void {
+  if (isLargeText(model)) Object.assign(model, { isTooLargeForSyncing: () => true });
+}
+
 /** The text as it goes to the disk, with the byte order mark that it came with. */
 export const textOf = (model: editor.ITextModel): string => model.getValue(undefined, true);
 
@@ -28,6 +47,14 @@ export const textOf = (model: editor.ITextModel): string => model.getValue(undef
 export const hasLostBytes = (path: string, text: string, fileSize: number | null): boolean =>
   text.includes("\uFFFD") &&
   (isBinaryOrMediaFile(path) || (fileSize !== null && new Blob([text]).size !== fileSize));
+
+/** The same in pieces, which cost nothing before they are read. What is typed meanwhile isn't in them. */
+export function piecesOf(model: editor.ITextModel): Iterable<string> {
+  const snapshot = model.createSnapshot(true);
+  return (function* () {
+    for (let piece = snapshot.read(); piece !== null; piece = snapshot.read()) yield piece;
+  })();
+}
 
 /** Changes only the lines that differ, so that the caret stays in its place and the user can undo it. */
 export function replaceText(model: editor.ITextModel, text: string): void {

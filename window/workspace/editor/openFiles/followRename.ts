@@ -1,6 +1,5 @@
 import { getCurrentTabStoreActions } from "../../../chat";
-import { pathBaseName } from "../../../files";
-import { keepText } from "./KeptText";
+import { keepText, pathBaseName } from "../../../files";
 import { discardFile, listOpenFiles } from "./openFiles";
 
 /** The tabs of a renamed file, or of the files in a renamed folder, go along, and their unsaved text with them. */

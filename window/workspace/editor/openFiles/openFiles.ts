@@ -1,7 +1,6 @@
 import { getProjectStoreState } from "../../../core";
 import { setFileViewMode } from "../../../engine";
-import { isMarkdownFile } from "../../../files";
-import { findKeptTexts } from "./KeptText";
+import { findKeptTexts, isMarkdownFile } from "../../../files";
 import { OpenFile } from "./OpenFile";
 
 /** The files whose text this window holds, by path. */

@@ -1,0 +1,73 @@
+import { KeptText } from "../../files";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
+
+/** A chat has its id in every project, so its draft needn't move when the chat or its project does. */
+const PLACE = "drafts";
+
+interface KeptDraft {
+  text: KeptText;
+  /** what the host is to have */
+  now: string | null;
+  /** Called when the host has it. */
+  confirm?(): void;
+}
+
+const kept = new Map<string, KeptDraft>();
+/** the chats whose user knows that the draft isn't kept anywhere */
+const warned = new Set<string>();
+
+function open(chatId: string): KeptDraft {
+  const known = kept.get(chatId);
+  if (known) return known;
+  const tell = (place: "host" | "browser" | null) => {
+    if (place === "host") draft.confirm?.();
+    if (place) return void warned.delete(chatId);
+    if (!warned.has(chatId))
+      useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
+    warned.add(chatId);
+  };
+  const read = () => draft.now && textOf(draft.now);
+  const draft: KeptDraft = {
+    now: null,
+    text: new KeptText(PLACE, `${PLACE}/${chatId}`, { read: () => read() || null, tell }),
+  };
+  kept.set(chatId, draft);
+  return draft;
+}
+
+/** Whatever another window had left is part of the draft by now, so there is nothing older. */
+const textOf = (content: string) => ({ content, modifiedAt: Date.now(), older: "" });
+
+/** Has the host keep the draft, where any browser finds it. */
+export function keepDraft(chatId: string, content: string, confirm: () => void): void {
+  const draft = open(chatId);
+  draft.now = content;
+  draft.confirm = confirm;
+  draft.text.put(textOf(content));
+}
+
+export function forgetKeptDraft(chatId: string): void {
+  const draft = open(chatId);
+  draft.now = null;
+  draft.text.forget();
+}
+
+/**
+ * What the host has of a chat that this page knows no draft of yet: the window's own, or the newest of others, and
+ * what else others have left. Null when the host can't tell, or the page knows better.
+ */
+export async function findKeptDrafts(chatId: string): Promise<unknown[] | null> {
+  if (kept.has(chatId)) return null;
+  try {
+    const text = await open(chatId).text.load();
+    return [text?.content, text?.older].flatMap((content) => (content ? [JSON.parse(content)] : []));
+  } catch {
+    return null;
+  }
+}
+
+/** The page goes: what the host hasn't confirmed stays in this browser. */
+export function flushKeptDrafts(): void {
+  for (const { text } of kept.values()) text.flush();
+}
