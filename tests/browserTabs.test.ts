@@ -124,6 +124,7 @@ describe("a page beside the chat", () => {
     await page.getByRole("button", { name: "Undock" }).waitFor();
     // Docking loads the page anew, and the next test works on it.
     await told("hover true false");
+    await told("dark true");
   });
 
   it("keeps the chat in front when the agent's click opens a pop-up", async () => {

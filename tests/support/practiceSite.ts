@@ -51,6 +51,8 @@ const CONTROLS = page(
     onmessage = ({ data }) => tell(data);
     onscrollend = () => tell("scrolled " + scrollY);
     (onresize = () => tell("size " + innerWidth + "x" + innerHeight))();
+    const isDark = matchMedia("(prefers-color-scheme: dark)");
+    (isDark.onchange = () => tell("dark " + isDark.matches))();
     tell("hover " + matchMedia("(hover: hover)").matches + " " + /Headless/.test(navigator.userAgent));
   </script>`,
 );

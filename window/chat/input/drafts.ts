@@ -2,7 +2,7 @@ import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem 
 import { attemptStep } from "../attempt";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 import { ensureChatExists } from "../persistence/materialize";
-import { findKeptDrafts, flushKeptDrafts, forgetKeptDraft, keepDraft } from "./keptDrafts";
+import { findKeptDrafts, flushKeptDrafts, forgetKeptDraft, isWrittenHere, keepDraft } from "./keptDrafts";
 import type { PromptInput } from "./promptInput";
 
 /** What of an unsent message outlives the window. */
@@ -114,6 +114,8 @@ export async function recallDrafts(projectPath: string, sessionId: string): Prom
     drafts.splice(0, drafts[0] && isSame(drafts[0]) ? 1 : 0, known);
   }
   const [own = EMPTY, ...others] = drafts.map(({ isWithHost, ...draft }) => ({ ...EMPTY, ...draft }));
+  // What the user has written meanwhile isn't written over; the composer puts the two together.
+  if (isWrittenHere(sessionId)) return [own, ...others];
   if (own.text || hasContexts(own)) store(projectPath, sessionId, own);
   else removeProjectStorageItem(projectPath, draftKey(sessionId));
   return [own, ...others];

@@ -67,6 +67,9 @@ export async function findKeptDrafts(chatId: string): Promise<unknown[] | null> 
   }
 }
 
+/** Whether this page has written the draft itself. */
+export const isWrittenHere = (chatId: string): boolean => Boolean(kept.get(chatId)?.now);
+
 /** The page goes: what the host hasn't confirmed stays in this browser. */
 export function flushKeptDrafts(): void {
   for (const { text } of kept.values()) text.flush();

@@ -315,17 +315,21 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       },
 
       recall: async (sessionId, projectPath) => {
-        const begun = openInput(sessionId).text;
+        const before = openInput(sessionId);
         const drafts = await recallDrafts(projectPath, sessionId);
         if (!drafts) return;
         const [{ ids, ...own }, ...others] = drafts;
-        // The user may have begun to write meanwhile.
-        const isUntouched = get().getInput(sessionId).text === begun;
+        // The user may have begun to write or attach meanwhile.
+        const now = get().getInput(sessionId);
+        const isUntouched = (Object.keys(EMPTY) as (keyof ComposerDraft)[]).every(
+          (field) => now[field] === before[field],
+        );
         if (isUntouched) setInput(sessionId, own);
         for (const draft of isUntouched ? others : drafts)
-          if (!get().getInput(sessionId).text.includes(draft.text))
+          if (draft.text ? !get().getInput(sessionId).text.includes(draft.text) : hasContexts(draft))
             get().giveBack(sessionId, { images: [], ...draft }, projectPath);
       },
+
       storeInput: (sessionId, projectPath) => {
         const { editorStateJSON, text, ...input } = openInput(sessionId);
         const contexts = contextsOf(input);
