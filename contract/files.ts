@@ -44,8 +44,10 @@ export interface UnsavedText {
   content: string;
   /** milliseconds; 0 for text that is older than the file */
   modifiedAt: number;
-  /** text from before the file changed on disk, which the user may still want */
+  /** other text, such as from before the file changed on disk, which the user may still want; empty for none */
   older?: string;
+  /** a copy of what another open window has */
+  isCopy?: true;
 }
 
 /** Places count in the text as the changes before this one have left it. */

@@ -76,10 +76,10 @@ it("keeps what two windows typed into one file apart, and gives it to the next w
   closed.clear();
   const texts = open();
   await texts.keep("1", PROJECT, FILE, { content: "first", modifiedAt: 1 }, "a");
-  expect((await texts.read("2", PROJECT, FILE))?.content).toBe("first");
+  expect(await texts.read("2", PROJECT, FILE)).toEqual({ content: "first", modifiedAt: 1, isCopy: true });
   await texts.keep("2", PROJECT, FILE, { content: "second", modifiedAt: 2 }, "b");
   expect(await texts.read("1", PROJECT, FILE)).toEqual({ content: "first", modifiedAt: 1 });
-  await texts.keep("2", PROJECT, FILE, { content: "second, longer", modifiedAt: 3 }, "b");
+  await texts.keep("2", PROJECT, FILE, { content: "second, longer", modifiedAt: 3, older: "" }, "b");
 
   closed.add("1").add("2");
   const found = await texts.read("3", PROJECT, FILE);

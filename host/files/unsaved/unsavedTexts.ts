@@ -128,8 +128,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
           .map(({ place }) => place),
         older: other ? [other.place] : [],
       });
-      const { content, modifiedAt, older = other?.content } = text;
-      return { content, modifiedAt, older };
+      const { content, modifiedAt, older = other?.content, isOwn, isLeft } = text;
+      return { content, modifiedAt, older, ...(!isOwn && !isLeft && { isCopy: true }) };
     },
 
     addPart(windowId: string, project: string, path: string, version: string, part: string): void {
@@ -215,7 +215,7 @@ function parse(bytes: Buffer): UnsavedText {
       steps.flatMap(({ changes }) => changes),
     ),
     modifiedAt: steps.at(-1)?.modifiedAt ?? modifiedAt,
-    older: olderLength === undefined ? undefined : bytes.toString("utf8", olderStart, end),
+    older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end),
   };
 }
 

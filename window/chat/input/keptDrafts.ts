@@ -27,10 +27,10 @@ function open(chatId: string): KeptDraft {
       useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
     warned.add(chatId);
   };
-  const read = () => draft.now && textOf(draft.now);
+  const read = () => (draft.now === null ? null : textOf(draft.now));
   const draft: KeptDraft = {
     now: null,
-    text: new KeptText(PLACE, `${PLACE}/${chatId}`, { read: () => read() || null, tell }),
+    text: new KeptText(PLACE, `${PLACE}/${chatId}`, { read, tell }),
   };
   kept.set(chatId, draft);
   return draft;
@@ -61,7 +61,10 @@ export async function findKeptDrafts(chatId: string): Promise<unknown[] | null> 
   if (kept.has(chatId)) return null;
   try {
     const text = await open(chatId).text.load();
-    return [text?.content, text?.older].flatMap((content) => (content ? [JSON.parse(content)] : []));
+    const drafts = [text?.content, text?.older].flatMap((content) => (content ? [JSON.parse(content)] : []));
+    // Each window sends a message of its own.
+    if (text?.isCopy) drafts[0].ids = [crypto.randomUUID()];
+    return drafts;
   } catch {
     return null;
   }
