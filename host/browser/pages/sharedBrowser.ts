@@ -19,6 +19,8 @@ const FLAGS = [
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
   // A page that comes back from that cache reports no load.
   "--disable-back-forward-cache",
+  // Servers of this machine make their certificates themselves.
+  "--allow-insecure-localhost",
 ];
 
 interface Needs {
