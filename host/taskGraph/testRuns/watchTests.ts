@@ -4,6 +4,10 @@ import { changedFiles, fingerprintFolder } from "../testFolder";
 
 const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
 
+/** A script may leave its logs beside itself, but it doesn't rewrite itself or its tests. */
+export const isTestSource = (name: string, script: string): boolean =>
+  basename(name) === basename(script) || TEST_SOURCE.test(name);
+
 /**
  * Looks at a task's tests before they run. The answer looks again, and tells which files they consist of now, or which
  * of them changed. Who changed them can't be told, so nothing is undone.
@@ -13,10 +17,8 @@ export async function watchTests({ testDir, files }: GivenTests, script: string)
   const changedBefore = files ? changedFiles(files, before) : [];
   return async (): Promise<Pick<DagTestResult, "testFiles" | "changedTests">> => {
     const testFiles = await fingerprintFolder(testDir);
-    // A script may leave its logs beside itself, but it doesn't rewrite itself or its tests.
     const rewritten = changedFiles(before, testFiles).filter(
-      (name) =>
-        Object.hasOwn(before, name) && (basename(name) === basename(script) || TEST_SOURCE.test(name)),
+      (name) => Object.hasOwn(before, name) && isTestSource(name, script),
     );
     const changedTests = changedBefore.length ? changedBefore : rewritten;
     return changedTests.length ? { testFiles, changedTests } : { testFiles };

@@ -1,8 +1,9 @@
-import type { DagChild } from "../../../contract";
+import type { DagChild, TestPaths } from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
 import { followLinks } from "../../files/disk/followLinks";
 import type { Graphs } from "../graphs";
+import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
@@ -10,7 +11,7 @@ const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
-  const testDir = protectedPaths?.testDir;
+  const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
   /** An agent without protected tests may write its task's own. */
   const writing = (call: PreparedCall): PreparedCall => {
@@ -25,7 +26,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));
-        const run = async () => (testDir ? runAndPutBack(call, testDir, graphs) : call.run());
+        const run = async () => (protectedPaths ? runAndPutBack(call, protectedPaths, graphs) : call.run());
         return { ...call, run: () => keptTests.keep(graphs.testsOfOthers(child), run) };
       },
     };
@@ -49,7 +50,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
   };
 }
 
-async function runAndPutBack(call: PreparedCall, testDir: string, { keptTests }: Graphs) {
+async function runAndPutBack(call: PreparedCall, { testDir, testScript }: TestPaths, { keptTests }: Graphs) {
   const { outcome, restored, removed } = await keptTests.keepFrom(testDir, async () => call.run());
   let note = "";
   if (restored.length)
@@ -61,7 +62,7 @@ async function runAndPutBack(call: PreparedCall, testDir: string, { keptTests }:
     throw outcome.reason;
   }
   const forModel = `${outcome.value.forModel}${note}`;
-  if (restored.length) throw new ToolError(forModel);
-  // No failure: the tests themselves may have left them.
-  return removed.length ? { ...outcome.value, forModel } : outcome.value;
+  if (restored.some((name) => isTestSource(name, testScript))) throw new ToolError(forModel);
+  // No failure: the tests themselves may have written these.
+  return note ? { ...outcome.value, forModel } : outcome.value;
 }

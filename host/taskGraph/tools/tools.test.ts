@@ -227,6 +227,27 @@ it("knows the tests that a child's commands may not change, in other plans too",
   expect(graphs.testsOfOthers(graphs.child("child") as DagChild)).toEqual(["chat/b", "other/a"]);
 });
 
+it("fails a command that changed its task's tests, but not one that ran them and so rewrote their log", async () => {
+  const testDir = join(project, "own-tests");
+  await mkdir(testDir);
+  for (const name of ["check.sh", "results.xml"]) await writeFile(join(testDir, name), "");
+  register([], { protectedPaths: { testDir, testScript: join(testDir, "check.sh") } });
+  const run = async (name: string) => {
+    const prepare = () => ({
+      run: () => writeFile(join(testDir, name), "new").then(() => ({ forModel: "Ran." })),
+    });
+    const bash = { name: "Bash", prepare } as unknown as Tool;
+    return (
+      await limitForChild(bash, graphs.child("child") as DagChild, graphs).prepare({}, {} as ToolContext)
+    ).run();
+  };
+  expect(await run("results.xml")).toMatchObject({
+    forModel: expect.stringMatching(/^Ran\..*put back: results.xml/s),
+  });
+  await expect(run("check.sh")).rejects.toThrow(/put back: check.sh/);
+  expect(await readFile(join(testDir, "check.sh"), "utf8")).toBe("");
+});
+
 it("keeps the tests of tasks at work through the overlapping commands of others, but not from their own writers", async () => {
   await createPlan(task("a"), task("b"));
   register([]);
