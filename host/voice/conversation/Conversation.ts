@@ -73,6 +73,7 @@ export class Conversation {
       const text = await Promise.race([words, overdue(signal)]);
       if (text instanceof Error) tell.error(text.message, "speech-failed");
       else if (text) return this.hear(text, true, signal);
+      else if (signal.aborted) return tell.cancelled?.();
       else tell.heardNothing?.();
       this.handOver();
     });

@@ -131,7 +131,7 @@ export function createOnboarding(
     {
       name: "setup_workspace",
       description:
-        "Starts making a new project, once the user wants one. The description waits there as a draft of their first message, so write it as they would. A note tells the outcome.",
+        "Starts making a new project. The user is asked on screen whether they want one, unless they have said so: say what it's for first. The description waits there as a draft of their first message, so write it as they would. A note tells the outcome.",
       parameters: objectOf({ description: text }),
       isLast: true,
       get waitsForUser() {

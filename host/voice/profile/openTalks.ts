@@ -64,6 +64,9 @@ export function openTalks(folder: string, settings: Pick<Settings, "get" | "dele
       return step();
     });
 
+  // Until then, every window would load the former value at its start.
+  void work(async () => {});
+
   async function read(project: string): Promise<CompanionHistory> {
     const path = pathOf(project);
     const lines = (await readFile(path, "utf8").catch(() => "")).split("\n");

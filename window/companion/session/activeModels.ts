@@ -32,14 +32,13 @@ export function usableMainPreset({
  * The helper model is the quicker one to talk with, where it costs less than the main one. The smallest ones can't
  * tell the companion's tools apart.
  */
-function quickerPreset(main: ModelPreset | null): ModelPreset | null {
-  const helper = getActiveMergePreset();
+export function quickerPreset(main: ModelPreset | null, helper: ModelPreset | null): ModelPreset | null {
   const isCheaper = helper?.output_cpm !== undefined && main && combinedPrice(helper) < combinedPrice(main);
   return isCheaper && !isKnownAsWeak(helper) ? helper : null;
 }
 
 export function activeModels(): ConversationModels {
   const main = usableMainPreset(useGlobalStore.getState());
-  const helper = quickerPreset(main);
+  const helper = quickerPreset(main, getActiveMergePreset());
   return { mainPreset: main && stripApiKey(main), helperPreset: helper && stripApiKey(helper) };
 }
