@@ -492,7 +492,7 @@ describe("the companion", () => {
     expect(bed.provider.speech.spoken[0].input).toContain("two turns of your chat failed");
     await button("Switch to text mode").click();
     await expect.poll(() => setting("companionConfig")).toMatchObject({ responseMode: "text" });
-    await page.getByTestId("side-panel-button-companion").click();
+    await page.getByRole("button", { name: /two turns of your chat failed/ }).click();
     await said("two turns of your chat failed");
     expect(await badge.count()).toBe(0);
   });

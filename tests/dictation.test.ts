@@ -1,7 +1,9 @@
 import { writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { bytesOfPcm, joinPcm, type Pcm, tone } from "../host/voice/speech/pcm";
 import { microphoneFlags, recognise, say } from "./support/microphone";
 import { addPracticeModel } from "./support/practiceModel";
@@ -149,6 +151,33 @@ describe("in a window", () => {
     await expect.poll(isOpen).toBe(true);
     await page.getByRole("button", { name: "Close", exact: true }).click();
     await expect.poll(isOpen).toBe(false);
+  });
+
+  it("gives the message back from a service that doesn't answer", async () => {
+    const asked: unknown[] = [];
+    const silent = createServer((request) => void asked.push(request.url));
+    onTestFinished(() => void silent.closeAllConnections());
+    onTestFinished(() => void silent.close());
+    await new Promise<void>((resolve) => silent.listen(0, "127.0.0.1", resolve));
+    const address = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+    await bed.client.request("store:set", "speechConfig", { listen: { address } });
+    await open();
+    await page.keyboard.type("So");
+    const isWritable = () => editor().getAttribute("contenteditable");
+    for (const stop of [() => page.keyboard.press("Escape"), () => microphone().click()]) {
+      const before = asked.length;
+      await microphone().click();
+      await expect.poll(() => asked.length, { timeout: 60_000 }).toBeGreaterThan(before);
+      await microphone().click();
+      await microphone().and(page.locator('[aria-pressed="false"]')).waitFor();
+      expect(await isWritable()).toBe("false");
+      await stop();
+      await expect.poll(isWritable).toBe("true");
+    }
+    await editor().click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(" it goes on");
+    expect(await editor().innerText()).toBe("So it goes on");
   });
 
   it("leads from the microphone button to a working service, and says what is missing on the way", async () => {

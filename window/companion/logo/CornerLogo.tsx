@@ -3,6 +3,7 @@ import { useCompanionConfig } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, IconButton, KeyboardIcon, SpeakerIcon, usePrefersReducedMotion } from "../../kit";
 import { getSpeechLevel, speakText, stopSpeech } from "../../voice";
+import { findTarget } from "../guide/uiTargets";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
 import { useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CornerLogo.module.css";
@@ -31,6 +32,13 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
   return (
     <div className={styles.corner} data-chat-corner inert={!isShown}>
       <VantreBreathing />
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={text}
+        title={text}
+        onClick={() => findTarget("companion-sidebar-icon")?.click()}
+      />
       {muted && (
         <span
           role="img"

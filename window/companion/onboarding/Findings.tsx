@@ -18,7 +18,8 @@ const SHOWN_STAGES: readonly Stage[] = hostOffers("account")
 export function ProbeGlyph({ probe }: { probe: Probe }) {
   const { t } = useTranslation();
   const { isVisible, stages, snapshots, removal } = useStore(probe.store);
-  const [isOpen, setOpen] = useState(true);
+  // Where it stands above the conversation, it leaves that the room.
+  const [isOpen, setOpen] = useState(() => innerWidth > 960);
   if (!isVisible) return null;
   const statusOf = (key: Stage) => stages[key] ?? "pending";
   const having = (status: ProbeStatus) => SHOWN_STAGES.filter((key) => statusOf(key) === status);
