@@ -226,8 +226,14 @@ it("keeps its verdicts over a pause and a killed host, which leaves no container
   await expect.poll(containers, LONG).toEqual([]);
   expect(await statuses()).toEqual(["passed", "queued", "queued"]);
 
+  const openCases = async () => {
+    const { tabs = [] } = (await bed.client.request("chat:get-tab-state", bed.project.path)) ?? {};
+    return tabs.filter(({ title }) => title.startsWith("[javascript]")).length;
+  };
+  expect(await openCases()).toBe(1);
   instead = (codes) => [edit(`${codes}/double.js`, STUB, RIGHT)];
   page = await openWindow(browser, bed.vantre.address);
+  await expect.poll(openCases, LONG).toBe(0);
   await showBenchmark(page, "Aider Polyglot Benchmark");
   await bed.client.request("benchmark:resumeRun", uid);
   expect(await statusesOnce(uid, "completed")).toEqual(Array(3).fill("passed"));

@@ -1,4 +1,5 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
+import { create } from "zustand";
 import type { SweBenchEvaluationResult } from "../../../contract";
 
 const NO_TESTS = { total: 0, passed: 0, tests: [] };
@@ -11,29 +12,41 @@ const NO_VERDICT = {
   test_output: "",
 };
 
-/** The verdicts that the host announces while the view is shown. `onChange` must stay the same function. */
-export function useEvaluations(onChange: () => void) {
-  const [evaluationResults, setResults] = useState(new Map<string, SweBenchEvaluationResult>());
-  const [evaluatingInstances, setEvaluating] = useState<string[]>([]);
+interface Evaluations {
+  evaluationResults: ReadonlyMap<string, SweBenchEvaluationResult>;
+  evaluatingInstances: string[];
+}
+
+/** Kept while the window is open: a night's verdicts come when nobody looks at the settings. */
+const useStore = create<Evaluations>(() => ({ evaluationResults: new Map(), evaluatingInstances: [] }));
+
+let isListening = false;
+
+function listen(): void {
+  if (isListening) return;
+  isListening = true;
+  const { on } = window.hostAPI;
+  const settle = (id: string, result: SweBenchEvaluationResult) =>
+    useStore.setState(({ evaluationResults, evaluatingInstances }) => ({
+      evaluationResults: new Map(evaluationResults).set(id, result),
+      evaluatingInstances: evaluatingInstances.filter((one) => one !== id),
+    }));
+  on("swe-bench:evaluation-started", (_event, { instanceId }) =>
+    useStore.setState(({ evaluatingInstances }) => ({
+      evaluatingInstances: [...new Set([...evaluatingInstances, instanceId])],
+    })),
+  );
+  on("swe-bench:evaluation-completed", (_event, { instanceId, result }) => settle(instanceId, result));
+  on("swe-bench:evaluation-error", (_event, { instanceId, error }) =>
+    settle(instanceId, { ...NO_VERDICT, instance_id: instanceId, error }),
+  );
+}
+
+/** The verdicts that the host has announced since the view was first shown. */
+export function useEvaluations(onChange: () => void): Evaluations {
   useEffect(() => {
-    const { on } = window.hostAPI;
-    function settle(id: string, result: SweBenchEvaluationResult): void {
-      setResults((before) => new Map(before).set(id, result));
-      setEvaluating((ids) => ids.filter((one) => one !== id));
-      onChange();
-    }
-    const subscriptions = [
-      on("swe-bench:evaluation-started", (_event, { instanceId }) =>
-        setEvaluating((ids) => [...new Set([...ids, instanceId])]),
-      ),
-      on("swe-bench:evaluation-completed", (_event, { instanceId, result }) => settle(instanceId, result)),
-      on("swe-bench:evaluation-error", (_event, { instanceId, error }) =>
-        settle(instanceId, { ...NO_VERDICT, instance_id: instanceId, error }),
-      ),
-    ];
-    return () => {
-      for (const unsubscribe of subscriptions) unsubscribe();
-    };
+    listen();
+    return useStore.subscribe(onChange);
   }, [onChange]);
-  return { evaluationResults, evaluatingInstances };
+  return useStore();
 }
