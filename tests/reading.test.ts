@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import type { ChatMessage } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { connectClient } from "./support/socketClient";
+import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -83,6 +84,32 @@ it("runs the command of a step as it was written", async () => {
   await expect.poll(written, { timeout: 30_000 }).toBe("one\n  two\n");
 });
 
+it("shows an agent at work in its own tab", async () => {
+  const { provider } = chatWindow;
+  const wait = { call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } };
+  const answers = [[wait], ["It went."]];
+  provider.whenever(
+    ({ system, messages }) => system.includes("You are an agent") && messages[0].text === "Work",
+    () => answers.shift() ?? [],
+  );
+  provider.nextRound({ call: "SpawnAgent", input: { name: "Helper", prompt: "Work" } });
+  provider.nextRound("All done.");
+  await page.getByTestId("chat-input").fill("Start it");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Open in Tab" }).click();
+  const command = page.locator("[data-component='ChatMessages']").getByText("Wait", { exact: true });
+  await command.waitFor();
+  await page.getByRole("tab").first().click();
+  await command.waitFor({ state: "hidden" });
+  await page.getByRole("tab").nth(1).click();
+  await command.waitFor();
+  // By then the window has heard which chats have a turn; an agent has none.
+  await page.evaluate(() => window.hostAPI.chatIsGenerating("any"));
+  expect(await command.isVisible()).toBe(true);
+  await write("go", "");
+  await page.getByText("It went.").waitFor();
+});
+
 it("has the words of all messages on the page", async () => {
   const client = await connectClient(chatWindow.vantre.address);
   const chatId = randomUUID();
@@ -126,7 +153,9 @@ it("has the words of all messages on the page", async () => {
     }, text);
   for (const words of ["Answer word301", "Question2", "Answer word1."])
     await expect.poll(() => find(words)).toBe(true);
-  await expect.poll(() => page.getByText("Answer word1.").isVisible()).toBe(true);
+  // The browser's own search goes there, too.
+  await page.evaluate(() => getSelection()?.anchorNode?.parentElement?.scrollIntoView());
+  await page.getByText("Answer word1.").and(page.locator("p")).waitFor();
   const selected = await page.evaluate(() => {
     getSelection()?.selectAllChildren(document.querySelector("[data-component='ChatMessages']") as Element);
     return getSelection()?.toString() ?? "";

@@ -21,20 +21,22 @@ export function awaitRowRequest(messageId: string, draw: () => void): () => void
 
 /** So many of a chat's messages are drawn before they come near, as the browser finds words best in them. */
 const MOST_AHEAD = 100;
+/** The list has found its place by then. */
+const SETTLED_MS = 1500;
 
 /** Draws the last messages one by one while the window has nothing else to do; answers what ends that. */
 export function drawAhead(ids: readonly string[]): () => void {
   const left = ids.slice(-MOST_AHEAD);
-  let stop: () => void;
-  const step = () => {
+  const timer = setTimeout(step, SETTLED_MS);
+  let stop = () => clearTimeout(timer);
+  function step(): void {
     const id = left.findLast((each) => waitingRows.has(each));
     if (id === undefined) return;
     startTransition(() => {
       for (const draw of [...(waitingRows.get(id) ?? [])]) draw();
     });
     stop = whenIdle(step);
-  };
-  stop = whenIdle(step);
+  }
   return () => stop();
 }
 
