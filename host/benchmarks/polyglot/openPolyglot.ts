@@ -17,7 +17,7 @@ import type { BenchmarkNeeds } from "../needs";
 import { createCaseChats, NoWindow } from "./caseChats";
 import { copyExercises } from "./exercises";
 import { exercisesOf, runCase } from "./runCase";
-import { type Case, openRunStore, QUEUED, type Run } from "./runStore";
+import { type Case, HOST_ENDED, openRunStore, QUEUED, type Run } from "./runStore";
 
 /** The work on a run, for as long as any of its cases is under way. */
 interface Work {
@@ -105,8 +105,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       store.change(run, { status: run.cases.length ? "completed" : "error" }).catch(pauseBecause(run));
   }
 
-  async function pause(run: Run): Promise<void> {
-    if (run.status === "running") await store.change(run, { status: "paused" });
+  async function pause(run: Run, pauseReason?: string): Promise<void> {
+    if (run.status === "running") await store.change(run, { status: "paused", pauseReason });
   }
 
   async function start(run: Run, startedAt = Date.now()): Promise<void> {
@@ -136,10 +136,10 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     await saved;
   }
 
-  async function stop(run: Run): Promise<void> {
+  async function stop(run: Run, reason?: string): Promise<void> {
     const work = works.get(run);
     work?.cancel.abort();
-    await Promise.all([pause(run), work?.listing, ...(work?.busy.values() ?? [])]);
+    await Promise.all([pause(run, reason), work?.listing, ...(work?.busy.values() ?? [])]);
     if (works.get(run) === work) works.delete(run);
   }
 
@@ -205,6 +205,6 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
         windows.send(page, "benchmark:refresh-chat-registry", { projectPath });
       windows.broadcast("benchmark:run-deleted", run.config.runUid);
     },
-    close: () => Promise.all([...works.keys()].map(stop)),
+    close: () => Promise.all([...works.keys()].map((run) => stop(run, HOST_ENDED))),
   };
 }

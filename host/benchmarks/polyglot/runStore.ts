@@ -114,6 +114,8 @@ export const QUEUED = (): Pick<Case, "status" | "metrics" | "errors" | "isDone">
   isDone: false,
 });
 
+export const HOST_ENDED = "Vantre was ended during the run.";
+
 const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
 
 /** Makes a folder that wasn't there before, since deleting the run deletes it. Answers its name. */
@@ -150,7 +152,7 @@ export async function openRunStore(root: string, windows: Windows) {
     );
     run.cases = cases.filter((one) => one !== undefined).sort((a, b) => a.id - b.id);
     // What was under way when the host ended waits for the user.
-    if (run.status === "running") run.status = "paused";
+    if (run.status === "running") Object.assign(run, { status: "paused", pauseReason: HOST_ENDED });
     for (const one of run.cases.filter(({ isDone }) => !isDone)) {
       const chatId = one.status !== "queued" && one.chatIds.at(-1);
       if (chatId) interruptedChats.push({ projectPath: run.project, chatId });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { ROUTINE_FAILURE_MESSAGES } from "../../../contract";
 import type { Caller } from "../../channels";
+import { isUsersProject } from "../../storage/usersProjects";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
 import type { ExecutorBrowser } from "./executorBrowser";
@@ -32,7 +33,11 @@ export type RunPages = ReturnType<typeof createRunPages>;
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();
-  const findStandIn = () => windows.list().find(({ windowId }) => projects.of(windowId));
+  const findStandIn = () =>
+    windows.list().find(({ windowId }) => {
+      const project = projects.of(windowId);
+      return project && isUsersProject(project);
+    });
 
   function whenGone(isIt: (page: Caller) => boolean) {
     let forget = () => {};

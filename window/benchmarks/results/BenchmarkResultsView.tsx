@@ -116,11 +116,13 @@ function Obstacle({ run, isShownHere }: { run: BenchmarkRun; isShownHere: boolea
         {t("settings:benchmarkResults.openProject", { project: run.project })}
       </InlineResultLine>
     );
-  // A window that was closed meanwhile is open again.
-  if (run.status !== "paused" || !run.pause_reason || run.pause_reason === NO_WINDOW) return null;
+  const reason = run.pause_reason;
+  if (run.status !== "paused" || !reason) return null;
   return (
     <InlineResultLine tone="error">
-      {t("settings:benchmarkResults.pausedBecause", { reason: run.pause_reason })}
+      {reason === NO_WINDOW
+        ? t("settings:benchmarkResults.pausedWithoutWindow")
+        : t("settings:benchmarkResults.pausedBecause", { reason })}
     </InlineResultLine>
   );
 }
