@@ -20,7 +20,7 @@ export function awaitRowRequest(messageId: string, draw: () => void): () => void
 }
 
 /** So many of a chat's messages are drawn before they come near, as the browser finds words best in them. */
-const MOST_AHEAD = 100;
+const MOST_AHEAD = 30;
 /** The list has found its place by then. */
 const SETTLED_MS = 1500;
 
