@@ -371,6 +371,30 @@ it("asks when a revision has left fewer tests, and takes them once the user has 
   expect(last().chatId).toMatch(/^Impl/);
 });
 
+it("asks when a self-review has left fewer tests, also once an agent has judged what it left", async () => {
+  const losesTests = async (afterReview: [number, number]) => {
+    await start({ a: [] });
+    results = [[0, 3]];
+    await discover();
+    results = [[1, 3], afterReview];
+    await reply();
+    await reply();
+  };
+  const asks = () =>
+    expect(taskOf("a")).toMatchObject({
+      phase: "human_review",
+      failReason: expect.stringContaining("of 3 only 1"),
+    });
+  await losesTests([0, 1]);
+  asks();
+  orchestrator.dispose();
+  await losesTests([1, 1]);
+  changed = ["run.sh"];
+  results = [[0, 1]];
+  await judge({ type: "fix_tests" });
+  asks();
+});
+
 it("has tests written anew where they can't be run any more", async () => {
   await start({ a: [] });
   await discover();
@@ -384,6 +408,16 @@ it("has tests written anew where they can't be run any more", async () => {
 });
 
 it("has tests that were changed after their failure fail again, unless work has begun on them", async () => {
+  await start({ a: [] });
+  orchestrator.onFindingReported("a", { severity: "critical", type: "scope_mismatch", detail: "Other" });
+  await discover();
+  changed = ["run.sh"];
+  results = [[1, 2]];
+  await orchestrator.applyPausedAction("a", { type: "retry" });
+  expect(taskOf("a").phase).toBe("human_review");
+  orchestrator.dispose();
+  changed = [];
+
   await start({ a: [] });
   await discover();
   await failToRevision();

@@ -15,6 +15,7 @@ export async function spawnDiscoveryChild(run: Run, entry: DagTaskEntry): Promis
   entry.phase = "discovery_in_progress";
   entry.failureReason = undefined;
   entry.testsReady = false;
+  entry.failedTests = undefined;
   const prompt = discoveryPromptOf(run, entry);
   const model = await run.wait(run.chats.planModel());
   if (!model) return run.park(entry, "failed", "No model preset available on orchestrator session");

@@ -148,5 +148,4 @@ export function dropTests(entry: DagTaskEntry): void {
   entry.discoveryTabId = undefined;
   entry.testsReady = false;
   entry.testScript = undefined;
-  entry.failedTests = undefined;
 }

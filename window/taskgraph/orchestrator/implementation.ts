@@ -31,7 +31,7 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
   }
   if (await run.haveTestsFailed(entry)) return true;
   // What earlier attempts have built may pass some of the corrected tests.
-  const isBegun = entry.failedTests !== undefined || entry.implementationAttempts.length > 0;
+  const isBegun = entry.implementationAttempts.length > 0;
   entry.phase = "red_verification";
   const result = await run.runTests(entry);
   if (typeof result === "string") {
@@ -47,18 +47,11 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
     );
     return false;
   }
-  const { total: before = 0 } = entry.lastTestResult ?? {};
-  entry.lastTestResult = result;
   if (isBegun ? !result.allPassed : result.passed === 0) {
     run.trustTests(entry);
-    if (result.total >= before) return true;
-    run.park(
-      entry,
-      "human_review",
-      `The tests were changed, and of ${before} only ${result.total} are left. Look at them; a retry takes them as they are now.`,
-    );
-    return false;
+    return !parkForLostTests(run, entry, result);
   }
+  entry.lastTestResult = result;
   // A retry has them written anew.
   entry.testsReady = false;
   run.park(
@@ -67,6 +60,21 @@ async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
     `${result.passed}/${result.total} tests pass already, and they have never failed as they are now. So they can't show that the task is done. A retry has new ones written; skip the task if it's done.`,
   );
   return false;
+}
+
+/** Tests may be corrected, but none may go without the user's knowledge. Takes the result of the changed ones. */
+export function parkForLostTests(run: Run, entry: DagTaskEntry, result: DagTestResult): boolean {
+  // A self-review may have run fewer since the last attempt.
+  const earlier = [entry.lastTestResult, ...entry.implementationAttempts.map(({ testResult }) => testResult)];
+  const before = Math.max(...earlier.map((one) => one?.total ?? 0));
+  entry.lastTestResult = result;
+  if (result.total >= before) return false;
+  run.park(
+    entry,
+    "human_review",
+    `The tests were changed, and of ${before} only ${result.total} are left. Look at them; a retry takes them as they are now.`,
+  );
+  return true;
 }
 
 /** Begins to climb the ladder of models, in a new chat. Attempts that are still listed go into its prompt. */

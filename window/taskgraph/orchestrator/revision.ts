@@ -2,7 +2,7 @@ import type { BlockedReport, RevisionVerdict } from "../../../contract";
 import { MOST_REFINEMENTS, wereTestsFixed } from "./decisions";
 import { spawnDiscoveryChild } from "./discovery";
 import { type DagTaskEntry, dropTests, failRunningAttempt } from "./entry";
-import { spawnImplementationChild } from "./implementation";
+import { parkForLostTests, spawnImplementationChild } from "./implementation";
 import { handleAddPrerequisite, handleSplitTask } from "./mutations";
 import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
 import type { Run } from "./run";
@@ -21,9 +21,10 @@ export async function onSelfReviewComplete(run: Run, entry: DagTaskEntry): Promi
   const result = await run.runTests(entry);
   if (typeof result === "string") return spawnRevisionAgent(run, entry);
   const isFixed = wereTestsFixed(result, entry.lastTestResult);
-  entry.lastTestResult = result;
   entry.selfReviewResult = isFixed ? "fixed" : "confirmed_correct";
-  return isFixed ? implementAnew(run, entry) : spawnRevisionAgent(run, entry);
+  if (isFixed) return parkForLostTests(run, entry, result) ? undefined : implementAnew(run, entry);
+  entry.lastTestResult = result;
+  return spawnRevisionAgent(run, entry);
 }
 
 export const implementAnew = (run: Run, entry: DagTaskEntry): Promise<void> =>

@@ -103,7 +103,7 @@ export function buildRevisionPrompt(
     lines(
       `Diagnose why implementation failed despite ${rows.length} test(s) being analyzed.`,
       "Then call **SubmitRevisionVerdict** with your diagnosis.",
-      "You judge this task; you don't implement it, and nobody answers questions. Your only other tools are Read, Glob, Grep, Bash, Edit and Write. Nobody applies patches for you: for `fix_tests`, edit the tests first.",
+      "You judge this task; you don't implement it, and nobody answers questions. Your only other tools are Read, Glob, Grep, Bash, Edit and Write. Nobody applies patches for you: for `fix_tests`, edit the tests first. Each must still fail without the implementation.",
     ),
   );
 }
