@@ -1,7 +1,7 @@
 /** Snapshots of the files a chat changed, so that every change can be reviewed and taken back. */
 
 import type { AcceptedMap } from "./fileDiffs";
-import type { FileDiffRecord } from "./mergeFileDiffs";
+import type { DecidedFiles } from "./mergeFileDiffs";
 
 export interface ReviewSnapshotEntry {
   filePath: string;
@@ -115,8 +115,8 @@ export interface FileChangeRequests {
   /** what the model hasn't been told yet; each is answered until `fcs:noteTold` says that the turn told it */
   "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];
   "fcs:noteTold"(request: ChatFiles & { turnToken: string }): void;
-  /** writes what the user chose of a call's edit, as a change of the chat; null removes the file */
-  "fcs:writeSelection"(request: ChatFile & { content: string | null; record?: FileDiffRecord }): void;
+  /** writes what the user chose of a reply's edits; answers for each file nothing, or why it was left as it is */
+  "fcs:writeDecided"(request: DecidedFiles): (string | null)[];
   /** answers the paths of the dropped rows */
   "fcs:clearCompleted"(request: ChatFiles): string[];
   "fcs:setCompleted"(request: ChatFile & { completed: boolean }): void;
@@ -134,6 +134,8 @@ export interface FileChangeRequests {
 }
 
 export interface FileChangeEvents {
+  /** another window has decided on edits of the chat's replies */
+  "fcs:decided"(change: { chatId: string }): void;
   "fcs:updated"(change: { chatId: string }): void;
   "fcs:captured"(change: {
     chatId: string;

@@ -1,7 +1,5 @@
 /** The project folder, its tree and files, search, token counts, chat media and attachments. */
 
-import type { FileDiffRecord } from "./mergeFileDiffs";
-
 export interface FileTreeNode {
   path: string;
   name: string;
@@ -120,7 +118,7 @@ export interface FileRequests {
   "read-file-content"(path: string): string | null;
   "read-file-as-data-url"(path: string): string;
   /** null deletes the file, an empty text empties it; answers true, every failure rejects */
-  "write-file-content"(path: string, content: string | null, record?: FileDiffRecord): boolean;
+  "write-file-content"(path: string, content: string | null): boolean;
   /** milliseconds; null when there is no such file */
   "get-file-last-modified"(path: string): number | null;
   "get-file-size"(path: string): number | null;

@@ -160,7 +160,7 @@ export * from "./logLevels";
 export * from "./logMessage";
 export * from "./mcp";
 export * from "./mcpSecrets";
-export type { FileDiffChanges, FileDiffRecord } from "./mergeFileDiffs";
+export type { DecidedFile, DecidedFiles, FileDiffChanges } from "./mergeFileDiffs";
 export * from "./models";
 export * from "./modelTiers";
 export * from "./outputTail";

@@ -1,4 +1,4 @@
-import type { FileDiff, MessageDiffState } from "./fileDiffs";
+import type { AcceptedMap, FileDiff, MessageDiffState } from "./fileDiffs";
 
 /**
  * What changed of a chat's edits, by message id: a message's new and changed ones, or all that it has, or
@@ -6,14 +6,34 @@ import type { FileDiff, MessageDiffState } from "./fileDiffs";
  */
 export type FileDiffChanges = Record<string, (MessageDiffState & { isWhole?: boolean }) | null>;
 
-const isSameEdit = ({ diffId: a }: FileDiff, { diffId: b }: FileDiff): boolean =>
+export const isSameEdit = ({ diffId: a }: FileDiff, { diffId: b }: FileDiff): boolean =>
   a.filepath === b.filepath && (a.toolCallId ?? "") === (b.toolCallId ?? "");
 
-/** Goes to the host with the write of a file that the user decided on. */
-export interface FileDiffRecord {
+/** One decision on the edits of a reply: the files that it changes, and what their edits' records become. */
+export interface DecidedFiles extends Pick<MessageDiffState, "_actionStack"> {
   project: string;
   chatId: string;
-  changes: FileDiffChanges;
+  messageId: string;
+  /** the chat isn't stored, and neither are its decisions */
+  isEphemeral?: boolean;
+  files: DecidedFile[];
+}
+
+export interface DecidedFile {
+  /** absolute */
+  filePath: string;
+  /** nothing when the file is as decided already */
+  write?: {
+    /** what the decision was made on; null where there was no file */
+    before: string | null;
+    /** null removes the file */
+    content: string | null;
+  };
+  /** tools made the edits: what is kept of them is a change of the chat */
+  isOfTool: boolean;
+  edits: FileDiff[];
+  /** for each edit, the decisions that the window knew of */
+  known: AcceptedMap[];
 }
 
 export function mergeFileDiffs(

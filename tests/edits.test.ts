@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import type { AcceptedMap, FileDiff, MessageDiffState } from "../contract";
 import { createBridge } from "../window/bridge";
 import { runAgent } from "./support/agentRun";
 import { createHostTransport } from "./support/hostTransport";
@@ -61,44 +62,41 @@ it("accepts and takes back the edits that a reply wrote as text, to the byte", a
 });
 
 it.each([
-  ["write-file-content", "a reply's text", undefined],
-  ["fcs:writeSelection", "a tool", "call-1"],
-])(
-  "keeps a decision (%s) on the edit of %s when the window closes with it",
-  async (write, _who, toolCallId) => {
-    const store = edits.fileStateStore.getState();
-    const chatId = `closing-${toolCallId}`;
-    const diffId = { chatId, messageId: "reply", filepath: at("closing.txt"), toolCallId };
-    await writeFile(at("closing.txt"), "one\n");
-    if (toolCallId)
-      await store.setToolCallDiff(diffId, { changed: { line: 1, before: "one\n", after: "1\n" } });
-    else {
-      const textToMerge = "<<<<<<< SEARCH\none\n=======\n1\n>>>>>>> REPLACE";
-      await store.mergeFileDiff(diffId, { textToMerge }, { projectPath: project.path });
-    }
-    const stored = () => client.request("chat:get-chat-file-diffs", project.path, chatId);
-    await vi.waitFor(async () =>
-      expect(await stored()).toMatchObject({ reply: { fileDiffs: [{ status: "done" }] } }),
-    );
+  ["a reply's text", undefined],
+  ["a tool", "call-1"],
+])("keeps a decision on the edit of %s when the window closes with it", async (_who, toolCallId) => {
+  const store = edits.fileStateStore.getState();
+  const chatId = `closing-${toolCallId}`;
+  const diffId = { chatId, messageId: "reply", filepath: at("closing.txt"), toolCallId };
+  await writeFile(at("closing.txt"), "one\n");
+  if (toolCallId)
+    await store.setToolCallDiff(diffId, { changed: { line: 1, before: "one\n", after: "1\n" } });
+  else {
+    const textToMerge = "<<<<<<< SEARCH\none\n=======\n1\n>>>>>>> REPLACE";
+    await store.mergeFileDiff(diffId, { textToMerge }, { projectPath: project.path });
+  }
+  const stored = () => client.request("chat:get-chat-file-diffs", project.path, chatId);
+  await vi.waitFor(async () =>
+    expect(await stored()).toMatchObject({ reply: { fileDiffs: [{ status: "done" }] } }),
+  );
 
-    const { request } = client;
-    let isClosed = false;
-    client.request = (channel, ...args) => {
-      if (isClosed) return new Promise(() => {});
-      isClosed = channel === write;
-      return request(channel, ...args);
-    };
-    void store.applyMessageAction({ type: "accept" }, chatId, "reply");
-    await vi.waitFor(() => expect(isClosed).toBe(true));
-    client.request = request;
-    await vi.waitFor(async () =>
-      expect(await stored()).toMatchObject({
-        reply: { fileDiffs: [{ currState: { 0: true } }], _actionStack: [{ returnState: {} }] },
-      }),
-    );
-    expect(await readFile(at("closing.txt"), "utf8")).toBe("1\n");
-  },
-);
+  const { request } = client;
+  let isClosed = false;
+  client.request = (channel, ...args) => {
+    if (isClosed) return new Promise(() => {});
+    isClosed = channel === "fcs:writeDecided";
+    return request(channel, ...args);
+  };
+  void store.applyMessageAction({ type: "accept" }, chatId, "reply");
+  await vi.waitFor(() => expect(isClosed).toBe(true));
+  client.request = request;
+  await vi.waitFor(async () =>
+    expect(await stored()).toMatchObject({
+      reply: { fileDiffs: [{ currState: { 0: true } }], _actionStack: [{ returnState: {} }] },
+    }),
+  );
+  expect(await readFile(at("closing.txt"), "utf8")).toBe("1\n");
+});
 
 it("reviews what an agent changed: part of a file, a whole file, everything, and back again", async () => {
   for (const [name, text] of Object.entries(files)) await writeFile(at(name), text);
@@ -176,4 +174,37 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   await session.undoFile(at("made.txt"));
   expect(await readFile(at("made.txt"), "utf8")).toBe("mine\n");
   await vi.waitFor(() => expect(session.frozen.has(at("made.txt"))).toBe(false));
+});
+
+it("knows after a kill in the middle of Accept All which files were accepted", async () => {
+  const [chatId, messageId, accepted] = ["killed", "reply", { 0: true }];
+  const all = Array.from({ length: 150 }, (_, file) => at(`accepted-${file}.txt`));
+  await Promise.all(all.map((path) => writeFile(path, "old\n")));
+  const editOf = (filepath: string, currState: AcceptedMap): FileDiff => ({
+    diffId: { chatId, messageId, filepath },
+    fileEditDescription: "",
+    rawSearchReplaceText: "",
+    status: "done",
+    currState,
+  });
+  await client.request("chat:save-chat-file-diffs", project.path, chatId, {
+    [messageId]: { fileDiffs: all.map((path) => editOf(path, {})), _actionStack: [] },
+  });
+  const files = all.map((filePath) => ({
+    filePath,
+    write: { before: "old\n", content: "new\n" },
+    isOfTool: false,
+    edits: [editOf(filePath, accepted)],
+    known: [{}],
+  }));
+  client
+    .request("fcs:writeDecided", { project: project.path, chatId, messageId, _actionStack: [], files })
+    .catch(() => {});
+  await vi.waitFor(async () => expect(await readFile(all[20], "utf8")).toBe("new\n"), { interval: 1 });
+  await testbed.restart("SIGKILL");
+
+  const stored = await testbed.client.request("chat:get-chat-file-diffs", project.path, chatId);
+  const { fileDiffs } = (stored as Record<string, MessageDiffState>)[messageId];
+  const texts = await Promise.all(all.map((path) => readFile(path, "utf8")));
+  expect(fileDiffs.map(({ currState }) => (currState?.[0] ? "new\n" : "old\n"))).toEqual(texts);
 });

@@ -12,8 +12,8 @@ import { staysInside } from "../files/disk/followLinks";
 import { realFolder } from "../storage/realFolder";
 import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
+import { keepEdits, readEdits } from "./decidedEdits";
 import { inPlaceOf } from "./homes";
-import { FILE_DIFFS, keepFileDiffs } from "./keepFileDiffs";
 import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";
@@ -149,8 +149,8 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-selected-paths": async (_caller, project, chatId) =>
       (await selectedPaths(project, chatId).read()) ?? [],
     "chat:save-chat-file-diffs": (_caller, project, chatId, changes) =>
-      keepFileDiffs(chats, { project, chatId, changes }),
-    "chat:get-chat-file-diffs": readOr("file-diffs", {}, FILE_DIFFS),
+      keepEdits(chats, project, chatId, changes),
+    "chat:get-chat-file-diffs": (_caller, project, chatId) => readEdits(chats, project, chatId),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": async (caller, project, chatId, state) => {
       // A deleted chat's plan may still be ending.

@@ -1,12 +1,12 @@
 import type { Family } from "../channels";
-import { writeWithRecord } from "../chats/keepFileDiffs";
+import { recordDecision } from "../chats/decidedEdits";
 import type { OpenChats } from "../chats/openChats";
-import { writeProjectFile } from "../files/disk/writeFile";
 import type { Windows } from "../windows/windows";
 import type { FileChanges } from "./fileChanges";
 import { listChanges, sumChanges } from "./listChanges";
 import { restoreSnapshot } from "./restoreSnapshot";
 import { listReverts, revertAll, revertFile } from "./revertFile";
+import { writeDecided } from "./writeDecided";
 import { clearCompleted, setCompleted, undoReview, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
 type Channel =
@@ -18,7 +18,7 @@ type Channel =
   | "fcs:reverts"
   | "fcs:takeNews"
   | "fcs:noteTold"
-  | "fcs:writeSelection"
+  | "fcs:writeDecided"
   | "fcs:clearCompleted"
   | "fcs:setCompleted"
   | "fcs:writeReviewMerged"
@@ -34,7 +34,7 @@ export function fileChangesChannels({
   windows,
 }: {
   fileChanges: FileChanges;
-  chats: Pick<OpenChats, "folder" | "sideRecords">;
+  chats: Pick<OpenChats, "folder" | "sideRecords" | "seal">;
   windows: Windows;
 }): Family<Channel> {
   const { review } = fileChanges;
@@ -58,17 +58,14 @@ export function fileChangesChannels({
         review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
       "fcs:noteTold": (_caller, { chatId, turnToken }) =>
         review(chatId, ({ snapshots }) => snapshots.noteTold(turnToken)),
-      "fcs:writeSelection": (_caller, { chatId, filePath, content, record }) =>
-        writeWithRecord(chats, record, async () => {
-          const write = await fileChanges.beginWrite({ chatId, filePath });
-          try {
-            await writeProjectFile(filePath, content);
-          } catch (error) {
-            await write.cancel();
-            throw error;
-          }
-          await write.finish();
-        }),
+      "fcs:writeDecided": async (caller, decision) => {
+        const failures = await recordDecision(chats, decision, (file) =>
+          writeDecided(fileChanges, decision, file),
+        );
+        for (const page of windows.list())
+          if (page.pageId !== caller.pageId) windows.send(page, "fcs:decided", { chatId: decision.chatId });
+        return failures;
+      },
       "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
       "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
         review(chatId, (chat) => setCompleted(chat, filePath, completed)),

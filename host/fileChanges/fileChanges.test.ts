@@ -51,6 +51,7 @@ function start(): void {
   const chats = {
     folder: () => ({ path: join(folder, "chat") }) as ChatFolder,
     sideRecords: new SideRecords(),
+    seal: () => () => "seal",
   };
   fcs = fileChangesChannels({ fileChanges: changes, chats, windows }).requests;
 }

@@ -1,3 +1,4 @@
+import { stat } from "node:fs/promises";
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
@@ -33,11 +34,12 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
 }
 
+/** Asked for after every edit of a chat, so only the files that have changed since are compared again. */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = openRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
   for (const row of rows) {
-    const { entry } = await compare(chat, row);
+    const entry = await countRow(chat, row);
     if (!entry) continue;
     sum.visible++;
     if (entry.completed) continue;
@@ -46,6 +48,34 @@ export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
     sum.totalRemoved += entry.removed;
   }
   return sum;
+}
+
+type Count = Pick<ReviewSnapshotEntry, "completed" | "added" | "removed"> | null;
+
+const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
+
+async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
+  const { written, completed, decisions } = row;
+  const file = await stampOf(row.filePath);
+  const state = file && JSON.stringify([file, written, completed, decisions]);
+  const known = counts.get(row);
+  if (state && known?.state === state) return known.count;
+  const { entry } = await compare(chat, row);
+  const count = entry && { completed: entry.completed, added: entry.added, removed: entry.removed };
+  // The comparison takes up what others have changed; then the next one is the first to count.
+  const isSettled = state && row.written === written && !chat.beingWritten.has(row);
+  if (isSettled) counts.set(row, { state, count });
+  return count;
+}
+
+/** A file system's clock ticks slowly: a file may change twice and show one time. */
+const CLOCK_TICK_MS = 100;
+
+/** Differs whenever the file does; nothing while that can't be told. */
+async function stampOf(filePath: string): Promise<string | undefined> {
+  const stats = await stat(filePath, { bigint: true }).catch(() => null);
+  if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;
+  return `${stats.ino} ${stats.size} ${stats.mtimeNs} ${stats.ctimeNs}`;
 }
 
 interface Comparison {

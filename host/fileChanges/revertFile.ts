@@ -1,35 +1,44 @@
 import type { RevertedFile, RevertResult } from "../../contract";
 import { readBaseline } from "./listChanges";
-import { readContent } from "./readContent";
+import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
-import { writeNoted } from "./writeNoted";
+import type { Snapshot } from "./snapshots";
+import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 
 /** Puts the file back to its very bytes from before the chat; one that the chat made goes. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
-  const result = await takeBack(chat, filePath, Date.now());
-  await chat.snapshots.save();
-  chat.changed();
+  const [result] = await takeBack(chat, [filePath]);
+  if (!result.reverted) throw new Error(result.reason);
   return result;
 }
 
-async function takeBack(chat: ReviewedChat, filePath: string, at: number): Promise<RevertResult> {
+interface Revert {
+  row: Snapshot;
+  current: Content | null;
+  becomes: Pick<Snapshot, "decisions" | "reverted">;
+}
+
+async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
   const current = await readUntouched(chat, row);
-  const { snapshotId, createdAt, baselineExisted, baselineMode } = row;
-  const baselineContent = (await readBaseline(chat, row))?.text ?? "";
-
-  if (current) await snapshots.keep(snapshotId, "reverted", filePath);
-  const baseline = baselineExisted ? await snapshots.read(snapshotId, "baseline") : null;
+  const baseline = await readBaseline(chat, row);
+  if (row.baselineExisted && !baseline) throw new Error(`The stored text of ${filePath} is gone.`);
+  if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   const reverted = { existed: current !== null, mode: current?.mode, at };
-  await writeNoted(chat, row, {
-    content: baseline,
-    mode: baselineMode,
-    becomes: { reverted, decisions: row.decisions },
-  });
+  const becomes = { reverted, decisions: row.decisions };
+  noteWrite(row, hashOf(baseline), becomes);
+  return { row, current, becomes };
+}
+
+async function finishRevert(chat: ReviewedChat, { row, current, becomes }: Revert): Promise<RevertResult> {
+  const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
+  const content = baselineExisted ? await chat.snapshots.read(snapshotId, "baseline") : null;
+  await carryOut(chat, row, { content, mode, becomes });
   row.lastSeen = hashOf(await readContent(filePath));
   // Of a file whose changes were all rejected before, nothing is left to take back.
-  if (hashOf(current) !== row.lastSeen) snapshots.noteReview(filePath, false);
+  if (hashOf(current) !== row.lastSeen) chat.snapshots.noteReview(filePath, false);
+  const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {
     reverted: true,
     filePath,
@@ -38,21 +47,41 @@ async function takeBack(chat: ReviewedChat, filePath: string, at: number): Promi
   };
 }
 
-/** A file that can't be put back doesn't keep the others. Unseen, one that holds somebody else's work stays. */
-export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
-  const results: RevertResult[] = [];
+/** One decision on all of these files. One that can't be put back doesn't keep the others. */
+async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promise<RevertResult[]> {
   const at = Date.now();
-  for (const { filePath, isMixed } of openRows(chat)) {
-    const left = { reverted: false, filePath, previousOnDiskContent: null };
+  const begun: (Revert | RevertResult)[] = [];
+  const failed = (filePath: string) => (error: unknown) => ({
+    ...leftAlone(filePath),
+    reason: String(error),
+  });
+  for (const path of filePaths) begun.push(await beginRevert(chat, path, at).catch(failed(path)));
+  await saveNotes(
+    chat,
+    begun.flatMap((revert) => ("row" in revert ? revert.row : [])),
+  );
+  const results: RevertResult[] = [];
+  for (const revert of begun)
     results.push(
-      isUnseen && isMixed
-        ? { ...left, isMixed }
-        : await takeBack(chat, filePath, at).catch((error) => ({ ...left, reason: String(error) })),
+      "row" in revert ? await finishRevert(chat, revert).catch(failed(revert.row.filePath)) : revert,
     );
-  }
   await chat.snapshots.save();
   chat.changed();
   return results;
+}
+
+const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
+
+/** Unseen, a file that holds somebody else's work stays. */
+export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
+  const paths = openRows(chat).map(({ filePath }) => filePath);
+  const mixed = new Set(openRows(chat).flatMap((row) => (isUnseen && row.isMixed ? row.filePath : [])));
+  const taken = await takeBack(
+    chat,
+    paths.filter((path) => !mixed.has(path)),
+  );
+  const left = [...mixed].map((path) => ({ ...leftAlone(path), isMixed: true }));
+  return [...taken, ...left];
 }
 
 /** The reverts that can be undone, for windows that didn't make them. Of a file's, only the last one can. */

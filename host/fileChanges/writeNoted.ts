@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { writeProjectFile } from "../files/disk/writeFile";
 import { removeMadeFolders } from "./madeFolders";
 import { readContent } from "./readContent";
-import { hashOf, type ReviewedChat } from "./reviewedChat";
+import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
@@ -15,24 +15,46 @@ interface ReviewWrite {
 }
 
 /**
- * Writes a file for the review. What the snapshot becomes is stored first, so that a host that was killed in
- * between finds out which of both the file is.
+ * Notes what the snapshot becomes when its file is written. Once that is saved, a host that was killed in between
+ * finds out which of both the file is.
  */
-export async function writeNoted(
-  { snapshots }: ReviewedChat,
+export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
+  row.underWay = { hash, ...becomes };
+}
+
+/** Carries out a write that was noted. Notes take their time, so it looks once more whether somebody was faster. */
+export async function carryOut(
+  chat: ReviewedChat,
   row: Snapshot,
   { content, mode, becomes }: ReviewWrite,
 ): Promise<void> {
-  const hash = content === null ? null : createHash("sha256").update(content).digest("hex");
-  row.underWay = { hash, ...becomes };
   try {
-    await snapshots.save();
+    await readUntouched(chat, row);
     await writeProjectFile(row.filePath, content, { mode });
   } finally {
     row.underWay = undefined;
   }
   if (content === null) await removeMadeFolders(row);
   Object.assign(row, becomes);
+}
+
+/** Without their notes, none of these writes is made. */
+export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snapshot[]): Promise<void> {
+  try {
+    await snapshots.save();
+  } catch (error) {
+    for (const row of rows) row.underWay = undefined;
+    throw error;
+  }
+}
+
+/** Writes a file for the review. */
+export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
+  const { content, becomes } = write;
+  const hash = content === null ? null : createHash("sha256").update(content).digest("hex");
+  noteWrite(row, hash, becomes);
+  await saveNotes(chat, [row]);
+  await carryOut(chat, row, write);
 }
 
 /** Takes up the writes that a killed host began: each was made whole, or not at all. */

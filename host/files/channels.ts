@@ -9,8 +9,6 @@ import { LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
-import { writeWithRecord } from "../chats/keepFileDiffs";
-import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
@@ -42,7 +40,6 @@ interface Services {
   picker: FolderPicker;
   log: Log;
   fileChanges: Pick<FileChanges, "writeForUser">;
-  chats: Pick<OpenChats, "folder" | "sideRecords">;
 }
 
 export function filesChannels({
@@ -54,7 +51,6 @@ export function filesChannels({
   picker,
   log,
   fileChanges,
-  chats,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
     isOpen: (windowId) => windows.isOpen(windowId),
@@ -81,14 +77,12 @@ export function filesChannels({
       return text === null ? null : wholeText(text);
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (caller, path, content, record) => {
+    "write-file-content": async (caller, path, content) => {
       // Or its folder would be made anew, with nothing but this file in it.
       const project = folders.current(caller);
       if (project && isInside(path, project) && !(await isFolder(project)))
         throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
-      await writeWithRecord(chats, record, () =>
-        fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content)),
-      );
+      await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content));
       return true;
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,

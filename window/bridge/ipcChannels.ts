@@ -49,6 +49,7 @@ export const LISTENABLE = [
   "dag:task-blocked",
   "fcs:updated",
   "fcs:captured",
+  "fcs:decided",
   "profile:probeProgress",
   "profile:realtime-onboarding-audio",
   "profile:realtime-onboarding-audio-done",
@@ -152,6 +153,7 @@ export const REMOVABLE = [
   "dag:retry-failed",
   "fcs:updated",
   "fcs:captured",
+  "fcs:decided",
   "dag:task-blocked",
 ] as const;
 
@@ -263,7 +265,7 @@ export const INVOKABLE = [
   "fcs:revertAll",
   "fcs:takeNews",
   "fcs:noteTold",
-  "fcs:writeSelection",
+  "fcs:writeDecided",
   "fcs:clearCompleted",
   "fcs:setCompleted",
   "fcs:writeReviewMerged",

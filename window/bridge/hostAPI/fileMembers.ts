@@ -126,7 +126,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       reverts: request("fcs:reverts"),
       takeNews: request("fcs:takeNews"),
       noteTold: request("fcs:noteTold"),
-      writeSelection: request("fcs:writeSelection"),
+      writeDecided: request("fcs:writeDecided"),
       clearCompleted: request("fcs:clearCompleted"),
       setCompleted: request("fcs:setCompleted"),
       writeReviewMerged: request("fcs:writeReviewMerged"),
@@ -137,6 +137,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       stopWatch: request("fcs:stop-watch"),
       onUpdated: rawSubscription("fcs:updated"),
       onCaptured: rawSubscription("fcs:captured"),
+      onDecided: rawSubscription("fcs:decided"),
     },
 
     gitRepoInfo: request("git:repo-info"),

@@ -1,5 +1,5 @@
 import { DiffSaveManager, type SavedAction } from "../saving/DiffSaveManager";
-import { decisionsOn } from "../saving/decisions";
+import { decisionsOn, editsOf } from "../saving/decisions";
 import type { DiffMemory } from "./diffMemory";
 import type { DiffAction, FileStateStore, MessageDiffState } from "./types";
 
@@ -20,17 +20,20 @@ export function createDiffActions(memory: DiffMemory, get: () => FileStateStore)
     const key = `${chatId}/${messageId}`;
     const work = async () => {
       const projectPath = memory.projectOf(chatId);
+      // The host compares with what it has: another window may have decided meanwhile.
+      await memory.save(chatId);
       const state = get().getDiffStateByMessage(chatId, messageId);
       if (!projectPath || !state) return;
       const saved = await save(state, projectPath);
       const current = get().getDiffStateByMessage(chatId, messageId);
       if (!saved || !current) return;
-      for (const diff of current.fileDiffs) {
-        diff.currState = decisionsOn(saved.currentStates, diff);
+      const decided = editsOf(saved.action, current.fileDiffs).filter((diff) => {
         diff.saveError = saved.failed.get(diff);
-      }
+        if (!diff.saveError) diff.currState = decisionsOn(saved.currentStates, diff);
+        return !diff.saveError;
+      });
       current._actionStack = saved.actionStack;
-      memory.changed(chatId, messageId);
+      memory.changed(chatId, messageId, decided);
       await memory.save(chatId);
     };
     const next = (running.get(key) ?? Promise.resolve()).then(work);

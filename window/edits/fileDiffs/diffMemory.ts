@@ -24,6 +24,8 @@ export interface DiffMemory {
   changed(chatId: string, messageId: string, diffs?: readonly FileDiff[]): void;
   dropStale(diffId: FileDiffId): void;
   load(chatId: string, projectPath?: string | null): Promise<void>;
+  /** Another window has decided on some of them. */
+  follow(chatId: string): Promise<void>;
   /** A failed write only costs what is stored; the edits in memory stay. */
   save(chatId: string): Promise<void>;
   forget(chatId: string): void;
@@ -71,8 +73,10 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
     },
 
     changed: (chatId, messageId, diffs) => {
-      loads.get(chatId)?.changed.add(messageId);
-      toSave(chatId, messageId, diffs);
+      if (!diffs || diffs.length) {
+        loads.get(chatId)?.changed.add(messageId);
+        toSave(chatId, messageId, diffs);
+      }
       tellViews();
     },
 
@@ -111,6 +115,13 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
         .then(() => chatPersistence.loadFileDiffsForPath(project, chatId))
         .then(end, () => end());
       return load.done;
+    },
+
+    follow: async (chatId) => {
+      if (!loaded.has(chatId)) return;
+      // What is on its way may be from before.
+      await loads.get(chatId)?.done;
+      await memory.load(chatId);
     },
 
     save: async (chatId) => {

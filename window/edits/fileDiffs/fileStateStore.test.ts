@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from "vitest";
-import type { FileDiffChanges, MessageDiffState } from "../../../contract";
+import type { DecidedFiles, FileDiffChanges, MessageDiffState } from "../../../contract";
 import { mergeFileDiffs } from "../../../contract/mergeFileDiffs";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
@@ -49,13 +49,12 @@ beforeEach(() => {
     if (disk[path] === "unreadable") throw new Error("EACCES: permission denied");
     return disk[path] ?? null;
   });
-  host.answer("write-file-content", (path: string, content: string | null) => {
-    disk[path] = content;
-    return true;
-  });
-  host.answer("fcs:writeSelection", ({ filePath, content }: { filePath: string; content: string | null }) => {
-    disk[filePath] = content;
-  });
+  host.answer("fcs:writeDecided", ({ files }: DecidedFiles) =>
+    files.map(({ filePath, write }) => {
+      if (write) disk[filePath] = write.content;
+      return null;
+    }),
+  );
   host.answer("chat:get-chat-file-diffs", () => stored);
   host.answer("chat:save-chat-file-diffs", (_project: string, _chat: string, changes: FileDiffChanges) => {
     stored = mergeFileDiffs(stored as Record<string, MessageDiffState>, structuredClone(changes));

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ChatMessage } from "../../../contract";
+import type { ChatMessage, DecidedFiles } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
@@ -21,10 +21,12 @@ beforeEach(async () => {
   const host = createFakeTransport();
   host.answer("chat:staysInProject", () => true);
   host.answer("read-file-content", (path: string) => disk[path] ?? null);
-  host.answer("write-file-content", (path: string, content: string | null) => {
-    disk[path] = content;
-    return true;
-  });
+  host.answer("fcs:writeDecided", ({ files }: DecidedFiles) =>
+    files.map(({ filePath, write }) => {
+      if (write) disk[filePath] = write.content;
+      return null;
+    }),
+  );
   host.answer("highlight-syntax", (lines: string[]) => lines);
   host.answer("chat:get-chat-file-diffs", () => ({}));
   host.answer("chat:save-chat-file-diffs", () => true);

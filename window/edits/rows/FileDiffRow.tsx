@@ -1,12 +1,12 @@
 import { lazy, type MouseEvent, memo, Suspense, useRef, useState } from "react";
 import type { FileEditOutcome } from "../../chat";
-import { isSameValue } from "../../core";
 import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
+import { copyOfDiff, isAlike } from "../fileDiffs/useFileDiff";
 import styles from "./FileDiffRow.module.css";
 import { FILE_EDIT_OUTCOME_TOOLTIPS, fileEditOutcomeIcon, mergeFailureReasons } from "./fileEditOutcomes";
 import { LineCounts } from "./LineCounts";
@@ -48,29 +48,15 @@ export function FileDiffRow(props: FileDiffRowProps) {
     onUndo: () => latest.current.onUndo(),
     onOpenDiffView: () => latest.current.onOpenDiffView?.(),
   }));
-  // An edit's record changes in place.
-  const drawn = useRef(props.diff);
-  if (drawn.current === props.diff || !isAlike(drawn.current, props.diff)) drawn.current = { ...props.diff };
   return (
     <Row
       {...props}
       {...handlers}
-      diff={drawn.current}
+      diff={copyOfDiff(props.diff)}
       onOpenDiffView={props.onOpenDiffView && handlers.onOpenDiffView}
     />
   );
 }
-
-function isAlike<Fields extends object>(a: Fields, b: Fields): boolean {
-  const names = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof Fields>;
-  return [...names].every((name) => a[name] === b[name]);
-}
-
-/** The figures are counted anew each time. */
-const isDrawnAlike = (
-  { diffSummary: before, ...others }: FileDiffRowProps,
-  { diffSummary, ...props }: FileDiffRowProps,
-): boolean => isSameValue(before, diffSummary) && isAlike(others, props);
 
 const Row = memo((props: FileDiffRowProps) => {
   const { diff, actionState, diffSummary, isExpanded, isHistorical, onOpenDiffView } = props;
@@ -153,7 +139,7 @@ const Row = memo((props: FileDiffRowProps) => {
       )}
     </div>
   );
-}, isDrawnAlike);
+}, isAlike);
 
 function OutcomeButton(props: FileDiffRowProps & { outcome: FileEditOutcome }) {
   const { diff, outcome, isOperationPending } = props;

@@ -1,13 +1,15 @@
+import { useState } from "react";
 import { isRecord } from "../../../contract";
 import { fileDiffKey } from "../../chat";
-import type { FileDiff } from "../fileDiffs/types";
+import { useGlobalStore } from "../../core";
+import type { FileDiff, FileDiffId } from "../fileDiffs/types";
 
-/** Which rows of a message show their preview, by file-diff key; kept for the life of the window. */
+/** Which rows of a message show their preview, by file-diff key. */
 export type ExpandedFiles = Record<string, boolean>;
 
 const storageKey = (chatId: string, messageId: string) => `inlineDiffExpanded:${chatId}:${messageId}`;
 
-export function readExpandedFiles(chatId: string, messageId: string): ExpandedFiles {
+function readExpandedFiles(chatId: string, messageId: string): ExpandedFiles {
   try {
     const stored: unknown = JSON.parse(sessionStorage.getItem(storageKey(chatId, messageId)) ?? "{}");
     return isRecord(stored) ? (stored as ExpandedFiles) : {};
@@ -16,7 +18,7 @@ export function readExpandedFiles(chatId: string, messageId: string): ExpandedFi
   }
 }
 
-export function writeExpandedFiles(chatId: string, messageId: string, expanded: ExpandedFiles): void {
+function writeExpandedFiles(chatId: string, messageId: string, expanded: ExpandedFiles): void {
   try {
     sessionStorage.setItem(storageKey(chatId, messageId), JSON.stringify(expanded));
   } catch {
@@ -24,15 +26,40 @@ export function writeExpandedFiles(chatId: string, messageId: string, expanded: 
   }
 }
 
+/** The user's choices, which live as long as the window; a row without one is as the settings say. */
+export function useExpandedFiles(chatId: string, messageId: string) {
+  const startExpanded = !useGlobalStore(({ autoCollapseOnFinalOutput }) => autoCollapseOnFinalOutput);
+  const [chosen, setChosen] = useState(() => readExpandedFiles(chatId, messageId));
+  const setExpandedFiles = (change: ExpandedFiles | ((expanded: ExpandedFiles) => ExpandedFiles)) => {
+    // Each row of a reply may have chosen since.
+    const next = typeof change === "function" ? change(readExpandedFiles(chatId, messageId)) : change;
+    setChosen(next);
+    writeExpandedFiles(chatId, messageId, next);
+  };
+  return {
+    chosen,
+    startExpanded,
+    setExpandedFiles,
+    setExpandedFilesForKey: (key: string, isExpanded: boolean) =>
+      setExpandedFiles((expanded) => ({ ...expanded, [key]: isExpanded })),
+  };
+}
+
 /** An entry under the bare path holds for every row of that file without one of its own. */
+export const isExpandedRow = (
+  { filepath, toolCallId }: Pick<FileDiffId, "filepath" | "toolCallId">,
+  chosen: ExpandedFiles,
+  otherwise: boolean,
+): boolean => chosen[fileDiffKey(filepath, toolCallId)] ?? chosen[filepath] ?? otherwise;
+
 export const expansionOf = (
   diffs: readonly FileDiff[],
-  stored: ExpandedFiles,
+  chosen: ExpandedFiles,
   otherwise: boolean,
 ): ExpandedFiles =>
   Object.fromEntries(
-    diffs.map(({ diffId: { filepath, toolCallId } }) => {
-      const key = fileDiffKey(filepath, toolCallId);
-      return [key, stored[key] ?? stored[filepath] ?? otherwise];
-    }),
+    diffs.map(({ diffId }) => [
+      fileDiffKey(diffId.filepath, diffId.toolCallId),
+      isExpandedRow(diffId, chosen, otherwise),
+    ]),
   );

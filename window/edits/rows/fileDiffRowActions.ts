@@ -6,8 +6,9 @@ interface RowOf {
   setExpandedFiles: FileStatusDisplay["setExpandedFiles"];
   expansionKey: string;
   isExpanded: boolean;
-  onAcceptFile(path: string): unknown;
-  onUnsetFile(path: string): unknown;
+  /** nothing where the row has no button for it */
+  onAcceptFile?(path: string): unknown;
+  onUnsetFile?(path: string): unknown;
   filepath: string;
   messageId: string;
   toolCallId?: string | null;
@@ -22,8 +23,8 @@ type RowHandlers = Pick<FileDiffRowProps, "onToggleExpanded" | "onAccept" | "onU
 export const handleFileDiffRowAction = (row: RowOf): RowHandlers => ({
   onToggleExpanded: () =>
     row.setExpandedFiles((expanded) => ({ ...expanded, [row.expansionKey]: !row.isExpanded })),
-  onAccept: () => row.onAcceptFile(row.filepath),
-  onUndo: () => row.onUnsetFile(row.filepath),
+  onAccept: () => row.onAcceptFile?.(row.filepath),
+  onUndo: () => row.onUnsetFile?.(row.filepath),
   onOpenDiffView: row.canOpenDiffView
     ? () =>
         chatStore.getState().updateChatState(

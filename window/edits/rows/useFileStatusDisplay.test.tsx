@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import type { DecidedFiles } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
@@ -52,10 +53,12 @@ beforeEach(() => {
   const host = createFakeTransport();
   host.answer("chat:staysInProject", () => true);
   host.answer("read-file-content", (path: string) => disk[path] ?? null);
-  host.answer("write-file-content", (path: string, content: string | null) => {
-    disk[path] = content;
-    return true;
-  });
+  host.answer("fcs:writeDecided", ({ files }: DecidedFiles) =>
+    files.map(({ filePath, write }) => {
+      if (write) disk[filePath] = write.content;
+      return null;
+    }),
+  );
   host.answer("chat:get-chat-file-diffs", () => ({}));
   host.answer("chat:save-chat-file-diffs", () => true);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));

@@ -1,12 +1,12 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { chatStore, type FileEditOutcome, fileDiffKey } from "../../chat";
-import { isSameValue, LogCategory, logger, useGlobalStore } from "../../core";
-import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
+import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { isOfTool } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import type { FileDiff, MessageDiffState } from "../fileDiffs/types";
-import { type ExpandedFiles, expansionOf, readExpandedFiles, writeExpandedFiles } from "./expandedFiles";
+import { type ExpandedFiles, expansionOf, useExpandedFiles } from "./expandedFiles";
 import { outcomeOf } from "./fileEditOutcomes";
+import { summaryOf } from "./summaryOf";
 
 interface FileStatusInputs {
   sessionId: string;
@@ -62,7 +62,12 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
 
   const [pendingFiles, setPendingFiles] = useState<Record<string, boolean>>({});
   const [isBulkOperationRunning, setBulkOperationRunning] = useState(false);
-  const expansion = useExpandedFiles(sessionId, messageId, diffs, version);
+  const { chosen, startExpanded, ...expansion } = useExpandedFiles(sessionId, messageId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  const expandedFiles = useMemo(
+    () => expansionOf(diffs, chosen, startExpanded),
+    [diffs, version, chosen, startExpanded],
+  );
 
   const act = async (path: string, type: "accept" | "undo") => {
     setPendingFiles((pending) => ({ ...pending, [path]: true }));
@@ -105,6 +110,7 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
 
   return {
     ...expansion,
+    expandedFiles,
     diffSummaries,
     fileActionStates,
     pendingFiles,
@@ -128,19 +134,13 @@ const SETTLED = ["done", "error", "save-conflict"];
 const outcomeAfter = (type: "accept" | "undo"): FileEditOutcome =>
   type === "accept" ? "has_user_changes" : "no_user_changes";
 
-function summarize(diffs: readonly FileDiff[]): Record<string, LineChanges> {
-  const summaries: Record<string, LineChanges> = {};
-  for (const { status, diffId, diffMergeResults } of diffs) {
-    if (status !== "done") continue;
-    try {
-      const key = fileDiffKey(diffId.filepath, diffId.toolCallId);
-      summaries[key] = countDiffLineChanges(diffMergeResults?.diffPartsList ?? []);
-    } catch (error) {
-      logger.warn(LogCategory.RENDERER, `[FILE-STATUS-DISPLAY] Unable to get diff summary: ${error}`);
-    }
-  }
-  return summaries;
-}
+const summarize = (diffs: readonly FileDiff[]): Record<string, LineChanges> =>
+  Object.fromEntries(
+    diffs.flatMap((diff) => {
+      const summary = summaryOf(diff);
+      return summary ? [[fileDiffKey(diff.diffId.filepath, diff.diffId.toolCallId), summary]] : [];
+    }),
+  );
 
 /** Whether an edit of an older message can be made or taken back in the file as it is now. */
 async function stillApplies(diff: FileDiff, action: "accept" | "undo"): Promise<boolean> {
@@ -151,36 +151,4 @@ async function stillApplies(diff: FileDiff, action: "accept" | "undo"): Promise<
   const { validateEditAction } = await import("../history");
   const { status } = await validateEditAction({ diffId: diff.diffId, action }, diff, chatDiffs, projectPath);
   return status !== "revalidation_failed" && status !== "file_deleted";
-}
-
-function useExpandedFiles(
-  chatId: string,
-  messageId: string,
-  diffs: readonly FileDiff[],
-  version: number,
-): Pick<FileStatusDisplay, "expandedFiles" | "setExpandedFiles" | "setExpandedFilesForKey"> {
-  const startExpanded = !useGlobalStore(({ autoCollapseOnFinalOutput }) => autoCollapseOnFinalOutput);
-  const [expandedFiles, setHeld] = useState(() => readExpandedFiles(chatId, messageId));
-  const held = useRef(expandedFiles);
-
-  const setExpandedFiles: FileStatusDisplay["setExpandedFiles"] = (change) => {
-    const next = typeof change === "function" ? change(held.current) : change;
-    held.current = next;
-    setHeld(next);
-    writeExpandedFiles(chatId, messageId, next);
-  };
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list of edits asks for new entries
-  useEffect(() => {
-    if (!diffs.length) return;
-    const next = expansionOf(diffs, readExpandedFiles(chatId, messageId), startExpanded);
-    if (!isSameValue(next, held.current)) setExpandedFiles(next);
-  }, [diffs, diffs.length, version, chatId, messageId]);
-
-  return {
-    expandedFiles,
-    setExpandedFiles,
-    setExpandedFilesForKey: (key, isExpanded) =>
-      setExpandedFiles((expanded) => ({ ...expanded, [key]: isExpanded })),
-  };
 }

@@ -1,8 +1,9 @@
-import type { FileDiffRecord } from "../../../contract";
-import { isEphemeralChat, isLegacyToolCallId } from "../../chat";
-import { fileSystemService, readFileContent } from "../../files";
+import type { DecidedFile } from "../../../contract";
+import { isEphemeralChat } from "../../chat";
+import { readFileContent } from "../../files";
 import { LogCategory, logger } from "../../logger";
-import { showSaveFailedToast } from "../../notices";
+import { ALL_FILES, showSaveFailedToast } from "../../notices";
+import { isOfTool } from "../fileDiffs/chatDiffs";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type {
   ActionStackEntry,
@@ -16,6 +17,8 @@ import { collectDecisions, decide, decisionsOn, editsOf, setDecisions } from "./
 import { rebuildFile } from "./rebuildFile";
 
 export interface SavedAction {
+  /** whose edits were decided on */
+  action: DiffAction;
   actionStack: ActionStackEntry[];
   currentStates: DecisionMaps;
   /** the edits whose file couldn't be written, and why */
@@ -27,21 +30,6 @@ const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
 
 const isMerged = ({ diffMergeResults }: FileDiff) => Boolean(diffMergeResults?.diffPartsList);
 
-/** The decisions on one file's edits, as they are stored with its write. */
-function recordOf(
-  edits: readonly FileDiff[],
-  { maps, actionStack, projectPath }: Saving,
-): FileDiffRecord | undefined {
-  const { chatId, messageId } = edits[0].diffId;
-  if (isEphemeralChat(projectPath, chatId)) return undefined;
-  const fileDiffs = edits.map((diff) => ({
-    ...diff,
-    currState: decisionsOn(maps, diff),
-    saveError: undefined,
-  }));
-  return { project: projectPath, chatId, changes: { [messageId]: { fileDiffs, _actionStack: actionStack } } };
-}
-
 interface Saving {
   maps: DecisionMaps;
   isTakingBack: boolean;
@@ -51,37 +39,74 @@ interface Saving {
 }
 
 /**
- * Writes the files of these edits with their new decisions and answers the edits whose file was left as it
- * is. Several edits of one file are taken back newest first, and made oldest first.
+ * What the file becomes with the new decisions on its edits. Several edits of one file are taken back newest first,
+ * and made oldest first.
  */
+async function decideFile(
+  filePath: string,
+  edits: readonly FileDiff[],
+  { maps, isTakingBack }: Saving,
+): Promise<DecidedFile> {
+  const inOrder = isTakingBack ? edits.toReversed() : edits;
+  const before = await readFileContent(filePath);
+  const rebuilt = rebuildFile(
+    before,
+    inOrder.map((diff) => ({ diff, decisions: decisionsOn(maps, diff) })),
+  );
+  if (!rebuilt) throw new Error("the file was changed since");
+  const write = rebuilt.text === before ? undefined : { before, content: rebuilt.text };
+  const decided = edits.map((diff) => ({
+    ...diff,
+    currState: decisionsOn(maps, diff),
+    saveError: undefined,
+  }));
+  const known = edits.map(({ currState = {} }) => currState);
+  return { filePath, write, isOfTool: isOfTool(inOrder[0].diffId), edits: decided, known };
+}
+
+/** Writes the files of these edits with their new decisions, and answers the edits whose file was left as it is. */
 async function saveFiles(edits: readonly FileDiff[], saving: Saving): Promise<Map<FileDiff, string>> {
-  const { maps, isTakingBack, projectPath } = saving;
-  const merged = edits.filter(isMerged);
-  const pathOf = ({ diffId }: FileDiff) => editedFilePath(projectPath, diffId);
+  const { projectPath } = saving;
   const failed = new Map<FileDiff, string>();
-  for (const path of new Set(merged.map(pathOf))) {
-    const ofFile = merged.filter((diff) => pathOf(diff) === path);
-    const inOrder = isTakingBack ? ofFile.toReversed() : ofFile;
-    try {
-      const onDisk = await readFileContent(path);
-      const decided = inOrder.map((diff) => ({ diff, decisions: decisionsOn(maps, diff) }));
-      const rebuilt = rebuildFile(onDisk, decided);
-      if (!rebuilt) throw new Error("the file was changed since");
-      if (rebuilt.text === onDisk) continue;
-      const { chatId, toolCallId } = inOrder[0].diffId;
-      // Goes with the write: the window may be closed before it has heard of it.
-      const record = recordOf(ofFile, saving);
-      const writeSelection = toolCallId && !isLegacyToolCallId(toolCallId) && snapshotHost()?.writeSelection;
-      // What the user takes of a call's edit is the chat's change, and can be reviewed like the others.
-      if (writeSelection) await writeSelection({ chatId, filePath: path, content: rebuilt.text, record });
-      else await fileSystemService.writeFileContent(path, rebuilt.text, record);
-    } catch (error) {
-      log("warn", "[FILE-SAVE] {} was left as it is: {}", path, String(error));
-      showSaveFailedToast(path, error);
-      for (const diff of ofFile) failed.set(diff, String(error));
-    }
+  const byPath = new Map<string, FileDiff[]>();
+  for (const diff of edits.filter(isMerged)) {
+    const path = editedFilePath(projectPath, diff.diffId);
+    byPath.set(path, [...(byPath.get(path) ?? []), diff]);
   }
+  const errors = new Map<string, string>();
+  const decide = ([path, ofFile]: [string, FileDiff[]]) =>
+    decideFile(path, ofFile, saving).catch((error) => void errors.set(path, String(error)));
+  const files = (await Promise.all([...byPath].map(decide))).filter((file) => file !== undefined);
+  if (files.length) for (const [path, error] of await writeDecided(files, saving)) errors.set(path, error);
+
+  for (const [path, error] of errors) {
+    log("warn", "[FILE-SAVE] {} was left as it is: {}", path, error);
+    for (const diff of byPath.get(path) ?? []) failed.set(diff, error);
+  }
+  const [first] = errors.values();
+  if (errors.size > 1 && errors.size === byPath.size) showSaveFailedToast(ALL_FILES, first);
+  else for (const [path, error] of errors) showSaveFailedToast(path, error);
   return failed;
+}
+
+/** One request for one decision, with its record: the window may be closed before it has heard of the files. */
+async function writeDecided(
+  files: DecidedFile[],
+  { actionStack: _actionStack, projectPath: project }: Saving,
+): Promise<[path: string, error: string][]> {
+  const { chatId, messageId } = files[0].edits[0].diffId;
+  const isEphemeral = isEphemeralChat(project, chatId);
+  try {
+    const write = snapshotHost()?.writeDecided;
+    if (!write) throw new Error("The host can't be reached.");
+    const errors = await write({ project, chatId, messageId, isEphemeral, _actionStack, files });
+    return files.flatMap(({ filePath }, place) => {
+      const error = errors[place];
+      return error === null ? [] : [[filePath, error]];
+    });
+  } catch (error) {
+    return files.map(({ filePath }) => [filePath, String(error)]);
+  }
 }
 
 const isStepBack = ({ action }: DiffAction) => action.type === "undo" || action.type === "reject";
@@ -112,7 +137,7 @@ async function applySaveAction(
   });
   for (const diff of failed.keys()) setDecisions(currentStates, diff, decisionsOn(returnState, diff));
   const isUndoable = !failed.size || failed.size < edits.length;
-  return { actionStack: isUndoable ? withAction : _actionStack, currentStates, failed };
+  return { action, actionStack: isUndoable ? withAction : _actionStack, currentStates, failed };
 }
 
 /** Nothing when there is nothing to undo. An action whose files couldn't all be written stays on the stack. */
@@ -134,7 +159,12 @@ async function undoLastAction(
     projectPath,
   });
   for (const diff of failed.keys()) setDecisions(currentStates, diff, { ...diff.currState });
-  return { actionStack: failed.size ? _actionStack : _actionStack.slice(0, -1), currentStates, failed };
+  return {
+    action: entry.actionToUndo,
+    actionStack: failed.size ? _actionStack : _actionStack.slice(0, -1),
+    currentStates,
+    failed,
+  };
 }
 
 /** Turns decisions on a reply's edits into the text of its files, and back. */

@@ -1,4 +1,4 @@
-import { type FileDiffRecord, NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
+import { NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
 import { i18n } from "../../i18n";
 
 /** The files on disk, and what the system does with them, through the host. */
@@ -39,11 +39,8 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
 }
 
 /** Null deletes the file. */
-export const writeFileContent = async (
-  path: string,
-  content: string | null,
-  record?: FileDiffRecord,
-): Promise<boolean> => member("writeFileContent")(path, content, record);
+export const writeFileContent = async (path: string, content: string | null): Promise<boolean> =>
+  member("writeFileContent")(path, content);
 
 /** The folder that the user picks; the empty text when there is none. */
 export async function openFolderDialog(): Promise<string> {

@@ -1,7 +1,17 @@
+import { useMemo } from "react";
 import type { ToolEventContent } from "../../../contract";
 import { CALL_BROKEN_OFF } from "../../../contract";
 import { isReviewedEditResult, reviewedEditResult, toolErrorMessage } from "../../context";
-import { countDiffLineChanges, type FileDiff, FileDiffRow, handleFileDiffRowAction } from "../../edits";
+import {
+  type FileDiff,
+  FileDiffRow,
+  handleFileDiffRowAction,
+  isExpandedRow,
+  outcomeOf,
+  summaryOf,
+  useExpandedFiles,
+  useFileDiff,
+} from "../../edits";
 import { useTranslation } from "../../i18n";
 import { FileEditPermissionDialog } from "../permissions/FileEditPermissionDialog";
 import { findReviewedEdit } from "../permissions/reviewedEdit";
@@ -9,7 +19,7 @@ import { describeEnding } from "../tools/toolCallFacts";
 import { awaitsPermission } from "../tools/toolViewModel";
 import { diffKeyOf, editedPathOf, editToolName, findDiffOfCall } from "./editCalls";
 import { PreparingEditRow } from "./PreparingEditRow";
-import { useReply, useReplyEdits, useReplyPermissions } from "./replyContext";
+import { useReply, useReplyPermissions } from "./replyContext";
 import { ToolEventView } from "./ToolEventView";
 
 interface EditCallViewProps {
@@ -19,11 +29,10 @@ interface EditCallViewProps {
 
 /** An Edit or Write call: the file's changes in place of a row of its own. */
 export function EditCallView({ content, callKey }: EditCallViewProps) {
-  const { isLive, modelType } = useReply();
-  const { state } = useReplyEdits();
+  const { chatId, messageId, isLive, modelType } = useReply();
   const { permissionRequests } = useReplyPermissions();
   const path = editedPathOf(content, permissionRequests.get(callKey)?.permissionInfo);
-  const diff = path || callKey ? findDiffOfCall(state, content, path) : undefined;
+  const diff = useFileDiff(chatId, messageId, (state) => findDiffOfCall(state, content, path));
   const isWorking = diff?.status === "streaming" || diff?.status === "merging";
   if (isLive && (diff ? isWorking : content.eventType === "call" && !permissionRequests.has(callKey)))
     return <PreparingEditRow toolName={editToolName(content)} filepath={path} />;
@@ -36,47 +45,38 @@ export function EditCallView({ content, callKey }: EditCallViewProps) {
 
 function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: FileDiff }) {
   const { chatId, messageId, isLatest, projectPath } = useReply();
-  const { fileStatus } = useReplyEdits();
   const permissions = useReplyPermissions();
-  const { filepath, toolCallId } = diff.diffId;
-  const key = diffKeyOf(diff);
+  const { chosen, startExpanded, setExpandedFiles } = useExpandedFiles(chatId, messageId);
+  const { diffId, currState = {} } = diff;
   const isAsking = awaitsPermission(content.payload, content.eventType, callKey, permissions);
-  const hasSelection = Object.keys(diff.currState ?? {}).length > 0;
-  const isPermissionFinalized = !isAsking && hasSelection;
-  const outcome = fileStatus.fileActionStates[filepath];
-  const failure = useFailure(content, Object.values(diff.currState ?? {}).includes(true));
-  const isExpanded = fileStatus.expandedFiles[key] ?? false;
+  const isPermissionFinalized = !isAsking && Object.keys(currState).length > 0;
+  const diffSummary = useMemo(
+    () => summaryOf(diff, isPermissionFinalized ? diff.currState : undefined),
+    [diff, isPermissionFinalized],
+  );
+  const isExpanded = isExpandedRow(diffId, chosen, startExpanded);
   return (
     <>
       <FileDiffRow
         diff={diff}
-        actionState={outcome}
-        failure={failure}
-        diffSummary={
-          isPermissionFinalized
-            ? countDiffLineChanges(diff.diffMergeResults?.diffPartsList ?? [], diff.currState)
-            : fileStatus.diffSummaries[key]
-        }
+        actionState={outcomeOf(diff)}
+        failure={useFailure(content, Object.values(currState).includes(true))}
+        diffSummary={diffSummary}
         isExpanded={isExpanded}
-        isOperationPending={fileStatus.isFileOperationPending(filepath)}
+        isOperationPending={false}
         isHistorical={!isLatest}
         hideActionButton
         isPermissionFinalized={isPermissionFinalized}
         currentPath={projectPath}
         {...handleFileDiffRowAction({
-          setExpandedFiles: fileStatus.setExpandedFiles,
-          expansionKey: key,
+          ...diffId,
+          setExpandedFiles,
+          expansionKey: diffKeyOf(diff),
           isExpanded,
-          onAcceptFile: fileStatus.onAcceptFile,
-          onUnsetFile: fileStatus.onUnsetFile,
-          filepath,
-          messageId,
-          toolCallId,
-          chatId,
           canOpenDiffView: isAsking,
         })}
       />
-      {isAsking && <EditConsent content={content} callKey={callKey} filepath={filepath} />}
+      {isAsking && <EditConsent content={content} callKey={callKey} filepath={diffId.filepath} />}
     </>
   );
 }

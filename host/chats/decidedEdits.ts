@@ -1,0 +1,138 @@
+import { createHash } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import type { DecidedFile, DecidedFiles, FileDiffChanges, MessageDiffState } from "../../contract";
+import { isSameEdit, mergeFileDiffs } from "../../contract/mergeFileDiffs";
+import { createQueues } from "../files/disk/inOrder";
+import { type Fields, hasShape } from "../storage/shapes";
+import type { OpenChats } from "./openChats";
+
+/**
+ * The edits of a chat's replies, with what the user decided on them. A decision changes files and this record. It's
+ * noted before the first file is written, so that a host which was killed in between still knows what to record.
+ */
+
+type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;
+type StoredEdits = Record<string, MessageDiffState>;
+
+const EDITS: Fields = { "*": { "fileDiffs?": [{ diffId: { "filepath?": "string" } }] } };
+
+const inOrder = createQueues();
+
+const placesOf = (chats: Pick<Chats, "folder">, project: string, chatId: string) => {
+  const folder = join(chats.folder(project, chatId).path, "records");
+  return { edits: join(folder, "file-diffs.json"), underWay: join(folder, "decision-under-way.json") };
+};
+
+/** Puts what changed of a chat's edits into their record. */
+export const keepEdits = async (
+  chats: Pick<Chats, "folder" | "sideRecords">,
+  project: string,
+  chatId: string,
+  changes: FileDiffChanges,
+): Promise<true> =>
+  chats.sideRecords.change(placesOf(chats, project, chatId).edits, (stored) =>
+    mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
+  );
+
+/** A decision that is just being made is waited for; one that was cut off is settled first. */
+export const readEdits = (chats: Chats, project: string, chatId: string): Promise<StoredEdits> => {
+  const { edits } = placesOf(chats, project, chatId);
+  return inOrder(edits, async () => {
+    await settleCutOff(chats, project, chatId);
+    return readStored(chats, edits);
+  });
+};
+
+interface UnderWay extends Omit<DecidedFiles, "files"> {
+  /** the hash of what is being written, if anything is */
+  files: (Pick<DecidedFile, "filePath" | "edits"> & { hash?: string | null })[];
+}
+
+const hashOf = (content: string | Buffer | null) =>
+  content === null ? null : createHash("sha256").update(content).digest("hex");
+
+/** The window stores its decisions once more afterwards, which makes good for a record that failed. */
+const leaveToWindow = () => {};
+
+/** Answers for each file nothing, or why it couldn't be written. */
+export const recordDecision = (
+  chats: Chats,
+  decision: DecidedFiles,
+  write: (file: DecidedFile) => Promise<void>,
+): Promise<(string | null)[]> => {
+  const { project, chatId, isEphemeral } = decision;
+  const places = placesOf(chats, project, chatId);
+  return inOrder(places.edits, async () => {
+    if (!isEphemeral) await settleCutOff(chats, project, chatId);
+    if (!isEphemeral && decision.files.some(({ write }) => write)) {
+      const files = decision.files.map(({ filePath, write, edits }) => ({
+        filePath,
+        edits,
+        hash: write && hashOf(write.content),
+      }));
+      const underWay: UnderWay = { ...decision, files };
+      await chats.sideRecords
+        .write(places.underWay, underWay, sealOf(chats, project, chatId))
+        .catch(leaveToWindow);
+    }
+    const { [decision.messageId]: stored } = await readStored(chats, places.edits);
+    const failures: (string | null)[] = [];
+    for (const file of decision.files)
+      failures.push(
+        await Promise.resolve()
+          .then(() => refuseOutdated(file, stored))
+          .then(() => write(file))
+          .then(
+            () => null,
+            (error) => String(error),
+          ),
+      );
+    if (!isEphemeral) {
+      const written = decision.files.filter((_file, place) => failures[place] === null);
+      await record(chats, decision, written).catch(leaveToWindow);
+    }
+    return failures;
+  });
+};
+
+/** Of two windows that decide at once, the second one hasn't seen what the first has done. */
+function refuseOutdated({ filePath, edits, known }: DecidedFile, stored?: MessageDiffState): void {
+  for (const [place, edit] of edits.entries()) {
+    const before = stored?.fileDiffs.find((diff) => isSameEdit(diff, edit));
+    if (before && !isDeepStrictEqual({ ...before.currState }, { ...known[place] }))
+      throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
+  }
+}
+
+const readStored = async ({ sideRecords }: Pick<Chats, "sideRecords">, path: string): Promise<StoredEdits> =>
+  ((await sideRecords.read(path, EDITS)) ?? {}) as StoredEdits;
+
+const sealOf =
+  (chats: Chats, project: string, chatId: string) =>
+  (text: string): string =>
+    chats.seal(project)(`decision under way in ${chatId}`, text);
+
+async function record(
+  chats: Chats,
+  { project, chatId, messageId, _actionStack }: Omit<DecidedFiles, "files">,
+  written: readonly Pick<DecidedFile, "edits">[],
+): Promise<void> {
+  const fileDiffs = written.flatMap(({ edits }) => edits);
+  if (fileDiffs.length) await keepEdits(chats, project, chatId, { [messageId]: { fileDiffs, _actionStack } });
+  await chats.sideRecords.write(placesOf(chats, project, chatId).underWay, null);
+}
+
+/** Each file was written whole or not at all, and so its edits are decided or open. */
+async function settleCutOff(chats: Chats, project: string, chatId: string): Promise<void> {
+  const { underWay } = placesOf(chats, project, chatId);
+  const { value, isOwn } = await chats.sideRecords.readSealed(underWay, sealOf(chats, project, chatId));
+  if (!value) return;
+  const decision = value as UnderWay;
+  const written: UnderWay["files"] = [];
+  for (const file of isOwn ? decision.files : [])
+    if (file.hash === undefined || hashOf(await readFile(file.filePath).catch(() => null)) === file.hash)
+      written.push(file);
+  await record(chats, { ...decision, project, chatId }, written);
+}

@@ -1,0 +1,33 @@
+import { LogCategory, logger } from "../../logger";
+import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
+import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
+import type { FileDiff } from "../fileDiffs/types";
+
+/** An edit's parts never change, so each list of them is counted once. */
+const counts = new WeakMap<readonly DiffPart[], LineChanges | undefined>();
+
+function countAll(parts: readonly DiffPart[]): LineChanges | undefined {
+  if (!counts.has(parts)) counts.set(parts, count(parts));
+  return counts.get(parts);
+}
+
+function count(parts: readonly DiffPart[], decisions?: AcceptedMap): LineChanges | undefined {
+  try {
+    return countDiffLineChanges(parts, decisions);
+  } catch (error) {
+    logger.warn(LogCategory.RENDERER, `[FILE-STATUS-DISPLAY] Unable to get diff summary: ${error}`);
+    return undefined;
+  }
+}
+
+const NO_PARTS: DiffPart[] = [];
+
+/** The lines that an edit changes, or those that the user took of it. */
+export function summaryOf(
+  { status, diffMergeResults }: FileDiff,
+  decisions?: AcceptedMap,
+): LineChanges | undefined {
+  if (status !== "done") return undefined;
+  const parts = diffMergeResults?.diffPartsList ?? NO_PARTS;
+  return decisions ? count(parts, decisions) : countAll(parts);
+}
