@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Locator, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
 import { PermissionMode, type StoredPreferences } from "../contract";
 import { installPackage, writePackage } from "./support/appPackages";
 import { findBarriers } from "./support/axe";
@@ -9,6 +9,7 @@ import { showBenchmark } from "./support/benchmarks/playground";
 import { asksForNames, folderNames, writeSources } from "./support/codeMaps";
 import { createPlan, playChildren } from "./support/planModel";
 import { addPracticeModel } from "./support/practiceModel";
+import { findProgram, needsProgram } from "./support/programs";
 import { GIT_ENV, shellIn } from "./support/repository";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
@@ -40,7 +41,7 @@ async function show(): Promise<void> {
   await page.emulateMedia({ reducedMotion: "reduce" });
 }
 
-/** A window on a small project under git, with changes that aren't committed. */
+/** A window on a small project, under git where that is installed, with changes that aren't committed. */
 async function openProject(preferences: StoredPreferences = {}, prepare?: () => Promise<unknown>) {
   bed = await openTestbed({ opensProject: true, env });
   writeSources(bed.project.path, {
@@ -50,7 +51,8 @@ async function openProject(preferences: StoredPreferences = {}, prepare?: () => 
     ".gitignore": "built.log\n.vantre\n",
     "built.log": "ignored\n",
   });
-  shellIn(bed.project.path)("git init -qb main; save First; echo more >> notes.md; echo new > new.txt");
+  if (findProgram("git"))
+    shellIn(bed.project.path)("git init -qb main; save First; echo more >> notes.md; echo new > new.txt");
   await addPracticeModel(bed.client);
   await bed.client.request("store:set", "preferences", preferences);
   await prepare?.();
@@ -176,43 +178,46 @@ it("the menus of a chat, and a question", async () => {
   await check("question");
 });
 
-it("files, source control and the terminal", async () => {
-  await openProject();
-  await rail("folder").click();
-  await page.getByRole("treeitem", { name: "shop", exact: true }).click();
-  await page.getByRole("treeitem", { name: "buy.ts", exact: true }).dblclick();
-  await page.locator(".monaco-editor").getByText("Buys").waitFor();
-  await check("file tree and editor");
-  await page.getByRole("tree").press("Shift+F10");
-  await checkPopup("a file's menu", "menu");
-  await page.locator(".monaco-editor").click();
-  await page.keyboard.type("x");
-  await page.getByRole("tab", { name: "buy.ts" }).press("Delete");
-  await button("Discard").waitFor();
-  await check("unsaved changes");
-  await button("Discard").click();
-  await page.getByTestId("split-pane-vertical").click();
-  await page
-    .getByPlaceholder(/^Search/)
-    .first()
-    .fill("save");
-  await page.getByText("count: number").waitFor();
-  await check("search, and two panes");
-  await rail("folder").click();
-  await rail("sourceControl").click();
-  await page.getByText("new.txt").last().waitFor();
-  await page.getByRole("region", { name: "Source Control" }).getByTitle("notes.md").click();
-  await page.getByTestId("source-control-tab").getByText("more", { exact: true }).waitFor();
-  await rail("terminal").click();
-  await page.locator(".xterm").click();
-  await press("Control+Shift+Backquote");
-  await page.getByTestId("terminal-tab-bar").waitFor();
-  await check("source control and terminal");
-  await page.getByTestId("scm-branch-switcher").click();
-  await expectFocus(page.getByRole("dialog"));
-  await press("Shift+Tab");
-  await expectFocus(page.getByRole("dialog"));
-  await checkPopup("branches", "dialog");
+describe("under git", () => {
+  needsProgram("git");
+  it("files, source control and the terminal", async () => {
+    await openProject();
+    await rail("folder").click();
+    await page.getByRole("treeitem", { name: "shop", exact: true }).click();
+    await page.getByRole("treeitem", { name: "buy.ts", exact: true }).dblclick();
+    await page.locator(".monaco-editor").getByText("Buys").waitFor();
+    await check("file tree and editor");
+    await page.getByRole("tree").press("Shift+F10");
+    await checkPopup("a file's menu", "menu");
+    await page.locator(".monaco-editor").click();
+    await page.keyboard.type("x");
+    await page.getByRole("tab", { name: "buy.ts" }).press("Delete");
+    await button("Discard").waitFor();
+    await check("unsaved changes");
+    await button("Discard").click();
+    await page.getByTestId("split-pane-vertical").click();
+    await page
+      .getByPlaceholder(/^Search/)
+      .first()
+      .fill("save");
+    await page.getByText("count: number").waitFor();
+    await check("search, and two panes");
+    await rail("folder").click();
+    await rail("sourceControl").click();
+    await page.getByText("new.txt").last().waitFor();
+    await page.getByRole("region", { name: "Source Control" }).getByTitle("notes.md").click();
+    await page.getByTestId("source-control-tab").getByText("more", { exact: true }).waitFor();
+    await rail("terminal").click();
+    await page.locator(".xterm").click();
+    await press("Control+Shift+Backquote");
+    await page.getByTestId("terminal-tab-bar").waitFor();
+    await check("source control and terminal");
+    await page.getByTestId("scm-branch-switcher").click();
+    await expectFocus(page.getByRole("dialog"));
+    await press("Shift+Tab");
+    await expectFocus(page.getByRole("dialog"));
+    await checkPopup("branches", "dialog");
+  });
 });
 
 it("a browser tab, the code map and the database", async () => {

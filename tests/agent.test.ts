@@ -1,9 +1,9 @@
-import { execFileSync } from "node:child_process";
 import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PermissionRequest, ToolPayload } from "../contract";
 import { type AgentRun, practicePreset, type RunOptions, runAgent } from "./support/agentRun";
+import { processesOf } from "./support/processes";
 import type { ScriptedProvider } from "./support/provider";
 import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
@@ -30,10 +30,6 @@ const openRequest = (from: SocketClient): Promise<PermissionRequest> =>
     if (!request) throw new Error("Nothing was asked.");
     return request;
   });
-const running = (command: string): string[] =>
-  execFileSync("ps", ["-eo", "stat,args"], { encoding: "utf8" })
-    .split("\n")
-    .filter((line) => line.endsWith(command) && !line.startsWith("Z"));
 
 it("reads, edits and runs a failing command in one request", async () => {
   await writeFile(join(project.path, "a.js"), "export const a = 1;\n");
@@ -64,10 +60,10 @@ it("ends everything when the chat is stopped", async () => {
   provider.next({ call: "Bash", input: { command: "sleep 661 & sleep 662", description: "Wait" } });
   const agent = await run("Wait");
   await agent.event("toolCall");
-  await vi.waitFor(() => expect([...running("sleep 661"), ...running("sleep 662")]).toHaveLength(2));
+  await vi.waitFor(() => expect([...processesOf("sleep 661"), ...processesOf("sleep 662")]).toHaveLength(2));
   await client.request("llm:abort", agent.id);
   expect(await agent.end()).toMatchObject({ done: true });
-  expect([...running("sleep 661"), ...running("sleep 662")]).toEqual([]);
+  expect([...processesOf("sleep 661"), ...processesOf("sleep 662")]).toEqual([]);
 });
 
 it("takes a message of the user into the running turn, at once if it's urgent", async () => {
@@ -93,7 +89,7 @@ it("takes a message of the user into the running turn, at once if it's urgent", 
     { role: "assistant" },
     { text: "Stop" },
   ]);
-  expect(running("sleep 65")).toEqual([]);
+  expect(processesOf("sleep 65")).toEqual([]);
   await expect(client.request("llm:inject-user-message", "Late", agent.id, [], "message-2")).rejects.toThrow(
     "has ended",
   );
@@ -300,7 +296,7 @@ it("tells a page that was loaded later, and a host that was started anew, of the
   expect(await statuses(await connectClient(testbed.vantre.address))).toEqual(["completed", "running"]);
 
   expect(await testbed.vantre.stop()).toBe(0);
-  expect(running("sleep 63")).toEqual([]);
+  expect(processesOf("sleep 63")).toEqual([]);
   await testbed.restart();
   client = testbed.client;
   expect(await statuses(client)).toEqual(["completed", "cancelled"]);

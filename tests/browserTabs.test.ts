@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -6,6 +5,7 @@ import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
+import { processesWith } from "./support/processes";
 import { referenceTo, type Step, scriptSteps } from "./support/toolSteps";
 import { launchBrowser, typeIntoNewField } from "./support/vantre";
 
@@ -300,8 +300,8 @@ describe("a tab of its own", () => {
 
   it("comes back from a browser that died", async () => {
     const { pid } = chatWindow.vantre.process;
-    const browsers = execFileSync("pgrep", ["-P", String(pid), "-f", "browser-tabs"], { encoding: "utf8" });
-    process.kill(Number.parseInt(browsers, 10), "SIGKILL");
+    const browser = processesWith("browser-tabs").find(({ parent }) => parent === pid);
+    process.kill(Number(browser?.pid), "SIGKILL");
     await page.getByText("The page crashed.").waitFor();
     await goTo(`${site.address}/inner`);
     await tabNamed("Inner").waitFor();

@@ -1,5 +1,4 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references in a server's configuration
-import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { mkdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -9,6 +8,7 @@ import { practicePreset } from "./support/agentRun";
 import { callTools } from "./support/callTools";
 import { startGuardedServer } from "./support/mcp/guardedServer";
 import { REFERENCE_SERVER, referenceConfig, startReferenceServer } from "./support/mcp/referenceServer";
+import { processesWith } from "./support/processes";
 import { openTestbed, type Testbed } from "./support/testbed";
 
 let testbed: Testbed;
@@ -17,11 +17,6 @@ const inProject = (name: string) => join(testbed.project.path, name);
 const add = (name: string, config: McpServerConfig) => request("mcp:add-server", name, config, "local");
 const becomes = (name: string, state: Partial<McpServer>) =>
   vi.waitFor(async () => expect(await request("mcp:get-server", name)).toMatchObject(state), 30_000);
-const processesWith = (mark: string) =>
-  execFileSync("ps", ["-eo", "pid,args"], { encoding: "utf8" })
-    .split("\n")
-    .filter((line) => line.includes(mark))
-    .map((line) => Number.parseInt(line, 10));
 const asking = { permissionMode: PermissionMode.EditFreely };
 const echo = (server: string): [string, Record<string, unknown>] => [
   `mcp__${server}__echo`,
@@ -120,7 +115,7 @@ it("ends what a wrapper started, and brings a killed server back at the next tur
     args: ["-c", `"${process.execPath}" "${REFERENCE_SERVER}" stdio "${mark}"; true`],
   });
   await becomes("ref", { status: "ready" });
-  process.kill(Math.min(...processesWith(mark)), "SIGKILL");
+  process.kill(Math.min(...processesWith(mark).map(({ pid }) => pid)), "SIGKILL");
   await becomes("ref", { status: "error", error: "The server was ended by SIGKILL.", tools: [] });
   await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));
 

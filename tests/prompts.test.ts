@@ -2,8 +2,9 @@ import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import { needsProgram } from "./support/programs";
 import { shellIn } from "./support/repository";
 import { launchBrowser, makeFolder, openProject } from "./support/vantre";
 
@@ -55,19 +56,22 @@ it("names to the agent only tools, commands and pages of the documentation that 
   expect(named(/\]\((.+\.md)\)/g).filter((name) => !existsSync(join(docs, name)))).toEqual([]);
 });
 
-it("tells the agent of a repository made meanwhile, and of the one in a project opened later", async () => {
-  const { page, project } = chatWindow;
-  expect((await ask()).system).toContain("NOT UNDER VERSION CONTROL");
-  shellIn(project.path)("git init -q; git remote add origin https://example.com/first.git");
-  expect((await ask()).system).toContain("origin → https://example.com/first.git");
+describe("with git", () => {
+  needsProgram("git");
+  it("tells the agent of a repository made meanwhile, and of the one in a project opened later", async () => {
+    const { page, project } = chatWindow;
+    expect((await ask()).system).toContain("NOT UNDER VERSION CONTROL");
+    shellIn(project.path)("git init -q; git remote add origin https://example.com/first.git");
+    expect((await ask()).system).toContain("origin → https://example.com/first.git");
 
-  const folder = await makeFolder();
-  const other = join(folder.path, "other");
-  await mkdir(other);
-  shellIn(other)("git init -q; git remote add origin https://example.com/second.git");
-  await page.getByRole("button", { name: "Vantre" }).first().click();
-  await page.getByRole("menuitem", { name: "Switch project…" }).click();
-  await openProject(page, other);
-  expect((await ask()).system).toContain("origin → https://example.com/second.git");
-  await folder.remove();
+    const folder = await makeFolder();
+    const other = join(folder.path, "other");
+    await mkdir(other);
+    shellIn(other)("git init -q; git remote add origin https://example.com/second.git");
+    await page.getByRole("button", { name: "Vantre" }).first().click();
+    await page.getByRole("menuitem", { name: "Switch project…" }).click();
+    await openProject(page, other);
+    expect((await ask()).system).toContain("origin → https://example.com/second.git");
+    await folder.remove();
+  });
 });

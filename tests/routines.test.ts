@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import {
   ROUTINE_FAILURE_MESSAGES,
   type RoutineInput,
@@ -11,7 +11,9 @@ import {
 } from "../contract";
 import { runAgent } from "./support/agentRun";
 import { addPracticeModel } from "./support/practiceModel";
-import { accepted, addRoutine, nextEnd, processesWith, runsOf, runToEnd } from "./support/routines";
+import { processesWith } from "./support/processes";
+import { needsProgram } from "./support/programs";
+import { accepted, addRoutine, nextEnd, runsOf, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
 
 let bed: Testbed;
@@ -95,26 +97,29 @@ test.each([
   },
 );
 
-test("a run on another branch works in a worktree, and leaves the checkout alone", async () => {
-  const git = (...args: string[]) =>
-    execFileSync("git", ["-c", "user.name=T", "-c", "user.email=t@example.com", ...args], {
-      cwd: bed.project.path,
-      encoding: "utf8",
-    });
-  git("init", "-q", "-b", "main");
-  git("commit", "-q", "--allow-empty", "-m", "First");
-  git("branch", "release");
-  bed.provider.nextRound(write("notes.txt"));
-  bed.provider.nextRound("Noted.");
-  const run = await runToEnd(bed.client, await add({ targetBranch: "release" }));
+describe("in a repository", () => {
+  needsProgram("git");
+  test("a run on another branch works in a worktree, and leaves the checkout alone", async () => {
+    const git = (...args: string[]) =>
+      execFileSync("git", ["-c", "user.name=T", "-c", "user.email=t@example.com", ...args], {
+        cwd: bed.project.path,
+        encoding: "utf8",
+      });
+    git("init", "-q", "-b", "main");
+    git("commit", "-q", "--allow-empty", "-m", "First");
+    git("branch", "release");
+    bed.provider.nextRound(write("notes.txt"));
+    bed.provider.nextRound("Noted.");
+    const run = await runToEnd(bed.client, await add({ targetBranch: "release" }));
 
-  expect(readRunConfigSnapshot(run).use_worktree).toBe(true);
-  expect(accepted(await bed.client.request("routines:getRunArtifacts", run.id)).files).toEqual([
-    join(folderOf(run), "notes.txt"),
-  ]);
-  expect(existsSync(join(folderOf(run), "notes.txt"))).toBe(true);
-  expect(existsSync(join(bed.project.path, "notes.txt"))).toBe(false);
-  expect(git("branch", "--show-current")).toBe("main\n");
+    expect(readRunConfigSnapshot(run).use_worktree).toBe(true);
+    expect(accepted(await bed.client.request("routines:getRunArtifacts", run.id)).files).toEqual([
+      join(folderOf(run), "notes.txt"),
+    ]);
+    expect(existsSync(join(folderOf(run), "notes.txt"))).toBe(true);
+    expect(existsSync(join(bed.project.path, "notes.txt"))).toBe(false);
+    expect(git("branch", "--show-current")).toBe("main\n");
+  });
 });
 
 test("a failed run says why: the provider refused, or its model is gone", async () => {

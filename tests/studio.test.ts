@@ -5,7 +5,7 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { installPackage, writePackage } from "./support/appPackages";
 import { addPracticeModel } from "./support/practiceModel";
-import { processesWith } from "./support/routines";
+import { processesWith } from "./support/processes";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
 

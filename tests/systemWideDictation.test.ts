@@ -1,7 +1,8 @@
-import { execFileSync, spawnSync } from "node:child_process";
+import { execFileSync } from "node:child_process";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { type Desktop, openDesktop } from "./support/desktop";
 import { browserWithMicrophone, say } from "./support/microphone";
+import { processesWith } from "./support/processes";
 import { needsProgram } from "./support/programs";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { makeFolder } from "./support/vantre";
@@ -41,9 +42,7 @@ const history = () => bed.client.request("dictation:history-list");
 const ready = () => expect.poll(state, PATIENT).toMatchObject({ isReady: true });
 /** the host's children whose command line holds the text */
 const children = (text: string) =>
-  spawnSync("pgrep", ["-P", String(bed.vantre.process.pid), "-f", text], { encoding: "utf8" }).stdout.match(
-    /\d+/g,
-  ) ?? [];
+  processesWith(text).flatMap(({ pid, parent }) => (parent === bed.vantre.process.pid ? [pid] : []));
 
 it("types into another program what is said while the shortcut is held, and gives the clipboard back", async () => {
   await ready();
@@ -99,7 +98,7 @@ it("starts its helpers again when they die, gives up at the third time, and leav
   const kill = async (text: string) => {
     await ready();
     const [pid] = children(text);
-    process.kill(Number(pid), "SIGKILL");
+    process.kill(pid, "SIGKILL");
     await expect.poll(() => children(text), PATIENT).not.toContain(pid);
   };
   await kill("dictation-browser");
@@ -113,5 +112,5 @@ it("starts its helpers again when they die, gives up at the third time, and leav
   await bed.client.request("global-dictation:enable", "F9");
   await ready();
   await bed.client.request("global-dictation:disable");
-  await expect.poll(() => children("keyHelper|dictation-browser"), PATIENT).toEqual([]);
+  await expect.poll(() => [...children("keyHelper"), ...children("dictation-browser")], PATIENT).toEqual([]);
 });

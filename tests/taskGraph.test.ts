@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from "node:child_process";
+import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -7,6 +7,7 @@ import { afterAll, afterEach, assert, beforeAll, beforeEach, expect, it, vi } fr
 import { PermissionMode } from "../contract";
 import type { ChildTurn } from "./support/planModel";
 import { createPlan, playChildren, testScriptOf, write } from "./support/planModel";
+import { processesOf } from "./support/processes";
 import { connectClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "./support/vantre";
@@ -432,10 +433,7 @@ it("stops its children with the plan or under a lower mode, and cancels it when 
   const turns = playChildren(testbed.provider, () => [
     { call: "Bash", input: { command, description: "Wait" } },
   ]);
-  const sleepers = (count: number) =>
-    vi.waitFor(() =>
-      expect(spawnSync("pgrep", ["-fxc", command]).stdout.toString().trim()).toBe(String(count)),
-    );
+  const sleepers = (count: number) => vi.waitFor(() => expect(processesOf(command)).toHaveLength(count));
   await plan({ a: [] });
   await page.getByTestId("execute-plan").click();
   await sleepers(1);

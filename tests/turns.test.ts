@@ -1,9 +1,9 @@
-import { execFileSync } from "node:child_process";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import { processesOf } from "./support/processes";
 import type { ScriptedProvider } from "./support/provider";
 import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
@@ -43,17 +43,12 @@ it("reads, runs a command and edits in one turn", async () => {
   expect(await readFile(join(project.path, "a.js"), "utf8")).toBe("export const a = 2;\n");
 });
 
-const running = (command: string): string[] =>
-  execFileSync("ps", ["-eo", "stat,args"], { encoding: "utf8" })
-    .split("\n")
-    .filter((line) => line.endsWith(command) && !line.startsWith("Z"));
-
 it("stops in the middle of a command, and takes the next message", async () => {
   provider.nextRound("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
   await send("Wait");
-  await vi.waitFor(() => expect(running("sleep 71")).toHaveLength(1));
+  await vi.waitFor(() => expect(processesOf("sleep 71")).toHaveLength(1));
   await page.getByTestId("stop-button").click();
-  await vi.waitFor(() => expect(running("sleep 71")).toEqual([]));
+  await vi.waitFor(() => expect(processesOf("sleep 71")).toEqual([]));
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
 
   provider.nextRound("Here again.");

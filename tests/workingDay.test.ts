@@ -1,9 +1,9 @@
-import { execFileSync } from "node:child_process";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { REFERENCE_SERVER } from "./support/mcp/referenceServer";
+import { processes } from "./support/processes";
 import { needsProgram } from "./support/programs";
 import { type ScriptedProvider, startProvider } from "./support/provider";
 import { GIT_ENV, shellIn } from "./support/repository";
@@ -91,15 +91,6 @@ async function runInTerminal(line: string, printed: string): Promise<void> {
   await page.locator(".xterm").click();
   await page.keyboard.type(`${line}\n`);
   await soon(() => page.locator("[data-active] .xterm-rows").innerText()).toContain(printed);
-}
-
-function processes() {
-  const lines = execFileSync("ps", ["-Aww", "-o", "pid=,ppid=,stat=,args="], { encoding: "utf8" });
-  return [...lines.matchAll(/^ *(\d+) +(\d+) +([^Z ]\S*) +(.*)$/gm)].map(([, pid, parent, , command]) => ({
-    pid: Number(pid),
-    parent: Number(parent),
-    command,
-  }));
 }
 
 /** Ends the host while all kinds of its processes run: none of them may outlive it. */

@@ -1,4 +1,3 @@
-import { execFileSync } from "node:child_process";
 import type { OrError, RoutineInput, RoutineRun } from "../../contract";
 import type { SocketClient } from "./socketClient";
 
@@ -46,9 +45,3 @@ export async function runToEnd(client: SocketClient, routineId: string): Promise
   if (!result.started) throw new Error(result.reason);
   return ended;
 }
-
-/** The command lines of all processes that hold this text. */
-export const processesWith = (text: string): string[] =>
-  execFileSync("ps", ["-A", "-ww", "-o", "args="], { encoding: "utf8", maxBuffer: 2 ** 26 })
-    .split("\n")
-    .filter((line) => line.includes(text));

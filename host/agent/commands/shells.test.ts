@@ -1,6 +1,7 @@
-import { execFileSync, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { finished } from "node:stream/promises";
 import { afterAll, describe, expect, it } from "vitest";
+import { processes } from "../../../tests/support/processes";
 import { createShells } from "./shells";
 
 const shells = createShells();
@@ -20,13 +21,7 @@ async function run(text: string) {
   return { ...end, output, stderr };
 }
 
-const isAlive = (pid: number) => {
-  try {
-    return !execFileSync("ps", ["-o", "stat=", "-p", String(pid)], { encoding: "utf8" }).startsWith("Z");
-  } catch {
-    return false;
-  }
-};
+const isAlive = (pid: number) => processes().some((running) => running.pid === pid);
 
 it("runs commands one after another, each in a state of its own", async () => {
   const end = { leftProcesses: false, stderr: "" };

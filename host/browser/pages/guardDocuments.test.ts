@@ -4,9 +4,13 @@ import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { needsProgram } from "../../../tests/support/programs";
 import { makeFolder } from "../../../tests/support/vantre";
 import { findBrowser } from "../../chromium/findBrowser";
 import { createSharedBrowser } from "./sharedBrowser";
+
+// The one that comes with the packages closes the page at its first address.
+needsProgram("chromium");
 
 async function serve(answer: RequestListener): Promise<string> {
   const server = createServer(answer).listen(0, "127.0.0.1");

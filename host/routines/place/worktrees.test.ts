@@ -3,9 +3,11 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, w
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { needsProgram } from "../../../tests/support/programs";
 import { makeFolder } from "../../chats/makeFolder";
 import { createWorktrees, type Worktree } from "./worktrees";
 
+needsProgram("git");
 const git = (cwd: string, ...args: string[]) =>
   execFileSync("git", ["-c", "user.name=T", "-c", "user.email=t@example.com", ...args], {
     cwd,
