@@ -325,6 +325,13 @@ it("asks about every task that stopped, and goes on with each where the user say
   other.close();
   await waits("deleted", "chat was deleted");
   expect(await page.locator("[role=tab] [data-status=attention]").count()).toBe(1);
+  // The plan's group is folded up, and speaks for the chat as soon as that isn't in view.
+  const callingGroup = page.locator("[data-group-id][data-breathing]");
+  expect(await callingGroup.count()).toBe(0);
+  await page.getByTestId("side-panel-button-folder").click();
+  await page.getByRole("treeitem", { name: "notes.md" }).dblclick();
+  await callingGroup.getByRole("button").first().click();
+  await page.locator("[role=tab]", { has: page.locator("[data-status=attention]") }).click();
 
   await page.getByTestId("dag-review-dashboard").click();
   await page.getByTestId("dag-node-stopped").click();

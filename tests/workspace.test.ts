@@ -228,6 +228,9 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await page.getByRole("textbox", { name: "Search files" }).fill("needle");
   await page.getByText("Found Search Results").waitFor();
   await page.keyboard.press("ArrowDown");
+  // The key opens what is marked, though another result has come before it.
+  await writeFile(at("another.txt"), "needle elsewhere\n");
+  await page.getByText("Found Search Results (2)").waitFor();
   await page.keyboard.press("Enter");
   await until(async () => expect(await firstLine()).toBe("needle in the hay"));
 

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon, lazyView } from "../../kit";
+import { ChevronRightIcon, isCommitEnterKey, lazyView } from "../../kit";
 import styles from "./FileSearch.module.css";
 import { openSearchResult } from "./openSearchResult";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
@@ -21,10 +21,12 @@ export function FileSearch() {
   const input = useRef<HTMLInputElement>(null);
   const [request, setRequest] = useState(NO_REQUEST);
   const [areShown, setShown] = useState(true);
-  /** the file that the arrow keys reached; -1 stands for the input */
-  const [cursor, setCursor] = useState(-1);
+  /** the file that the arrow keys reached; it may move when the same search runs again */
+  const [cursorPath, setCursorPath] = useState<string>();
   const { outcome, isLoading } = useFileSearch(request);
   const groups = outcome?.groups ?? [];
+  /** -1 stands for the input */
+  const cursor = groups.findIndex(({ filePath }) => filePath === cursorPath);
   const hasTerm = request.term.trim() !== "";
   const isListShown = hasTerm && areShown && groups.length > 0;
 
@@ -38,7 +40,7 @@ export function FileSearch() {
   }, [opensFirst, isLoading, firstPath]);
 
   const change = (part: Partial<SearchRequest>) => {
-    setCursor(-1);
+    setCursorPath(undefined);
     setShown(true);
     setOpensFirst(false);
     setRequest((before) => {
@@ -47,7 +49,7 @@ export function FileSearch() {
     });
   };
   const focusInput = () => {
-    setCursor(-1);
+    setCursorPath(undefined);
     input.current?.focus();
   };
   useSearchKeys(panel, {
@@ -61,19 +63,21 @@ export function FileSearch() {
   });
 
   const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
       // Or it would also close a view, or stop the chat.
       event.preventDefault();
       return change({ term: "" });
     }
-    if (event.key === "Enter" && cursor < 0 && hasTerm && event.target === input.current)
+    if (isCommitEnterKey(event) && cursor < 0 && hasTerm && event.target === input.current)
       return setOpensFirst(true);
     if (!isListShown) return;
     const reached = { ArrowDown: Math.min(cursor + 1, groups.length - 1), ArrowUp: Math.max(cursor - 1, -1) }[
       event.key
     ];
     const file = groups[cursor]?.filePath;
-    if (reached !== undefined && reached !== cursor) setCursor(reached);
+    if (reached === -1 && cursor === 0) focusInput();
+    else if (reached !== undefined && reached !== cursor) setCursorPath(groups[reached].filePath);
     else if (file && event.key === "ArrowLeft") toggleResults([file]);
     else if (file && (event.key === "ArrowRight" || event.key === "Enter")) openSearchResult(file);
     else return;
@@ -126,7 +130,7 @@ export function FileSearch() {
         </p>
       )}
       {isListShown && outcome && (
-        <FileSearchResults groups={groups} request={outcome.request} cursorPath={groups[cursor]?.filePath} />
+        <FileSearchResults groups={groups} request={outcome.request} cursorPath={cursorPath} />
       )}
     </search>
   );

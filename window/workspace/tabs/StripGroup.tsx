@@ -3,7 +3,7 @@ import { type Tab, type TabGroup, useChatStore, useTabActions } from "../../chat
 import type { useTabDragDrop } from "./dragAndDrop/useTabDragDrop";
 import { TabGroupHeader } from "./faces/TabGroupHeader";
 import { TabPlusButton } from "./faces/TabPlusButton";
-import { useTabStatusStore } from "./tabStatusStore";
+import { useTabStatuses } from "./tabStatusStore";
 
 interface StripGroupProps {
   group: TabGroup;
@@ -26,14 +26,15 @@ export function StripGroup(props: StripGroupProps) {
     ({ generatingSessionIds }) =>
       tabs.filter((tab) => tab.type === "chat" && generatingSessionIds.includes(tab.id)).length,
   );
-  const hasNews = useTabStatusStore(({ statuses }) => tabs.some((tab) => statuses.has(tab.id)));
   const visible = isCollapsed ? tabs.filter((tab) => tab.id === activeTabId) : tabs;
+  const statuses = useTabStatuses();
+  const hasHiddenNews = tabs.some((tab) => statuses.has(tab.id) && !visible.includes(tab));
   return (
     <TabGroupHeader
       group={group}
       tabCount={tabs.length}
       generatingCount={isCollapsed ? generatingCount : 0}
-      isBreathing={isCollapsed && hasNews}
+      isBreathing={hasHiddenNews}
       hasActiveTab={tabs.some((tab) => tab.id === activeTabId)}
       isVertical={isVertical}
       onToggleCollapsed={toggleGroupCollapsed}

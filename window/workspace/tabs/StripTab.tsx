@@ -1,11 +1,10 @@
 import type { MouseEvent } from "react";
 import { type Tab, useChatStore, useUnsavedFiles } from "../../chat";
 import { withSlashes } from "../../core";
-import { usePlansNeedingInput } from "../../taskgraph";
 import type { DragProps } from "./dragAndDrop/useTabDragDrop";
 import { TabItem } from "./faces/TabItem";
 import { tabIconStatus } from "./tabIconStatus";
-import { useTabStatusStore } from "./tabStatusStore";
+import { useTabStatuses } from "./tabStatusStore";
 import { useBackgroundAgentSessionIds } from "./useBackgroundAgentSessionIds";
 
 interface StripTabProps {
@@ -28,8 +27,7 @@ export function StripTab(props: StripTabProps) {
   const isAgentAtWork = useBackgroundAgentSessionIds().has(id);
   const isGenerating = useChatStore(({ generatingSessionIds }) => generatingSessionIds.includes(id));
   const hasError = useChatStore(({ errorSessionIds }) => errorSessionIds.includes(id));
-  const backgroundStatus = useTabStatusStore(({ statuses }) => statuses.get(id));
-  const needsDecision = usePlansNeedingInput().includes(id);
+  const backgroundStatus = useTabStatuses().get(id);
   const unsavedFiles = useUnsavedFiles();
   return (
     <TabItem
@@ -38,7 +36,7 @@ export function StripTab(props: StripTabProps) {
         isChat,
         hasError,
         isGenerating: isGenerating || isAgentAtWork,
-        backgroundStatus: needsDecision ? "attention" : backgroundStatus,
+        backgroundStatus,
       })}
       hasUnsavedChanges={
         type === "file" && Boolean(filePath) && unsavedFiles.has(withSlashes(filePath ?? ""))
