@@ -110,6 +110,30 @@ it("shows an agent at work in its own tab", async () => {
   await page.getByText("It went.").waitFor();
 });
 
+it("folds a long message, and keeps its half-written edit while another chat is looked at", async () => {
+  const log = Array.from({ length: 600 }, (_, line) => `Line ${line}`).join("\n");
+  chatWindow.provider.nextRound("I see.");
+  await page.getByTestId("chat-input").fill(log);
+  await page.keyboard.press("Enter");
+  await page.getByText("I see.").waitFor();
+  const height = async () =>
+    (await page.locator("[data-component='UserMessage']").boundingBox())?.height ?? 0;
+  expect(await height()).toBeLessThan(600);
+  await page.getByRole("button", { name: "Show more" }).click();
+  await expect.poll(height).toBeGreaterThan(6000);
+  await page.getByRole("button", { name: "Go to the newest line" }).waitFor({ state: "hidden" });
+
+  await page.getByRole("button", { name: "Edit message" }).click();
+  const editor = page.getByRole("textbox", { name: "Edit message text" });
+  await editor.fill("Something else");
+  await page.getByLabel("New chat").click();
+  await editor.waitFor({ state: "detached" });
+  await page.getByRole("tab").first().click();
+  await expect.poll(() => editor.inputValue()).toBe("Something else");
+  await editor.press("Escape");
+  await page.getByRole("button", { name: "Show more" }).waitFor();
+});
+
 it("has the words of all messages on the page", async () => {
   const client = await connectClient(chatWindow.vantre.address);
   const chatId = randomUUID();

@@ -30,6 +30,7 @@ export { subscribeRemoteSessionMirror } from "./remote/subscribeRemoteSessionMir
 export { watchRemoteSession } from "./remote/watchRemoteSession";
 export { applyToolOutputToMessage } from "./reply/applyToolOutputToMessage";
 export { askUserAnswersJson } from "./reply/askUserAnswersJson";
+export { holdsCommands, isCommandLanguage } from "./reply/commandBlocks";
 export {
   classifySegmentFolding,
   isCommandOutcome,

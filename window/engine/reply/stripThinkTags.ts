@@ -1,8 +1,18 @@
+/** Tags of thoughts, with what they enclose, and code, in which such tags are only talked about. */
+const CODE_OR_THOUGHT =
+  /^[ \t]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})[\s\S]*?(?:\n[ \t]*\1|(?![\s\S]))|`[^`\n]*(?:`|$)|<think>(?:[\s\S]*?<\/think>|[\s\S]*)|<\/think>/gim;
+
 /** The answer without the thoughts that some models write into it. */
 export function stripThinkTags(text: string): string {
   if (!/<\/?think>/i.test(text)) return text;
-  const answer = text.replace(/<think>[\s\S]*?<\/think>/gi, "");
-  const afterLastEnd = answer.split(/<\/think>/i).at(-1) ?? "";
-  const [beforeFirstStart] = afterLastEnd.split(/<think>/i);
-  return beforeFirstStart.replace(/(?<![\n ]) {2,}/g, " ").trim();
+  let answer = "";
+  let end = 0;
+  for (const { 0: found, index } of text.matchAll(CODE_OR_THOUGHT)) {
+    if (!found.startsWith("<")) continue;
+    // What stands before a lonely end was thought, too.
+    answer = found.startsWith("</") ? "" : answer + text.slice(end, index);
+    end = index + found.length;
+    if (answer.endsWith(" ")) while (text[end] === " ") end++;
+  }
+  return (answer + text.slice(end)).trim();
 }

@@ -12,6 +12,7 @@ import { parseEscalationBrief } from "../../transcript/userMessage/escalationBri
 import { dagActions, sessionOf } from "../store/dagStore";
 import { tasksNeedingInput } from "../store/session";
 import { DAGOrchestrator } from "./DAGOrchestrator";
+import { NO_TOOL_CALL_REPROMPT } from "./prompts/implementationTexts";
 import type { Surroundings } from "./surroundings";
 
 interface Turn {
@@ -151,6 +152,17 @@ it("sends tests that pass too early back twice, then has the task judged", async
     failReason: expect.stringContaining("without submitting a verdict"),
   });
   expect(told).toEqual([]);
+});
+
+it.each([
+  ["All done.", true],
+  ["Run this:\n```bash\nnpm test\n```", false],
+])("asks an agent that said %j whether it has done anything: %j", async (content, isAsked) => {
+  await start({ a: [] });
+  await discover();
+  const before = last().chatId;
+  await reply({ responseContent: [{ type: "raw_text", content }] });
+  expect(last().chatId === before && last().text === NO_TOOL_CALL_REPROMPT).toBe(isAsked);
 });
 
 it("handles each turn's end once, credits each attempt, and keeps keys out of it", async () => {

@@ -11,6 +11,7 @@ import type {
   RevisionVerdict,
   TestFiles,
 } from "../../../contract";
+import { holdsCommands } from "../../engine";
 
 /**
  * The orchestrator's record of a task that has begun. Its lists and records are replaced, never changed:
@@ -117,13 +118,15 @@ export function awaitedChat(entry: DagTaskEntry): string | undefined {
   }
 }
 
-const isToolAction = (item: ResponseContentItem): boolean =>
-  item.type === "tool_event"
-    ? !item.content.synthetic
-    : ["tool_group", "file_edit", "terminal_command"].includes(item.type);
+/** Commands that a reply hands over count, too. */
+function isAction(item: ResponseContentItem): boolean {
+  if (item.type === "tool_event") return !item.content.synthetic;
+  if (item.type === "raw_text") return holdsCommands(String(item.content));
+  return ["tool_group", "file_edit", "terminal_command"].includes(item.type);
+}
 
 export const hasActed = ({ responseContent }: AssistantMessageData): boolean =>
-  responseContent.some(isToolAction);
+  responseContent.some(isAction);
 
 export function changeLastAttempt(entry: DagTaskEntry, change: Partial<ImplementationAttempt>): void {
   const last = entry.implementationAttempts.at(-1);

@@ -1,14 +1,25 @@
-/** Code as it stands, with line numbers: two pieces of text, however long it is. */
+const CHUNK = 100;
+
+/** Code as it stands, with line numbers. Of code that grows, only the last chunk of lines is laid out anew. */
 export function PlainCode({ code }: { code: string }) {
-  const lineCount = code.split("\n").length;
-  const digits = String(lineCount).length;
-  const numbers = Array.from({ length: lineCount }, (_, line) => String(line + 1).padStart(digits));
+  const lines = code.split("\n");
+  const digits = String(lines.length).length;
+  const numbers = lines.map((_, line) => String(line + 1).padStart(digits));
   return (
     <div className="plain-code">
       <pre className="plain-code-numbers" aria-hidden="true">
-        {numbers.join("\n")}
+        {inChunks(numbers)}
       </pre>
-      <pre>{code}</pre>
+      <pre>{inChunks(lines)}</pre>
     </div>
   );
 }
+
+const inChunks = (lines: readonly string[]) =>
+  Array.from({ length: Math.ceil(lines.length / CHUNK) }, (_, place) => {
+    const end = (place + 1) * CHUNK;
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: lines are only added at the end
+      <span key={place}>{lines.slice(place * CHUNK, end).join("\n") + (end < lines.length ? "\n" : "")}</span>
+    );
+  });

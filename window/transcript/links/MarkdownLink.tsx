@@ -3,12 +3,7 @@ import { nameOfKey, useTranslation } from "../../i18n";
 import { isMac } from "../../keyboard";
 import { Tooltip } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
-import {
-  classifyMarkdownLink,
-  type LinkTarget,
-  linkTargetUrl,
-  readFileAddress,
-} from "./classifyMarkdownLink";
+import { classifyMarkdownLink, linkTargetUrl, localTarget, readFileAddress } from "./classifyMarkdownLink";
 import { openLinkTarget } from "./openLinkTarget";
 import { useProjectFile } from "./projectFileIndex";
 import { scrollToPart } from "./scrollToPart";
@@ -30,8 +25,8 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   // "src/app.ts" could be the address of a web page as well.
   const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
   const projectFile = useProjectFile(reference, true);
-  const target: LinkTarget = projectFile
-    ? { kind: "editor-file", filePath: projectFile, line: reference?.lineNumber }
+  const target = projectFile
+    ? localTarget([projectFile], reference?.lineNumber)
     : classifyMarkdownLink(href, place);
   if (target.kind === "blocked")
     return (

@@ -24,7 +24,10 @@ export function classifyMarkdownLink(
   const text = href.trim();
   if (text.startsWith("#") && text.length > 1) return { kind: "page-part", name: decode(text.slice(1)) };
   const path = pathOfFileUrl(text, platform);
-  if (path !== undefined) return localTarget([path]);
+  if (path !== undefined) {
+    const reference = parseInlineFileReference(path);
+    return localTarget([reference?.normalizedPath ?? path], reference?.lineNumber);
+  }
   if (LOCAL_PATH.test(text)) return fileTarget(text, place);
   if (/^vantre-file:/i.test(text)) return { kind: "blocked", reason: "vantre_file_non_local_authority" };
   const scheme = /^([a-z][a-z\d+-]*):\/\//i.exec(text)?.[1].toLowerCase();
@@ -35,11 +38,12 @@ export function classifyMarkdownLink(
   return fileTarget(text, place);
 }
 
-/** The path in a "file:" or "vantre-file://local" address; nothing for any other text. */
+/** The path in a "file:" or "vantre-file://local" address, with its line; nothing for any other text. */
 function pathOfFileUrl(text: string, platform: string): string | undefined {
   if (!/^(?:file:|vantre-file:\/\/local(?:\/|$))/i.test(text) || !URL.canParse(text)) return undefined;
   try {
-    const path = decodeURIComponent(new URL(text).pathname);
+    const { pathname, hash } = new URL(text);
+    const path = decodeURIComponent(pathname) + (/^#L\d/i.test(hash) ? hash.toUpperCase() : "");
     return platform === "win32" ? path.replace(/^\/(?=[a-z]:)/i, "") : path;
   } catch {
     return undefined;
@@ -59,7 +63,8 @@ function fileTarget(text: string, place: TextPlace): LinkTarget {
   return localTarget(pathsFrom(place, reference.normalizedPath), reference.lineNumber);
 }
 
-function localTarget([filePath, ...others]: string[], line?: number): LinkTarget {
+/** A file that the browser shows opens there, any other in the editor. */
+export function localTarget([filePath, ...others]: string[], line?: number): LinkTarget {
   const otherPaths = others.length > 0 ? { otherPaths: others } : {};
   return BROWSER_VIEWABLE_EXTENSIONS.has(extensionOrNull(filePath) ?? "")
     ? { kind: "browser-viewable-file", filePath, ...otherPaths }

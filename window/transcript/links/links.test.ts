@@ -19,8 +19,14 @@ it.each([
   ["~", "~"],
   ["vantre-file://LOCAL/src/a%20b.ts", "/src/a b.ts"],
   ["file:///C:/src/a.ts", "C:/src/a.ts"],
-])("opens %s in the editor", (href, filePath) => {
-  expect(classifyMarkdownLink(href, NOWHERE, "win32")).toEqual({ kind: "editor-file", filePath });
+  ["file:///src/a%20b.ts#L12-L20", "/src/a b.ts", 12],
+  ["file:///src/a.ts:12", "/src/a.ts", 12],
+])("opens %s in the editor", (href, filePath, line?: number) => {
+  expect(classifyMarkdownLink(href, NOWHERE, "win32")).toEqual({
+    kind: "editor-file",
+    filePath,
+    ...(line && { line }),
+  });
 });
 
 it.each([

@@ -12,7 +12,7 @@ interface Failure {
   reason?: string;
 }
 
-/** Opens the first of the paths that is a file, and tells the user when there is none. */
+/** Opens the first of the paths that is there, a folder in the file manager, and tells the user when none is. */
 export async function openInEditorOrTell(
   paths: readonly string[],
   { chatId, line }: OpenRequest,
@@ -23,6 +23,7 @@ export async function openInEditorOrTell(
       .invoke("file:open-in-editor", path, chatId ?? undefined, line, line, true)
       .catch(() => ({ success: false, code: undefined, reason: undefined }));
     if (answer.success) return;
+    if (answer.code === "NOT_A_FILE" && (await fileSystemService.revealInFileManager(path)).ok) return;
     failure ??= answer;
   }
   tell(paths[0], failure);

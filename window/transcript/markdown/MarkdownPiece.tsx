@@ -1,5 +1,6 @@
 import { type ComponentProps, memo, type ReactElement, type ReactNode, useContext } from "react";
 import Markdown, { type Components, type Options } from "react-markdown";
+import { isCommandLanguage } from "../../engine";
 import { i18n } from "../../i18n";
 import { readGfm } from "../../kit";
 import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
@@ -8,12 +9,15 @@ import { MarkdownLink } from "../links/MarkdownLink";
 import { MarkdownImage } from "../media/MarkdownImage";
 import { DefinitionsContext, definitionsFor } from "./definitions";
 import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
+import { readOpenCode } from "./openCode";
 import { TextContext } from "./textContext";
 
 /** A part of a text that reads the same alone, with what the whole defines. Raw HTML in it stays text. */
 export const MarkdownPiece = memo(({ text }: { text: string }) => {
   const definitions = useContext(DefinitionsContext);
-  const { isLoose } = useContext(TextContext);
+  const { isLoose, isCut } = useContext(TextContext);
+  const open = isCut ? readOpenCode(text) : undefined;
+  if (open) return <CodeBlockBody innerCode={open.code} language={open.language} finalized={false} />;
   return (
     <ParsedMarkdown
       text={definitionsFor(text, definitions) + (isLoose ? normalizeReasoningIndent(text) : text)}
@@ -114,9 +118,6 @@ const RENDERERS: Components = {
   section: Note,
 };
 
-/** Languages of blocks that a terminal can run. */
-const COMMANDS = new Set(["terminal", "bash", "sh", "zsh", "shell"]);
-
 function FencedCode({ children }: { children?: ReactNode }) {
   const { isCut = false, commands, onReplaceCode } = useContext(TextContext);
   const code = (
@@ -128,7 +129,7 @@ function FencedCode({ children }: { children?: ReactNode }) {
       innerCode={String(code.children ?? "").replace(/\n$/, "")}
       language={language}
       finalized={!isCut || !code["data-is-last"]}
-      commands={COMMANDS.has(language) ? commands : undefined}
+      commands={isCommandLanguage(language) ? commands : undefined}
       onReplaceCode={onReplaceCode}
     />
   );

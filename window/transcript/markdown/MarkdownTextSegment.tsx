@@ -4,8 +4,9 @@ import { RevealEnabledContext } from "../reveal/revealEnabled";
 import { useRevealFrontier } from "../reveal/revealFrontier";
 import { REVEAL_SKIP_EVENT, streamingRevealTracker } from "../reveal/streamingRevealTracker";
 import { useStreamingReveal } from "../reveal/useStreamingReveal";
-import { type Definitions, DefinitionsContext, findDefinitionLines, toDefinitions } from "./definitions";
+import { DefinitionFinder, type Definitions, DefinitionsContext, toDefinitions } from "./definitions";
 import { MarkdownPiece } from "./MarkdownPiece";
+import { readOpenCode } from "./openCode";
 import { MarkdownSplitter } from "./splitMarkdown";
 import { TextContext, type TextDetails } from "./textContext";
 import { useUnhurried } from "./useUnhurried";
@@ -30,10 +31,9 @@ export const MarkdownTextSegment = memo((props: MarkdownTextSegmentProps) => {
   const { text, finalized = false, isLoose, commands, onReplaceCode } = props;
   const details = useMemo(() => ({ isLoose, commands, onReplaceCode }), [isLoose, commands, onReplaceCode]);
   const { definitions } = props;
-  const known = useMemo(
-    () => definitions ?? toDefinitions(findDefinitionLines(text, !finalized)),
-    [definitions, text, finalized],
-  );
+  const [finder] = useState(() => new DefinitionFinder());
+  const lines = definitions ? undefined : finder.find(text, !finalized);
+  const known = useMemo(() => definitions ?? toDefinitions(lines ?? []), [definitions, lines]);
   return (
     <DefinitionsContext value={known}>
       <TextContext value={details}>
@@ -108,7 +108,8 @@ function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
   const wait = isGrowing && lastLength.current > READ_AT_ONCE ? (lastLength.current / 1000) * WAIT : 0;
   const shown = useUnhurried(text, wait);
   const pieces = useMemo(() => splitter.split(shown), [splitter, shown]);
-  lastLength.current = pieces.at(-1)?.length ?? 0;
+  const last = pieces.at(-1) ?? "";
+  lastLength.current = isCut && readOpenCode(last) ? 0 : last.length;
   return pieces.map((piece, place) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
     <TextContext key={place} value={place === pieces.length - 1 ? lastDetails : details}>

@@ -16,13 +16,26 @@ export const DefinitionsContext = createContext(NO_DEFINITIONS);
 const DEFINITION = /^ {0,3}\[((?:\\.|[^\][\\])+)\]:(.*)$/;
 const nameOf = (label: string): string => label.trim().replace(/\s+/g, " ").toLowerCase();
 
-/** The lines that define something; of a text that grows, not the one that is still being written. */
-export function findDefinitionLines(text: string, isGrowing: boolean): string[] {
-  if (!/^ {0,3}\[[^\]\n]+\]:/m.test(text)) return [];
-  const lines = Array.from(readLines(text), (line) => (line.isCode || line.isBlank ? "" : line.text));
-  return lines
-    .slice(0, isGrowing && !text.endsWith("\n") ? -1 : undefined)
-    .filter((line) => DEFINITION.test(line));
+/** Finds the lines that define something. A text that grows is read again only when another one has come. */
+export class DefinitionFinder {
+  private known = "";
+  private lines: string[] = [];
+
+  find(text: string, isGrowing: boolean): string[] {
+    // The last line is still being written.
+    const whole = isGrowing ? text.slice(0, text.lastIndexOf("\n") + 1) : text;
+    if (!whole.startsWith(this.known)) {
+      this.known = "";
+      this.lines = [];
+    }
+    if (/^ {0,3}\[[^\]\n]+\]:/m.test(whole.slice(this.known.length))) {
+      this.known = whole;
+      this.lines = Array.from(readLines(whole), ({ isCode, text: line }) => (isCode ? "" : line)).filter(
+        (line) => DEFINITION.test(line),
+      );
+    }
+    return this.lines;
+  }
 }
 
 export function toDefinitions(lines: readonly string[]): Definitions {

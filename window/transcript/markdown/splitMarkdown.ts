@@ -1,9 +1,12 @@
+import { readOpenCode } from "./openCode";
 import { readLines } from "./readLines";
 
 /** Long enough that a text has few pieces, short enough that one is drawn within a frame. */
 const PIECE_LENGTH = 1500;
 /** A line that can't belong to what stands before the blank line above it. */
 const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s|<]/;
+/** Code needs no blank line before it. */
+const FENCE = /^(?:`{3,}[^`]*|~{3,}.*)$/;
 /** A longer list goes on in another one, which looks the same. */
 const LONGEST_LIST = 2000;
 /** Each entry of a list can have the number 1, and "- - -" is a line. */
@@ -25,7 +28,9 @@ function findStarts(text: string): Start[] {
   let isAfterBlank = false;
   for (const { start: at, text: line, isBlank, isCode, isNextEntry } of readLines(text)) {
     const isWhole = line.length > LONGEST_LIST_SIGN || at + line.length < text.length;
-    const isFresh = isNextEntry ? !COUNTS_ANEW.test(line) : isAfterBlank && FRESH_START.test(line);
+    const isFresh = isNextEntry
+      ? !COUNTS_ANEW.test(line)
+      : FENCE.test(line) || (isAfterBlank && FRESH_START.test(line));
     if (isFresh && isWhole && !isCode) starts.push({ at, isNextEntry });
     isAfterBlank = isBlank;
   }
@@ -50,7 +55,7 @@ export class MarkdownSplitter {
     const rest = text.slice(this.settled.length);
     const pieces = [...this.pieces];
     let from = 0;
-    for (const { at, isNextEntry } of findStarts(rest)) {
+    for (const { at, isNextEntry } of readOpenCode(rest) ? [] : findStarts(rest)) {
       if (at - from < (isNextEntry ? LONGEST_LIST : this.pieceLength)) continue;
       pieces.push(withoutGulfs(rest.slice(from, at)));
       from = at;

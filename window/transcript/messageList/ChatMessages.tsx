@@ -1,5 +1,7 @@
 import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { chatStore, useChatStore } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { ArrowDownIcon, IconButton } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
@@ -54,6 +56,7 @@ const isGrowing = (chatId: string): boolean =>
   streamingRevealTracker.isRevealing();
 
 function MessageList({ chatId }: { chatId: string }) {
+  const { t } = useTranslation();
   const ids = useChatStore((state) => state.getVisibleMessageIds(chatId));
   const isGenerating = useChatField(chatId, "isGenerating");
   const pendingTurn = useChatField(chatId, "pendingUserTurn");
@@ -82,7 +85,7 @@ function MessageList({ chatId }: { chatId: string }) {
   }, [chatId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: later messages are drawn as they come
-  useEffect(() => drawAhead(ids), [chatId]);
+  useEffect(() => drawAhead(ids, () => isGrowing(chatId)), [chatId]);
 
   const isWaiting = isGenerating && (pendingTurn !== null || lastId === undefined || isLastOfUser);
   return (
@@ -111,6 +114,14 @@ function MessageList({ chatId }: { chatId: string }) {
           )}
         </div>
       </RowObserverContext>
+      <div className={styles.wayBack}>
+        <IconButton
+          icon={ArrowDownIcon}
+          label={t("chat:message.toNewest")}
+          tooltip={{ direction: "top" }}
+          onClick={() => scroll.current?.jumpToBottom()}
+        />
+      </div>
     </div>
   );
 }

@@ -53,6 +53,16 @@ it("stays at the end while the reply grows, until the user reads further up", ()
   expect(list.scrollTop).toBe(height - VIEW);
 });
 
+it("offers a way back from far above the end, and tells when something new is there", () => {
+  userScrollsTo(100);
+  expect(list.dataset.away).toBe("yes");
+  grow();
+  expect(list.dataset.away).toBe("news");
+  scroll.jumpToBottom();
+  scroll.handleScroll();
+  expect(list.dataset.away).toBeUndefined();
+});
+
 it("goes to the end for the user's own message", () => {
   userScrollsTo(100);
   scroll.jumpToBottom();

@@ -43,6 +43,11 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
   let heldBackUntil = 0;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
+  /** Far from the end, the list offers a way back, and says whether something new is there. */
+  function markPlace(hasNews: boolean): void {
+    if (distance() <= list.clientHeight / 2) delete list.dataset.away;
+    else if (hasNews || !list.dataset.away) list.dataset.away = hasNews ? "news" : "yes";
+  }
   const isNear = () =>
     distance() <= Math.max(LEAST_THRESHOLD, Math.floor(list.clientHeight * THRESHOLD_SHARE));
 
@@ -72,6 +77,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     isAtBottom = isFollowing;
     isTouched = false;
     isRestoring = true;
+    delete list.dataset.away;
     // At the end the list is right from its first frame on, however much it grows.
     list.style.visibility = target === undefined ? "" : "hidden";
     runScrollRestoreLoop({
@@ -87,7 +93,9 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
         previousTop = list.scrollTop;
         ownSnap = undefined;
         requestAnimationFrame(() => {
-          if (own === generation) isRestoring = false;
+          if (own !== generation) return;
+          isRestoring = false;
+          markPlace(false);
         });
       },
     });
@@ -101,6 +109,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     previousTop = top;
     const isOwn = ownSnap !== undefined && Math.abs(top - ownSnap) < 1;
     ownSnap = undefined;
+    markPlace(false);
     const isNearEnd = isNear();
     isAtBottom = isOwn || isNearEnd;
     if (list.scrollHeight > list.clientHeight && performance.now() >= heldBackUntil)
@@ -148,7 +157,9 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     },
     handleContentChange: () => {
       // Diagrams and pictures come after the words.
-      if (isFollowing && !isRestoring && (isGrowing() || !isTouched)) scrollToBottom();
+      if (isRestoring) return;
+      if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
+      markPlace(isGrowing());
     },
     handleResize: () => {
       trackHeight();

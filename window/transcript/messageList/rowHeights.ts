@@ -5,6 +5,8 @@ import { chatStore } from "../../chat";
 const LEAST_HEIGHT = 100;
 /** Counting in the short lines of lists and code. */
 const HEIGHT_OF_CHARACTER = 0.5;
+/** Longer ones are folded. */
+const HIGHEST_OF_USER = 400;
 const MOST_CHATS = 50;
 const heightsByChat = new Map<string, Map<string, number>>();
 
@@ -29,5 +31,6 @@ function estimateHeight(message: ChatMessage | null): number {
   let length = message.isUser ? (Object.values(variants ?? {})[0]?.text.length ?? 0) : 0;
   for (const { type, content } of responseContent)
     if (type === "raw_text" && typeof content === "string") length += content.length;
-  return LEAST_HEIGHT + length * HEIGHT_OF_CHARACTER;
+  const height = length * HEIGHT_OF_CHARACTER;
+  return LEAST_HEIGHT + (message.isUser ? Math.min(height, HIGHEST_OF_USER) : height);
 }

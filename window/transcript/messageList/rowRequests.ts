@@ -24,12 +24,19 @@ const MOST_AHEAD = 30;
 /** The list has found its place by then. */
 const SETTLED_MS = 1500;
 
-/** Draws the last messages one by one while the window has nothing else to do; answers what ends that. */
-export function drawAhead(ids: readonly string[]): () => void {
+/**
+ * Draws the last messages one by one while the window has nothing else to do; answers what ends that. A reply
+ * that is being written leaves no room for it.
+ */
+export function drawAhead(ids: readonly string[], isBusy: () => boolean): () => void {
   const left = ids.slice(-MOST_AHEAD);
-  const timer = setTimeout(step, SETTLED_MS);
-  let stop = () => clearTimeout(timer);
+  let stop = () => {};
+  function wait(): void {
+    const timer = setTimeout(step, SETTLED_MS);
+    stop = () => clearTimeout(timer);
+  }
   function step(): void {
+    if (isBusy()) return wait();
     const id = left.findLast((each) => waitingRows.has(each));
     if (id === undefined) return;
     startTransition(() => {
@@ -37,6 +44,7 @@ export function drawAhead(ids: readonly string[]): () => void {
     });
     stop = whenIdle(step);
   }
+  wait();
   return () => stop();
 }
 

@@ -1,22 +1,25 @@
-import { type RefObject, useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { useTranslation } from "../../i18n";
 import styles from "./UserMessage.module.css";
 
 interface MessageEditorProps {
-  editor: RefObject<HTMLTextAreaElement | null>;
   text: string;
+  takesKeyboard: boolean;
   isSaving: boolean;
+  onWrite(text: string): void;
   onSave(): void;
   onCancel(): void;
 }
 
 /** The box in which a sent message is changed. */
-export function MessageEditor({ editor, text, isSaving, onSave, onCancel }: MessageEditorProps) {
+export function MessageEditor({ text, takesKeyboard, isSaving, ...on }: MessageEditorProps) {
   const { t } = useTranslation();
+  const editor = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    editor.current?.focus();
-    editor.current?.setSelectionRange(text.length, text.length);
-  }, [editor, text]);
+    if (!takesKeyboard || !editor.current) return;
+    editor.current.focus();
+    editor.current.selectionStart = editor.current.value.length;
+  }, [takesKeyboard]);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
     <div role="group" aria-label={t("chat:message.editArea")} className={styles.editArea}>
@@ -26,16 +29,17 @@ export function MessageEditor({ editor, text, isSaving, onSave, onCancel }: Mess
         className={styles.editor}
         aria-label={t("chat:message.editText")}
         placeholder={t("chat:message.editPlaceholder")}
-        defaultValue={text}
+        value={text}
         readOnly={isSaving}
+        onChange={(event) => on.onWrite(event.target.value)}
         onKeyDown={(event) => {
           const isSave =
             event.key === "Enter" && (event.ctrlKey || event.metaKey) && !event.nativeEvent.isComposing;
           if (!isSave && event.key !== "Escape") return;
           event.preventDefault();
           event.stopPropagation();
-          if (isSave) onSave();
-          else onCancel();
+          if (isSave) on.onSave();
+          else on.onCancel();
         }}
       />
     </div>

@@ -109,9 +109,10 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
       />
       {isEditing ? (
         <MessageEditor
-          editor={editing.editor}
-          text={text}
+          text={editing.text}
+          takesKeyboard={!editing.isResumed}
           isSaving={editing.isSaving}
+          onWrite={editing.write}
           onSave={save}
           onCancel={editing.cancel}
         />

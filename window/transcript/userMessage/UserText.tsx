@@ -1,7 +1,8 @@
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { withoutInstructions } from "../../chat";
 import { stripAppendedContextSections } from "../../context";
 import { useEnabledSkillNames } from "../../extensions";
+import { useTranslation } from "../../i18n";
 import { type MentionPathMap, parseFileMentionContextBlock } from "../mentions/fileMentionContext";
 import { renderUserBubbleText } from "../mentions/renderTextWithPills";
 import { DagEscalationCard } from "../views";
@@ -14,12 +15,27 @@ export const readUserText = (stored: string): { text: string; paths: MentionPath
   paths: parseFileMentionContextBlock(stored),
 });
 
+const LONGEST_UNFOLDED = 40;
+const LINE_LENGTH = 100;
+
+const countLines = (text: string): number =>
+  text.split("\n").reduce((sum, { length }) => sum + Math.max(1, Math.ceil(length / LINE_LENGTH)), 0);
+
+/** A pasted log would push everything else out of sight, so of a long text only the beginning shows at first. */
 export function UserBubble({ text, paths }: { text: string; paths: MentionPathMap }) {
+  const { t } = useTranslation();
   const skills = useEnabledSkillNames();
   const content = useMemo(() => renderUserBubbleText(text, skills, paths), [text, skills, paths]);
+  const isLong = useMemo(() => countLines(text) > LONGEST_UNFOLDED, [text]);
+  const [isOpen, setOpen] = useState(false);
   return (
     <div className={styles.bubble} dir="auto">
-      {content}
+      {isLong ? <div className={isOpen ? undefined : styles.folded}>{content}</div> : content}
+      {isLong && (
+        <button type="button" className={styles.fold} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {t(isOpen ? "chat:message.showLess" : "chat:message.showMore")}
+        </button>
+      )}
     </div>
   );
 }

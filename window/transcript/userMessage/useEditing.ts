@@ -1,39 +1,51 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { UserMessage } from "../../chat";
 import { getErrorMessage } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 
-interface Editing {
-  isEditing: boolean;
-  isSaving: boolean;
-  /** taken out of the new form of the message */
+/** The new form of a message as far as it's written. */
+interface Edit {
+  /** the text that it began with */
+  original: string;
+  text: string;
   removedImages: ReadonlySet<string>;
   removedFiles: ReadonlySet<string>;
-  editor: RefObject<HTMLTextAreaElement | null>;
+}
+
+interface Editing extends Omit<Edit, "original"> {
+  isEditing: boolean;
+  /** It was begun before the message was last drawn, so it doesn't take the keyboard. */
+  isResumed: boolean;
+  isSaving: boolean;
   begin(): void;
   cancel(): void;
+  write(text: string): void;
   removeImage(src: string): void;
   removeFile(key: string): void;
   /** `store` answers whether the new form was taken */
   save(store: (text: string) => Promise<boolean>): Promise<void>;
 }
 
+/** By message. A look at another tab takes the message off the page, but doesn't end its edit. */
+const unfinished = new Map<string, Edit>();
 const NONE: ReadonlySet<string> = new Set();
 
 /** Changing a sent message in its place; it ends when the message itself changes. */
-export function useEditing({ id }: UserMessage, text: string): Editing {
-  const [isEditing, setEditing] = useState(false);
+export function useEditing({ id }: UserMessage, original: string): Editing {
+  const [begun, setBegun] = useState(() => unfinished.get(id));
+  const [isResumed, setResumed] = useState(true);
   const [isSaving, setSaving] = useState(false);
-  const [removedImages, setRemovedImages] = useState(NONE);
-  const [removedFiles, setRemovedFiles] = useState(NONE);
-  const editor = useRef<HTMLTextAreaElement>(null);
-  const end = () => {
-    setEditing(false);
-    setRemovedImages(NONE);
-    setRemovedFiles(NONE);
+  const isEditing = begun?.original === original;
+  const edit = isEditing ? begun : { original, text: original, removedImages: NONE, removedFiles: NONE };
+  const change = (part: Partial<Edit>) => {
+    const next = { ...edit, ...part };
+    unfinished.set(id, next);
+    setBegun(next);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another message or text ends it
-  useEffect(end, [id, text]);
+  const end = () => {
+    unfinished.delete(id);
+    setBegun(undefined);
+  };
   useEffect(() => {
     if (!isEditing) return;
     const row = document.querySelector(`[data-message-row="${CSS.escape(id)}"]`);
@@ -42,20 +54,23 @@ export function useEditing({ id }: UserMessage, text: string): Editing {
   }, [isEditing, id]);
 
   return {
+    ...edit,
     isEditing,
+    isResumed,
     isSaving,
-    removedImages,
-    removedFiles,
-    editor,
-    begin: () => setEditing(true),
+    begin: () => {
+      setResumed(false);
+      change({});
+    },
     cancel: end,
-    removeImage: (src) => setRemovedImages((removed) => new Set(removed).add(src)),
-    removeFile: (key) => setRemovedFiles((removed) => new Set(removed).add(key)),
+    write: (text) => change({ text }),
+    removeImage: (src) => change({ removedImages: new Set(edit.removedImages).add(src) }),
+    removeFile: (key) => change({ removedFiles: new Set(edit.removedFiles).add(key) }),
     save: async (store) => {
       if (isSaving) return;
       setSaving(true);
       try {
-        if (await store(editor.current?.value ?? text)) end();
+        if (await store(edit.text)) end();
       } catch (error) {
         // What the user wrote stays in the editor.
         useNotificationQueueStore.getState().showTransientToast(getErrorMessage(error), "error");
