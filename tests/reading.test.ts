@@ -121,7 +121,9 @@ it("folds a long message, and keeps its half-written edit while another chat is 
   expect(await height()).toBeLessThan(600);
   await page.getByRole("button", { name: "Show more" }).click();
   await expect.poll(height).toBeGreaterThan(6000);
-  await page.getByRole("button", { name: "Go to the newest line" }).waitFor({ state: "hidden" });
+  const wayBack = page.getByRole("button", { name: "Go to the newest line" });
+  await wayBack.click();
+  await wayBack.waitFor({ state: "hidden" });
 
   await page.getByRole("button", { name: "Edit message" }).click();
   const editor = page.getByRole("textbox", { name: "Edit message text" });

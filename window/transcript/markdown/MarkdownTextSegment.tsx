@@ -110,10 +110,40 @@ function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
   const pieces = useMemo(() => splitter.split(shown), [splitter, shown]);
   const last = pieces.at(-1) ?? "";
   lastLength.current = isCut && readOpenCode(last) ? 0 : last.length;
-  return pieces.map((piece, place) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
-    <TextContext key={place} value={place === pieces.length - 1 ? lastDetails : details}>
-      <MarkdownPiece text={piece} />
-    </TextContext>
-  ));
+  return Array.from({ length: Math.ceil(pieces.length / RUN_LENGTH) }, (_, place) => {
+    const end = (place + 1) * RUN_LENGTH;
+    return (
+      <PieceRun
+        // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
+        key={place}
+        pieces={pieces.slice(place * RUN_LENGTH, end)}
+        details={details}
+        lastDetails={end < pieces.length ? details : lastDetails}
+      />
+    );
+  });
 }
+
+const RUN_LENGTH = 50;
+
+interface PieceRunProps {
+  pieces: readonly string[];
+  details: TextDetails;
+  lastDetails: TextDetails;
+}
+
+/** Some pieces on end, so that a long text needn't compare all of its pieces for each new word. */
+const PieceRun = memo(
+  ({ pieces, details, lastDetails }: PieceRunProps) =>
+    pieces.map((piece, place) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: as above
+      <TextContext key={place} value={place === pieces.length - 1 ? lastDetails : details}>
+        <MarkdownPiece text={piece} />
+      </TextContext>
+    )),
+  (before, after) =>
+    before.details === after.details &&
+    before.lastDetails === after.lastDetails &&
+    before.pieces.length === after.pieces.length &&
+    before.pieces.every((piece, place) => piece === after.pieces[place]),
+);

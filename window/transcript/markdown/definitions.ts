@@ -16,23 +16,29 @@ export const DefinitionsContext = createContext(NO_DEFINITIONS);
 const DEFINITION = /^ {0,3}\[((?:\\.|[^\][\\])+)\]:(.*)$/;
 const nameOf = (label: string): string => label.trim().replace(/\s+/g, " ").toLowerCase();
 
-/** Finds the lines that define something. A text that grows is read again only when another one has come. */
+/** Finds the lines that define something. Of a text that grows, it reads only what follows the last of them. */
 export class DefinitionFinder {
-  private known = "";
   private lines: string[] = [];
+  /** behind the last of them */
+  private end = 0;
+  /** what was looked through */
+  private known = "";
 
   find(text: string, isGrowing: boolean): string[] {
     // The last line is still being written.
     const whole = isGrowing ? text.slice(0, text.lastIndexOf("\n") + 1) : text;
     if (!whole.startsWith(this.known)) {
-      this.known = "";
       this.lines = [];
+      this.end = 0;
+      this.known = "";
     }
-    if (/^ {0,3}\[[^\]\n]+\]:/m.test(whole.slice(this.known.length))) {
-      this.known = whole;
-      this.lines = Array.from(readLines(whole), ({ isCode, text: line }) => (isCode ? "" : line)).filter(
-        (line) => DEFINITION.test(line),
-      );
+    if (!/^ {0,3}\[[^\]\n]+\]:/m.test(whole.slice(this.known.length))) return this.lines;
+    this.known = whole;
+    const from = this.end;
+    for (const { start, text: line, isCode } of readLines(whole.slice(from))) {
+      if (isCode || !DEFINITION.test(line)) continue;
+      this.lines = [...this.lines, line];
+      this.end = from + start + line.length;
     }
     return this.lines;
   }
