@@ -8,7 +8,7 @@ import { createBridge } from "../window/bridge";
 import { runAgent } from "./support/agentRun";
 import { createHostTransport } from "./support/hostTransport";
 import type { ScriptedProvider } from "./support/provider";
-import type { SocketClient } from "./support/socketClient";
+import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 
 // The window's edits and the host's files, as they are: what is on the disk afterwards is what counts.
@@ -174,6 +174,42 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   await session.undoFile(at("made.txt"));
   expect(await readFile(at("made.txt"), "utf8")).toBe("mine\n");
   await vi.waitFor(() => expect(session.frozen.has(at("made.txt"))).toBe(false));
+});
+
+it("shows a decision of another window, which then decides on the rest", async () => {
+  const diffId = { chatId: "two-windows", messageId: "reply", filepath: "shared.txt" };
+  await writeFile(at("shared.txt"), "one\ntwo\nthree\n");
+  const pair = (line: string) => `<<<<<<< SEARCH\n${line}\n=======\n${line.toUpperCase()}\n>>>>>>> REPLACE\n`;
+  const textToMerge = pair("one") + pair("three");
+  await edits.fileStateStore.getState().mergeFileDiff(diffId, { textToMerge }, { projectPath: project.path });
+
+  const first = window.hostAPI;
+  const second = await connectClient(testbed.vantre.address);
+  vi.resetModules();
+  (await import("../window/chat/testing/standAlone")).standAlone();
+  const facts = { isDictationWindow: false, isExecutorWindow: false };
+  Object.assign(window, createBridge(createHostTransport(second), facts));
+  const others = (await import("../window/edits")).fileStateStore;
+  (await import("../window/chat")).chatStore.setState({ currentPath: project.path });
+  const decisions = () =>
+    others.getState().getDiffStateByMessage(diffId.chatId, diffId.messageId)?.fileDiffs[0].currState;
+  const { hostAPI } = window;
+  others.getState().onSetActiveSession(diffId.chatId);
+  await vi.waitFor(() => expect(decisions()).toEqual({}));
+
+  const decide = (store: typeof others, diffInteractiveIndex: number) =>
+    store
+      .getState()
+      .applyDiffChunkAction({ type: "accept", filename: "shared.txt", diffInteractiveIndex }, diffId);
+  Object.assign(window, { hostAPI: first });
+  await decide(edits.fileStateStore, 0);
+  await vi.waitFor(() => expect(decisions()).toEqual({ 0: true }));
+  Object.assign(window, { hostAPI });
+  await decide(others, 1);
+  expect(decisions()).toEqual({ 0: true, 1: true });
+  expect(await readFile(at("shared.txt"), "utf8")).toBe("ONE\ntwo\nTHREE\n");
+  Object.assign(window, { hostAPI: first });
+  second.close();
 });
 
 it("knows after a kill in the middle of Accept All which files were accepted", async () => {
