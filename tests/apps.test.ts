@@ -210,9 +210,10 @@ describe("an app's limits", () => {
     await mkdir(folder, { recursive: true });
     await writeFile(
       join(folder, "vantre-app.json"),
-      '{"id":"plain","name":"P","version":"1.0.0","serve":{"mode":"static"}}',
+      '{"id":"plain","name":"P","version":"1.0.0","serve":{"mode":"static"},"icon":"page.html"}',
     );
     await writeFile(join(folder, "index.html"), "plain");
+    await writeFile(join(folder, "page.html"), "no picture");
     await symlink(join(testbed.dataDir, "apps/apps.json"), join(folder, "link"));
     expect(await recordOf("plain")).toMatchObject({ installed: false });
     const address = await addressOfApp(testbed.client, "plain");
@@ -221,11 +222,13 @@ describe("an app's limits", () => {
     expect(await text(await askApp(address, "/"))).toBe("plain");
     for (const path of ["/link", "/..%2f..%2fapps.json", new URL(testbed.vantre.address).pathname])
       expect(await status(address, path), path).toBe(404);
-    for (const path of ["/", "/100%", "/.vantre/api/none"])
+    for (const path of ["/", "/100%", "/.vantre/api/none", "/.vantre/pictures/page.html"])
       expect((await askApp(address, path)).resume().headers["content-security-policy"], path).toMatch(
         /default-src 'self'/,
       );
     expect(await status(address.replace("//", "//x"), "/")).toBe(403);
+    // What it answered in the gateway's place would have no policy.
+    expect(await status(address, "/", { headers: { "service-worker": "script" } })).toBe(403);
     expect(await status(address, "/", { headers: { origin: "http://evil.localhost" } })).toBe(403);
     expect(await status(address, "/.vantre/api/notify", { method: "POST" }, '{"title":"Hi"}')).toBe(400);
     await testbed.client.request("apps:setEnabled", "plain", false);

@@ -88,8 +88,13 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     }
 
     const picture = [icon, ...detail.screenshots].find((file) => file && path === PICTURES + file);
-    if (picture) return sendInside(app.dir, picture, { "content-security-policy": "sandbox" });
+    if (picture)
+      return sendInside(app.dir, picture, {
+        "content-security-policy": `${policy["content-security-policy"]}; sandbox`,
+      });
     if (app.state.disabled) return refuse(response, 403, "This app is disabled.");
+    // It would answer for the gateway, with pages that have no policy.
+    if (request.headers["service-worker"]) return refuse(response, 403, "Apps have no service workers.");
     if (serve.mode === "url")
       return void response.writeHead(200, { "content-type": "text/html" }).end(framePage(serve.url));
     if (path === APP_PING_PATH)

@@ -9,8 +9,8 @@ import {
 } from "./appWebviewHealth";
 import { guardKeyboard, NO_FOCUS_UNASKED } from "./guardKeyboard";
 
-/** No pop-ups: a page in a window of its own could go anywhere. */
-const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-modals allow-downloads";
+/** No pop-ups: a page in a window of its own could go anywhere. No modals: a prompt takes what is typed elsewhere. */
+const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-downloads";
 const ALLOWED = `fullscreen; clipboard-write; ${NO_FOCUS_UNASKED} 'none'`;
 const PING_EVERY_MS = 3000;
 /** The browser ends a hung process only when no frame is left in it. */
@@ -123,7 +123,11 @@ export function showApp(
   }, PING_EVERY_MS);
   const hear = ({ source, data }: MessageEvent) => {
     if (!source || source !== pinged?.contentWindow) return;
-    if (isRecord(data)) return typeof data.address === "string" ? onLink(data.address) : pressInApp(data);
+    if (isRecord(data)) {
+      // The app can send them too, at any time, and so they count only while the user is in it.
+      if (!place.contains(document.activeElement)) return;
+      return typeof data.address === "string" ? onLink(data.address) : pressInApp(data);
+    }
     unanswered = 0;
     run(machine.onResponsive());
   };
