@@ -1,4 +1,5 @@
 /** Holds an app that is served from an address of its own, which comes as `URL.href` writes it. */
 export const framePage = (address: string) => `<!doctype html><style>
+:root { color-scheme: light dark; }
 html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0; }
 </style><iframe src="${address.replaceAll("&", "&amp;")}" allow="fullscreen; clipboard-write"></iframe>`;
