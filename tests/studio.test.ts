@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -54,9 +54,13 @@ describe("the studio in the window", () => {
     await page.keyboard.press("Enter");
     await button("beds.txt").waitFor();
 
+    const start = page.getByRole("textbox", { name: "Start something in Garden: spring" });
+    await start.fill("What do I plant?");
+    await page.reload();
+    await page.getByTestId("studio-header-project").click();
+    await soon(() => start.inputValue()).toBe("What do I plant?");
     testbed.provider.nextRound("The roses first.");
-    await page.getByRole("textbox", { name: "Start something in Garden: spring" }).fill("What do I plant?");
-    await page.keyboard.press("Enter");
+    await start.press("Enter");
     await page.getByText("The roses first.").waitFor();
     const sent = JSON.stringify(
       testbed.provider.requests.filter((one) => JSON.stringify(one).includes("What do I plant?")),
@@ -265,7 +269,14 @@ describe("the studio's folders", () => {
     await request("chat:create-chat", own, "Old", "old");
     await request("set-project-dir", own);
     expect(await request("studio:remove-project", own)).toEqual({ ok: true });
-    expect(await readdir(join(testbed.dataDir, "share/Trash/files"))).toContain("Brief");
+    const trash = join(testbed.dataDir, "share/Trash/files");
+    const isListed = async () =>
+      (await request("studio:list-projects")).some(({ path, external }) => path === own && !external);
+    expect(await isListed()).toBe(false);
+    await rename(join(trash, "Brief"), own);
+    expect(await isListed()).toBe(true);
+    expect(await request("studio:remove-project", own)).toEqual({ ok: true });
+    expect((await readdir(trash)).join()).toContain("Brief");
     await request("studio:create-project", "Brief", "");
     expect(await request("chat:get-all-chats", own)).toEqual([]);
     await request("set-project-dir", own);

@@ -37,11 +37,12 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
     if (!project) throw new Error(`${path} is no project of the studio.`);
     if (turns.isRunningIn(project.path) || (await chats.records(project.path)).some(({ id }) => isAtWork(id)))
       return BUSY;
-    if (!project.external) {
+    if (project.external) await studio.forget(project.path);
+    else {
       await Promise.all([chats.closeProject(project.path), folders.close(project.path)]);
+      // Its record stays, for a folder that is brought back from the trash.
       await moveToTrash(project.path);
     }
-    await studio.forget(project.path);
     for (const { routine } of routines.all())
       if (routine.target_project === project.path) await routines.setEnabled(routine.id, false);
     return OK;
