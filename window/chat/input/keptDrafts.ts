@@ -40,7 +40,7 @@ function open(chatId: string): KeptDraft {
 const textOf = (content: string) => ({ content, modifiedAt: Date.now(), older: "" });
 
 /** Has the host keep the draft, where any browser finds it. */
-export function keepDraft(chatId: string, content: string, confirm: () => void): void {
+export function keepDraft(chatId: string, content: string, confirm?: () => void): void {
   const draft = open(chatId);
   draft.now = content;
   draft.confirm = confirm;

@@ -24,23 +24,23 @@ export function InstructionsPanel({ path }: { path: string }) {
     setFailed(!ok);
   }, [path]);
 
+  // Again whenever the user is about to write: another window or an editor may have changed it since.
+  const read = useCallback(async () => {
+    const stored = await window.hostAPI.studioReadInstructions(path).catch(() => null);
+    if (stored) setForeign(!stored.isOwn);
+    setText((shown) => unsaved.get(path) ?? stored?.text ?? shown);
+  }, [path]);
+
   useEffect(() => {
-    void window.hostAPI
-      .studioReadInstructions(path)
-      .catch(() => ({ text: "", isOwn: true }))
-      .then((stored) => {
-        setForeign(!stored.isOwn);
-        setText((typed) => typed ?? stored.text);
-      });
     // What a failed save left over is tried again.
-    void save();
+    void save().then(read);
     // A field that is taken away loses the focus without saying so.
     window.addEventListener("pagehide", save);
     return () => {
       window.removeEventListener("pagehide", save);
       void save();
     };
-  }, [path, save]);
+  }, [read, save]);
 
   return (
     <Panel title={t("common:studio.project.instructions.label")}>
@@ -54,6 +54,7 @@ export function InstructionsPanel({ path }: { path: string }) {
           unsaved.set(path, value);
           setText(value);
         }}
+        onFocus={read}
         onBlur={save}
       />
       <p className={hasFailed ? page.failure : page.note} aria-live="polite">
