@@ -1,7 +1,7 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AppOpenRequest } from "../../contract";
 import { useTabStore } from "../chat";
-import { useAppsList } from "../routines";
+import { useAppsList, useAppsTranslation } from "../routines";
 import type { StayingTabViewProps } from "../workspace";
 import { AppsGallery } from "./gallery/AppsGallery";
 import { FlowDialogs } from "./gallery/FlowDialogs";
@@ -11,13 +11,21 @@ import { setVisibleAppId, useAppAttentionStore } from "./notifications/attention
 import { AppShell } from "./shell/AppShell";
 import { leaveApp, takeLeftApp } from "./shell/openPage";
 
+/** what the host calls the category of an app that names none */
+const OTHER = "Other";
+
 /** The apps tab: the gallery, or one open app. It stays, hidden, while the pane shows another tab. */
 export function AppsView({ paneId, tab }: StayingTabViewProps) {
   /** a new record for each opening, also of the same app */
   const [opened, setOpened] = useState<AppOpenRequest | null>(null);
   const flows = useAppFlows();
   const isActive = tab !== undefined;
-  const { apps, loading } = useAppsList(isActive);
+  const t = useAppsTranslation();
+  const { apps: listed, loading } = useAppsList(isActive);
+  const apps = useMemo(() => {
+    const other = t("apps:toolbar.categoryOther");
+    return listed.map((app) => (app.category === OTHER ? { ...app, category: other } : app));
+  }, [listed, t]);
   const appId = opened?.appId ?? null;
 
   const latest = useRef(opened);

@@ -113,10 +113,11 @@ export function AppsGallery({ apps, flows, isHidden, onOpen }: AppsGalleryProps)
                 {[undefined, ...categories].map((one) => (
                   <ChipButton
                     key={one ?? ""}
+                    title={one}
                     aria-pressed={one === category}
                     onClick={() => setCategory(one)}
                   >
-                    {one ?? t("apps:toolbar.categoryAll")}
+                    <span className={styles.category}>{one ?? t("apps:toolbar.categoryAll")}</span>
                   </ChipButton>
                 ))}
               </div>

@@ -11,6 +11,8 @@ export interface CapabilityLine {
 }
 
 const NAMES_IN_SHORT = 3;
+/** after so many there's no further name: the question has to fit into a small window */
+const SHORT_CHARS = 60;
 const START_CHARS = 24;
 /** a routine's name ends with what that may do unasked */
 const END_CHARS = 54;
@@ -29,13 +31,10 @@ export function capabilityLines(
   const line = (key: Parameters<typeof t>[0], names: string[]): CapabilityLine[] => {
     if (names.length === 0) return [];
     const write = (shown: string[]) => t(key, { items: shown.join(", "), domains: shown.join(", ") });
-    return [
-      {
-        text: write(names),
-        short: write(names.slice(0, NAMES_IN_SHORT).map(shorten)),
-        more: Math.max(0, names.length - NAMES_IN_SHORT),
-      },
-    ];
+    const first: string[] = [];
+    for (const name of names.slice(0, NAMES_IN_SHORT))
+      if (first.join().length < SHORT_CHARS) first.push(shorten(name));
+    return [{ text: write(names), short: write(first), more: names.length - first.length }];
   };
   return {
     networkAccess: line(

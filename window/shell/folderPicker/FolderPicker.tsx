@@ -63,6 +63,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     <Dialog onCancel={onCancel} aria-labelledby={titleId} className={styles.box}>
       <DialogTitle id={titleId}>
         {t(`common:folderPicker.${!files ? "title" : files.several ? "filesTitle" : "fileTitle"}`)}
+        {files?.extension && ` (${files.extension})`}
       </DialogTitle>
       <form className={styles.path} onSubmit={submit}>
         <IconButton
