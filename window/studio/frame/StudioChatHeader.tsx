@@ -5,6 +5,7 @@ import { useTranslation } from "../../i18n";
 import { CloseIcon, ForkIcon, IconButton } from "../../kit";
 import { useRoutinesStore } from "../../routines";
 import { useTabClosing } from "../../workspace";
+import { shownChatTitle } from "../parts/shownChatTitle";
 import { forkChatIn } from "../store/chatChanges";
 import { useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
 import styles from "./frame.module.css";
@@ -25,7 +26,7 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
           {type === "chat" && path && <ForkButton path={path} tab={tab} />}
           <Crumb
             path={path}
-            leaf={getDisplayTabTitle(tab.title, tab.type ?? "chat") || t("common:studio.actions.newChat")}
+            leaf={type === "chat" ? shownChatTitle(tab.title) : getDisplayTabTitle(tab.title, tab.type)}
           />
           {type !== "chat" && (
             <IconButton

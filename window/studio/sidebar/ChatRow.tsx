@@ -1,7 +1,7 @@
 import { memo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { MAX_PINNED_CHATS } from "../../../contract";
-import { getDisplayTabTitle, useTabStore, useTabStoreContext } from "../../chat";
+import { useTabStore, useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
 import {
   ChatIcon,
@@ -16,6 +16,7 @@ import {
 import { DeleteChatConfirmModal } from "../../panels";
 import { MoreMenu } from "../parts/MoreMenu";
 import { type RowStatus, SlidingLabel, StudioStatusDot } from "../parts/marks";
+import { shownChatTitle } from "../parts/shownChatTitle";
 import { deleteChat, forkChatIn, moveChatToProject, renameChat } from "../store/chatChanges";
 import { openChatIn } from "../store/projectActions";
 import { setChatPinned } from "../store/projectChanges";
@@ -88,9 +89,7 @@ export const ChatRow = memo(function ChatRow({
           onClick={() => openChatIn(path, id)}
         >
           {isPinned ? <PinIcon size={12} className={styles.pin} /> : isLoose && <ChatIcon size={14} />}
-          <SlidingLabel>
-            {getDisplayTabTitle(title, "chat") || t("common:studio.actions.newChat")}
-          </SlidingLabel>
+          <SlidingLabel>{shownChatTitle(title)}</SlidingLabel>
           {status && <StudioStatusDot status={status} />}
         </button>
         <span className={styles.actions}>

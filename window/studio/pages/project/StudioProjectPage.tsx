@@ -1,9 +1,10 @@
 import { useState } from "react";
-import { getDisplayTabTitle, isSameProjectPath } from "../../../chat";
+import { isSameProjectPath } from "../../../chat";
 import { useTranslation } from "../../../i18n";
 import { ChatIcon, ClockIcon, FolderIcon } from "../../../kit";
 import { useRoutinesStore } from "../../../routines";
 import { formatStudioWhen } from "../../parts/formatStudioWhen";
+import { shownChatTitle } from "../../parts/shownChatTitle";
 import { newRoutineIn, openChatIn, openRoutine } from "../../store/projectActions";
 import { useStudioProjects, useStudioProjectsStore } from "../../store/studioProjectsStore";
 import { useProjectChatRows } from "../../store/useProjectChatRows";
@@ -56,9 +57,7 @@ export function StudioProjectPage({ path }: { path: string }) {
               onClick={() => openChatIn(path, id)}
             >
               <ChatIcon size={14} />
-              <span className={page.grow}>
-                {getDisplayTabTitle(title, "chat") || t("common:studio.actions.newChat")}
-              </span>
+              <span className={page.grow}>{shownChatTitle(title)}</span>
               <span className={page.note}>{formatStudioWhen(updatedAt)}</span>
             </button>
           ))}

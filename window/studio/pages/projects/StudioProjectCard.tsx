@@ -6,6 +6,7 @@ import { ChatIcon, FolderIcon, IconButton, PinIcon } from "../../../kit";
 import { useRoutinesStore } from "../../../routines";
 import { formatStudioWhen } from "../../parts/formatStudioWhen";
 import { StudioProjectActionsMenu } from "../../parts/StudioProjectActionsMenu";
+import { shownChatTitle } from "../../parts/shownChatTitle";
 import { patchProject } from "../../store/projectChanges";
 import { useStudioProjectsStore } from "../../store/studioProjectsStore";
 import { useProjectChatRows } from "../../store/useProjectChatRows";
@@ -46,7 +47,7 @@ export function StudioProjectCard({ project, qualifier }: { project: StudioProje
       </div>
       <p className={styles.about}>
         {!description && chats[0] && <ChatIcon size={12} />}{" "}
-        {description || chats[0]?.title || t("common:studio.projects.noChats")}
+        {description || (chats[0] ? shownChatTitle(chats[0].title) : t("common:studio.projects.noChats"))}
       </p>
       <div className={`${styles.facts} ${page.note}`}>
         <span>{t("common:studio.projects.chatCount", { count: chats.length })}</span>
