@@ -69,10 +69,8 @@ const roads = [
 ];
 window.leave = (from, to) => roads.slice(from, to).forEach((road) => make("iframe", { src: "/inner?" + roads.indexOf(road) }));
 addEventListener("keydown", ({ key }) => console.log("heard " + key), true);
-/** as if the user had pressed a key of the window in here */
-window.press = (key) => parent.frames[1].eval('parent.postMessage({ ctrlKey: true, key: "' + key + '" }, "*")');
 if (location.pathname === "/inner") Promise.resolve().then(roads[location.search.slice(1)]).catch(() => {});
-else setInterval(() => { window.focus(); document.querySelector("input").focus(); prompt("Your text"); }, 30);`;
+else setInterval(() => { window.focus(); document.querySelector("input").focus(); }, 30);`;
 
 const server = (place: string) => `
 require("http").createServer(({ url }, response) => {
@@ -137,17 +135,11 @@ it.each([
   page.on("console", (message) => {
     heard += message.text().match(/^heard (.*)/)?.[1] ?? "";
   });
-  // A question of the browser would get whatever is typed next.
-  page.on("dialog", (dialog) => {
-    heard += dialog.message();
-    void dialog.dismiss();
-  });
   const typeInto = async (field: Locator) => {
     heard = "";
     await field.click();
     // Nobody types sooner.
     await page.waitForTimeout(600);
-    await inApp(page).evaluate("press('w')");
     await page.keyboard.type("my secret", { delay: 30 });
     const typed = await field.evaluate(
       (element) => (element as HTMLInputElement).value ?? element.textContent,

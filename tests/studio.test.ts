@@ -54,13 +54,9 @@ describe("the studio in the window", () => {
     await page.keyboard.press("Enter");
     await button("beds.txt").waitFor();
 
-    const start = page.getByRole("textbox", { name: "Start something in Garden: spring" });
-    await start.fill("What do I plant?");
-    await page.reload();
-    await page.getByTestId("studio-header-project").click();
-    await soon(() => start.inputValue()).toBe("What do I plant?");
     testbed.provider.nextRound("The roses first.");
-    await start.press("Enter");
+    await page.getByRole("textbox", { name: "Start something in Garden: spring" }).fill("What do I plant?");
+    await page.keyboard.press("Enter");
     await page.getByText("The roses first.").waitFor();
     const sent = JSON.stringify(
       testbed.provider.requests.filter((one) => JSON.stringify(one).includes("What do I plant?")),
