@@ -69,6 +69,9 @@ export const ANSWER_EMPTY = "Provider round produced no output";
 export const ANSWER_CUT = "Output cut off by max_tokens";
 /** The error of a model that thought or used tools, and then had nothing to say. */
 export const ANSWER_MISSING = "The model stopped without an answer";
+/** Whether the model itself brought its answer to nothing. Every other failure of a request says nothing about it. */
+export const isModelsFailure = (error = ""): boolean =>
+  error === ANSWER_CUT || error === ANSWER_MISSING || error.startsWith(PROVIDER_DECLINED);
 /** What answered isn't a provider, such as the sign-in page of a network. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
 /** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */

@@ -58,6 +58,8 @@ export interface BenchmarkRun {
 
 /** The reason of a run whose project no window shows. Windows say so in the user's language. */
 export const NO_WINDOW = "no-window";
+/** Begins the reason when a case's request failed. The provider's words follow, which windows put in plain ones. */
+export const PROMPT_FAILED = "prompt-failed: ";
 
 export interface BenchmarkCase {
   id: number;

@@ -200,7 +200,12 @@ it("pauses when the provider refuses, and passes no solution that ends the tests
   expect((await bed.client.request("benchmark:getRun", uid)).run.pause_reason).toBeTruthy();
   expect(caseRequests()).toHaveLength(asked + 2);
 
-  instead = (codes) => [edit(`${codes}/double.js`, STUB, `process.exit(0); ${RIGHT}`)];
+  // One lost connection doesn't pause it, and half an answer is the model's own.
+  const first: Part[][] = [
+    ["Half a sen", { breakOff: true }],
+    ["Half a sen", { stop: "length" }],
+  ];
+  instead = (codes) => first.shift() ?? [edit(`${codes}/double.js`, STUB, `process.exit(0); ${RIGHT}`)];
   await bed.client.request("benchmark:resumeRun", uid);
   expect(await statusesOnce(uid, "completed")).toEqual(Array(3).fill("failed"));
   instead = undefined;

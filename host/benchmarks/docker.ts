@@ -9,9 +9,18 @@ import { type ProgramCall, type ProgramEnd, runProgram } from "./runProgram";
 /** Docker itself failed. That says nothing about the model's work. */
 export class DockerError extends Error {}
 
-export class DiskFull extends DockerError {
+class DiskFull extends DockerError {
   override message = "The disk on which Docker keeps its containers is full.";
 }
+
+const DISK_FULL = 87;
+
+/**
+ * A container's script in bash ends with this exit code when its disk is full, which others may have done. A
+ * program under test can print any error, so the disk itself is asked.
+ */
+export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
+[ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
 
 const QUICK_MS = 60_000;
 
@@ -141,7 +150,6 @@ export async function runContainer(
   const [status, code] = state.trim().split(" ");
   if (status !== "exited")
     throw new DockerError(`The container didn't run: ${end.stderr.trim().slice(-1000)}`);
-  // It broke off because of what others wrote.
-  if (code !== "0" && /No space left on device|ENOSPC/.test(end.output)) throw new DiskFull();
+  if (Number(code) === DISK_FULL) throw new DiskFull();
   return { ...end, exitCode: Number(code), wroteTooMuch };
 }

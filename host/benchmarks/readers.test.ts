@@ -5,6 +5,7 @@ import { expect, it, onTestFinished } from "vitest";
 import { writeFiles } from "../../tests/support/benchmarks/playground";
 import { makeFolder } from "../../tests/support/vantre";
 import { assembleForTests, readExercise } from "./polyglot/exercises";
+import { judgeTests } from "./polyglot/runTests";
 import { exportsOf } from "./sweBench/harness";
 import { readList } from "./sweBench/readList";
 
@@ -37,4 +38,47 @@ it("tests the model's solution against all of the exercise's own tests, without 
   expect(await readFile(join(path, "run/A.java"), "utf8")).toBe("solved");
   expect(await readFile(join(path, "run/ATest.java"), "utf8")).toBe(" @Test a  @Test b");
   expect(existsSync(join(path, "run/.meta"))).toBe(false);
+});
+
+const RUST = "running 0 tests\n\ntest result: ok. 0 passed; 0 failed; 0 ignored\n";
+const GRADLE = "Downloading https://services.gradle.org/distributions/gradle-8.7-bin.zip\n";
+
+it.each([
+  ["python", "collected 2 items\n\na_test.py ..   [100%]\n\n===== 2 passed in 0.01s =====\n", 0, "passed"],
+  ["python", "", 0, "test"],
+  ["javascript", "Test Suites: 1 passed, 1 total\nTests:       1 skipped, 3 passed, 4 total\n", 0, "passed"],
+  ["javascript", "> jest ./*\n", 0, "test"],
+  ["rust", `${RUST}\nrunning 12 tests\n\ntest result: ok. 12 passed; 0 failed\n\n${RUST}`, 0, "passed"],
+  ["rust", RUST, 0, "test"],
+  ["rust", "error[E0308]: mismatched types\nerror: could not compile `bob`", 101, "build"],
+  ["rust", "error: failed to get `rand` as a dependency of package `bob`", 101, "couldn't be fetched"],
+  // The solution has printed without a line's end.
+  ["go", "=== RUN   TestBob\ndebug--- PASS: TestBob (0.00s)\nPASS\nok  \tbob\t0.002s\n", 0, "passed"],
+  ["go", "ok  \tbob\t0.002s\n", 0, "test"],
+  [
+    "cpp",
+    "=======\nAll tests passed (12 assertions in 10 test cases)\n\n[100%] Built target test_bob\n",
+    0,
+    "passed",
+  ],
+  [
+    "java",
+    '<?xml version="1.0"?>\n<testsuite name="BobTest" tests="12" skipped="0" failures="0">',
+    0,
+    "passed",
+  ],
+  ["java", `${GRADLE}...10%...20%.`, null, "couldn't be fetched"],
+  [
+    "java",
+    `${GRADLE}\n\tat org.gradle.wrapper.Download.download(Download.java:77)\n`,
+    1,
+    "couldn't be fetched",
+  ],
+  ["java", `${GRADLE}...100%\n\nWelcome to Gradle 8.7!\n\n> Task :test\n`, null, "timeout"],
+  ["cpp", "/test-scripts/cpp-test.sh: line 8: cmake: command not found", 127, "couldn't be started"],
+])("judges %s tests that ended with %j", (language, output, exitCode, verdict) => {
+  const judge = () =>
+    judgeTests(language, { output, exitCode, timedOut: exitCode === null, wroteTooMuch: false });
+  if (verdict.startsWith("couldn't")) expect(judge).toThrow(verdict);
+  else expect(judge().failure ?? "passed").toBe(verdict);
 });

@@ -8,6 +8,7 @@ import {
   type CaseChat,
   LogCategory,
   NO_WINDOW,
+  PROMPT_FAILED,
 } from "../../../contract";
 import type { Caller } from "../../channels";
 import { staysInside } from "../../files/disk/followLinks";
@@ -16,6 +17,7 @@ import { assertImage } from "../docker";
 import type { BenchmarkNeeds } from "../needs";
 import { createCaseChats, NoWindow } from "./caseChats";
 import { copyExercises } from "./exercises";
+import { PassingTrouble } from "./passingTrouble";
 import { exercisesOf, runCase } from "./runCase";
 import { type Case, HOST_ENDED, openRunStore, QUEUED, type Run } from "./runStore";
 
@@ -25,7 +27,12 @@ interface Work {
   busy: Map<Case, Promise<void>>;
   /** copies the exercises */
   listing?: Promise<void>;
+  /** cases in a row that had to be put off */
+  troubles: number;
 }
+
+/** A rejected key, an empty account or a limit: only the user or long waiting can help. */
+const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>
   list
@@ -73,15 +80,21 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
         undefined,
       );
 
-  /** The case has its verdict afterwards, or is queued again and the run is paused. */
-  async function work(run: Run, one: Case, { cancel: { signal } }: Work): Promise<void> {
+  /**
+   * The case has its verdict afterwards, or is queued again. Then the run is paused, unless the trouble may be
+   * the case's own or over in a moment: all cases under way can meet it, and one more that it isn't over.
+   */
+  async function work(run: Run, one: Case, current: Work): Promise<void> {
+    const { signal } = current.cancel;
     try {
       await assertReady(run);
       await runCase({ ...needs, store, caseChats }, run, one, signal);
+      current.troubles = 0;
     } catch (error) {
+      const isPassing = error instanceof PassingTrouble && ++current.troubles <= run.config.chatSessions;
       // First, since whoever sees the run paused may resume it at once.
       const queued = store.changeCase(run, one, QUEUED()).catch(() => {});
-      if (!signal.aborted) await pauseBecause(run)(error as Error);
+      if (!signal.aborted && !isPassing) await pauseBecause(run)(error as Error);
       await queued;
     }
   }
@@ -115,7 +128,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     store.get(run.config.runUid);
     if (works.get(run)?.cancel.signal.aborted) throw new Error("The run is being stopped.");
     if (obstacle) return pauseBecause(run)(obstacle);
-    const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map() };
+    const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map(), troubles: 0 };
+    current.troubles = 0;
     // Every case under way listens.
     setMaxListeners(0, current.cancel.signal);
     works.set(run, current);
@@ -163,10 +177,9 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       // A window may still report on a case that was cancelled.
       if (!works.get(run)?.busy.has(one) || one.isDone || one.status === "queued") return;
       if (patch.status !== "failed") return store.patchCase(run, one, patch);
-      caseChats.answer(
-        one.chatIds.at(-1),
-        new Error(patch.metrics?.error?.replace(/^Error: /, "") ?? "The prompt failed."),
-      );
+      const reason = patch.metrics?.error?.replace(/^Error: /, "") ?? "The prompt failed.";
+      const failure = LASTING.test(reason) ? new Error(reason) : new PassingTrouble(reason);
+      caseChats.answer(one.chatIds.at(-1), failure);
     },
     /** Closes the tabs of cases that were under way when the project's last window or the host went down. */
     pageListens(page: Caller): void {

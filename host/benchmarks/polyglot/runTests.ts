@@ -1,8 +1,9 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { BUILDER_IMAGE } from "../../../contract";
-import { DockerError, docker, runContainer, withContainer } from "../docker";
+import { ASK_DISK, type ContainerEnd, DockerError, docker, runContainer, withContainer } from "../docker";
 import { assembleForTests, type Exercise } from "./exercises";
+import { PassingTrouble } from "./passingTrouble";
 
 export const TEST_SECONDS = 180;
 
@@ -15,25 +16,62 @@ export interface TestOutcome {
 const BUILD_FAILURE =
   /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:/;
 
-/** How tests say that they ran. A solution that ends the program before them leaves the exit code 0 as well. */
+/**
+ * How tests say that they ran. A solution that ends the program before them leaves the exit code 0 as well. Such
+ * a line may follow what the solution printed without a line's end.
+ */
 const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,
   javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
   rust: /^test result: ok\. [1-9]\d* passed/m,
-  go: /^--- PASS/m,
+  go: /--- PASS: /,
   cpp: /^All tests passed \([1-9]/m,
   java: /<testsuite [^>]*\btests="[1-9]/,
 };
 
 /** What makes tests report that wouldn't. Java's write to files alone. */
-const COMMANDS: Record<string, string[]> = {
-  go: ["env", "GOFLAGS=-v", "/test-scripts/go-test.sh"],
-  java: ["bash", "-c", "/test-scripts/java-test.sh && head -c 1000 build/test-results/test/*.xml"],
+const COMMANDS: Record<string, string> = {
+  go: "GOFLAGS=-v /test-scripts/go-test.sh",
+  java: "/test-scripts/java-test.sh && head -c 1000 build/test-results/test/*.xml",
+};
+
+const scriptFor = (language: string) => `${COMMANDS[language] ?? `/test-scripts/${language}-test.sh`}
+code=$?
+[ $code = 0 ] && exit
+${ASK_DISK}
+[ $code -lt 126 ] && exit 1
+exit $code`;
+
+/** What build tools say that couldn't fetch what the tests need, or hadn't yet when their time was over. */
+const FETCH_FAILURES: Record<string, RegExp> = {
+  java: /org\.gradle\.wrapper\.|Could not resolve all |Downloading \S+\s+[.\d%]*$/,
+  rust: /^error: failed to (get|download|fetch|load source) /m,
+  go: /^go: .*(dial tcp|toolchain not available)/m,
 };
 
 /** a shell's exit codes for a program that isn't there, or can't be run */
 const CANNOT_START = new Set([126, 127]);
 const MOST_DISK = 2 * 2 ** 30;
+
+type TestsEnd = Pick<ContainerEnd, "output" | "exitCode" | "timedOut" | "wroteTooMuch">;
+
+/** Throws when the tests' end says nothing about the solution. */
+export function judgeTests(language: string, end: TestsEnd): TestOutcome {
+  const { output, exitCode, timedOut, wroteTooMuch } = end;
+  const last = output.trim().slice(-500);
+  if (exitCode !== 0 && FETCH_FAILURES[language]?.test(output.trimEnd()))
+    throw new PassingTrouble(`The tests' packages couldn't be fetched: ${last}`);
+  if (timedOut)
+    return { failure: "timeout", output: `${output}\nThe tests didn't end within ${TEST_SECONDS} s.` };
+  if (wroteTooMuch)
+    return { failure: "test", output: `${output}\nThe tests were ended: they wrote more than 2 GB.` };
+  if (exitCode === 0 && REPORTS[language].test(output)) return { output };
+  if (exitCode === 0)
+    return { failure: "test", output: `${output}\nThe program ended before the tests had run.` };
+  if (CANNOT_START.has(exitCode ?? 0) && /not found|No such file|Permission denied/i.test(output))
+    throw new DockerError(`The tests couldn't be started: ${last}`);
+  return { failure: BUILD_FAILURE.test(output) ? "build" : "test", output };
+}
 
 interface TestRun {
   exercise: Exercise;
@@ -59,27 +97,16 @@ export async function runTests({
   const scratch = await mkdtemp(join(scratchRoot, "case-"));
   try {
     await assembleForTests(exercise, codes, scratch);
-    const create = [
-      "-w",
-      workdir,
-      BUILDER_IMAGE,
-      ...(COMMANDS[language] ?? [`/test-scripts/${language}-test.sh`]),
-    ];
-    const end = await withContainer(container, create, async () => {
-      await docker(["cp", `${scratch}/.`, `${container}:${workdir}`], { signal });
-      return runContainer(container, { signal, timeoutMs: TEST_SECONDS * 1000, mostDisk: MOST_DISK });
-    });
-    const { output, exitCode } = end;
-    if (end.timedOut)
-      return { failure: "timeout", output: `${output}\nThe tests didn't end within ${TEST_SECONDS} s.` };
-    if (end.wroteTooMuch)
-      return { failure: "test", output: `${output}\nThe tests were ended: they wrote more than 2 GB.` };
-    if (exitCode === 0 && REPORTS[language].test(output)) return { output };
-    if (exitCode === 0)
-      return { failure: "test", output: `${output}\nThe program ended before the tests had run.` };
-    if (CANNOT_START.has(exitCode ?? 0) && /not found|No such file|Permission denied/i.test(output))
-      throw new DockerError(`The tests couldn't be started: ${output.trim().slice(-500)}`);
-    return { failure: BUILD_FAILURE.test(output) ? "build" : "test", output };
+    const create = ["-w", workdir, BUILDER_IMAGE, "bash", "-c", scriptFor(language)];
+    const test = () =>
+      withContainer(container, create, async () => {
+        await docker(["cp", `${scratch}/.`, `${container}:${workdir}`], { signal });
+        return runContainer(container, { signal, timeoutMs: TEST_SECONDS * 1000, mostDisk: MOST_DISK });
+      });
+    let end = await test();
+    // Another container may have filled the disk for a moment.
+    if (end.exitCode && /No space left on device|ENOSPC/.test(end.output)) end = await test();
+    return judgeTests(language, end);
   } finally {
     await rm(scratch, { recursive: true, force: true });
   }

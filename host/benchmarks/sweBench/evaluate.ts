@@ -2,7 +2,7 @@ import { lstat, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
 import { shellQuote } from "../../agent/commands/quote";
-import { DiskFull, docker, runContainer, withContainer } from "../docker";
+import { ASK_DISK, docker, runContainer, withContainer } from "../docker";
 import { cutOutput } from "../runProgram";
 import type { Instance } from "./catalogue";
 import { scriptIn } from "./checkout";
@@ -25,7 +25,6 @@ export interface Evaluation {
 const LIMIT_MS = 60 * 60_000;
 const MOST_DISK = 20 * 2 ** 30;
 const PATCH_REFUSED = 86;
-const DISK_FULL = 87;
 
 const entryScript = ({ instance, harness, patch }: Evaluation) => `${harness.exports.join("\n")}
 cd /app
@@ -35,9 +34,7 @@ ${patch.length ? `git apply -v /workspace/patch.diff || exit ${PATCH_REFUSED}` :
 } || exit 1
 bash /workspace/run_script.sh ${shellQuote(instance.testFiles.join(","))} > /workspace/stdout.log 2> /workspace/stderr.log
 cat /workspace/stdout.log /workspace/stderr.log
-# What others have written isn't the patch's fault. A test may well print such an error, so the disk is asked.
-read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
-[ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}
+${ASK_DISK}
 rm -f /workspace/output.json
 "$(command -v python || command -v python3)" /workspace/parser.py /workspace/stdout.log /workspace/stderr.log /workspace/output.json || exit 1
 `;
@@ -64,7 +61,6 @@ async function runHiddenTests(
       await writeFile(log, output);
       if (exitCode === PATCH_REFUSED)
         return { output, passing: new Set<string>(), error: "The patch doesn't apply." };
-      if (exitCode === DISK_FULL) throw new DiskFull();
       if (end.timedOut) throw new Error("The tests didn't end within an hour.");
       if (end.wroteTooMuch) throw new Error("The tests were ended: they wrote more than 20 GB.");
       if (exitCode !== 0) throw new Error(`The tests left no result: ${output.trim().slice(-500)}`);

@@ -1,7 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, realpath, rm } from "node:fs/promises";
 import { join, resolve } from "node:path";
-import type { AssistantMessageData, SweBenchSessionInfo, SweBenchSessionOptions } from "../../../contract";
+import {
+  type AssistantMessageData,
+  isModelsFailure,
+  type SweBenchSessionInfo,
+  type SweBenchSessionOptions,
+} from "../../../contract";
 import type { ToolUser } from "../../agent/tools/toolTable";
 import type { Caller } from "../../channels";
 import type { RunningTurn } from "../../turns/turns";
@@ -26,8 +31,8 @@ interface Session extends SweBenchSessionInfo {
   rounds: number;
   /** since its first turn; a window that reloads must not begin again */
   chatId?: string;
-  /** the user has stopped the running turn, and may go on later */
-  isStopped?: boolean;
+  /** who ended the turn that the user may continue */
+  waitsAfter?: "stop" | "trouble";
   /** the one verdict, once it is being found */
   concluded?: Promise<void>;
 }
@@ -55,6 +60,14 @@ export function createSessions(needs: SessionNeeds) {
     const session = sessions.get(sessionId);
     if (!session) throw new Error("The session has ended.");
     return session;
+  }
+  /**
+   * A session in trouble gives its place to the next, so that one lost connection doesn't end a night's run. It
+   * keeps it when as many others wait already, since then the trouble isn't its own.
+   */
+  function hasPlace(parallel: number): boolean {
+    const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
+    return atWork().length - Math.min(inTrouble, parallel) < parallel;
   }
   function freePlace(): void {
     for (const wake of waitingForPlace) wake();
@@ -103,24 +116,31 @@ export function createSessions(needs: SessionNeeds) {
 
   /** The provider or the window failed, not the model. The session waits for the user's "Continue", as after Stop. */
   function wait(session: Session, reason: string): void {
-    session.isStopped = true;
+    session.waitsAfter = "trouble";
     const { instanceId } = session;
     windows.broadcast("swe-bench:session-progress", { instanceId, step: `Paused: ${reason}`, progress: 100 });
+    freePlace();
   }
 
   /** A turn usually ends without a report, waiting for a user who isn't there. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
-    if (session?.chatId !== chatId || session.isStopped) return;
+    if (session?.chatId !== chatId || session.waitsAfter) return;
     // It reloads, or its end is told in a moment.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
       | undefined;
     if (reply?.stopReason === "user_stop") return;
-    if (reply?.stopReason === "error" || reply?.stopReason === "timeout")
-      return wait(session, reply.errorMessage || "The model's request failed.");
-    conclude(session);
+    const hasFailed = reply?.stopReason === "error" || reply?.stopReason === "timeout";
+    if (hasFailed) workFailed(session, reply.errorMessage || "The model's request failed.");
+    else conclude(session);
+  }
+
+  /** Where the model is to blame, its work is judged as it stands. */
+  function workFailed(session: Session, reason: string): void {
+    if (isModelsFailure(reason)) conclude(session);
+    else wait(session, reason);
   }
 
   async function end(session: Session): Promise<void> {
@@ -153,13 +173,13 @@ export function createSessions(needs: SessionNeeds) {
       const session = inFolder(project);
       if (!session) return;
       session.chatId ??= chatId;
-      if (session.chatId === chatId) session.isStopped = false;
+      if (session.chatId === chatId) session.waitsAfter = undefined;
     },
     ended: (turn) => void turnEnded(turn).catch((error) => conclude(inFolder(turn.project), error.message)),
   });
   turns.onStop((chatId) => {
     const session = find((one) => one.chatId === chatId);
-    if (session) session.isStopped = true;
+    if (session) session.waitsAfter = "stop";
   });
   windows.onWindowClosed((windowId) => {
     const session = ofWindow(windowId);
@@ -180,10 +200,10 @@ export function createSessions(needs: SessionNeeds) {
 
   return {
     list: (): SweBenchSessionInfo[] =>
-      [...sessions.values()].map(({ sessionId, instanceId, status, windowId, isStopped }) => ({
+      [...sessions.values()].map(({ sessionId, instanceId, status, windowId, waitsAfter }) => ({
         sessionId,
         instanceId,
-        status: status === "running" && isStopped ? "waiting" : status,
+        status: status === "running" && waitsAfter ? "waiting" : status,
         windowId,
       })),
     isBusy: () => sessions.size > 0 || preparing.size > 0,
@@ -233,7 +253,7 @@ export function createSessions(needs: SessionNeeds) {
       }
     },
     async openWindow(sessionId: string): Promise<void> {
-      while (atWork().length >= (get(sessionId).options.parallelSessions || 1))
+      while (!hasPlace(get(sessionId).options.parallelSessions || 1))
         await new Promise<void>((wake) => waitingForPlace.push(wake));
       const session = get(sessionId);
       if (session.status !== "prepared") return;
@@ -268,7 +288,7 @@ export function createSessions(needs: SessionNeeds) {
       const session = ofWindow(page.windowId);
       if (!session) return;
       // Without a chat there is nothing to go on with.
-      if (failure && session.chatId) wait(session, failure);
+      if (failure && session.chatId) workFailed(session, failure);
       else conclude(session, failure);
     },
     async patchOf(sessionId: string): Promise<string> {

@@ -34,7 +34,7 @@ test("old worktrees go, but nothing that a run made, and none that is open", asy
     await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
     writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
   }
-  expect(folders.idle).toBe(join(root, "worktrees", "idle", "app"));
+  expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
   writeFileSync(join(folders.changed, "new.txt"), "");
   writeFileSync(join(folders.ignored, "report.log"), "");
   git(folders.commit, "commit", "-qm", "Work", "--allow-empty");

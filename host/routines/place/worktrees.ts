@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { join, resolve, sep } from "node:path";
+import { basename, join, resolve, sep } from "node:path";
 import type { Routine } from "../../../contract";
 import { runGit } from "../../sourceControl/git/runGit";
 import type { RoutineStore } from "../routineStore";
@@ -68,8 +68,10 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
       project: string,
       start: string | null,
     ) {
-      const path = join(folder, runId);
-      const branch = `vantre/routine-${runId.slice(0, 8)}`;
+      const shortId = runId.slice(0, 8);
+      // Opened as a project, it shows this name.
+      const path = join(folder, `${basename(project)}-${shortId}`);
+      const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
       await runGit("unasked", project, [

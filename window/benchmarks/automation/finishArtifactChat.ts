@@ -1,6 +1,13 @@
-import { type AssistantMessageData, type CaseChat, experimentFolder, sumReplies } from "../../../contract";
+import {
+  type AssistantMessageData,
+  type CaseChat,
+  experimentFolder,
+  isModelsFailure,
+  PROMPT_FAILED,
+  sumReplies,
+} from "../../../contract";
 import { chatStore } from "../../chat";
-import { withSlashes } from "../../core";
+import { getHostErrorMessage, withSlashes } from "../../core";
 import { editedFilePath, fileStateStore } from "../../edits";
 import { executeMainPrompt } from "../../engine";
 import { BenchmarkClient } from "../BenchmarkClient";
@@ -38,19 +45,20 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
     if (isStopped || !artifactChatInfo.has(chatId)) throw new Error("The chat was stopped.");
   };
   assertWanted();
-  await executeMainPrompt({
+  const thrown = await executeMainPrompt({
     sessionId: chatId,
     userText,
     images: [],
     useAutoFileSelect: false,
     currentPath: projectPath,
     systemPrompt: EXERCISE_SYSTEM_PROMPT,
-  });
+  }).then(() => undefined, getHostErrorMessage);
   const { stopReason, errorMessage } = dataOfLastReply(chatId) ?? {};
   assertWanted(stopReason === "user_stop");
   // A provider that refuses says nothing about the model, and must not end as tests that failed.
-  if (stopReason === "error" || stopReason === "timeout")
-    throw new Error(errorMessage || "The model's request failed.");
+  const hasFailed = stopReason === "error" || stopReason === "timeout";
+  const failure = thrown ?? (hasFailed ? errorMessage || "The model's request failed." : undefined);
+  if (failure && !isModelsFailure(failure)) throw new Error(PROMPT_FAILED + failure);
 }
 
 /** Nobody looks at these edits, and the chat lies in the user's real project. */

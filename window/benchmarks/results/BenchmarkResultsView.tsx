@@ -9,7 +9,7 @@ import { ProgressTrack, Section } from "../parts";
 import { CaseTable } from "./CaseTable";
 import { type ShownCase, statusStyles } from "./caseStatus";
 import { totalsOf } from "./figures";
-import { readList, runName, startDate } from "./formats";
+import { readList, reasonText, runName, startDate } from "./formats";
 import { Overview } from "./Overview";
 import { RunControls } from "./RunControls";
 import styles from "./results.module.css";
@@ -122,7 +122,7 @@ function Obstacle({ run, isShownHere }: { run: BenchmarkRun; isShownHere: boolea
     <InlineResultLine tone="error">
       {reason === NO_WINDOW
         ? t("settings:benchmarkResults.pausedWithoutWindow")
-        : t("settings:benchmarkResults.pausedBecause", { reason })}
+        : t("settings:benchmarkResults.pausedBecause", { reason: reasonText(reason) })}
     </InlineResultLine>
   );
 }

@@ -3,7 +3,17 @@ import { type RoutineRun, readRunConfigSnapshot } from "../../../contract";
 import { chatStore, getChatRegistryStore, isSameProjectPath } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, ChevronLeftIcon, ChevronRightIcon, IconButton, Muted, Row, StopIcon } from "../../kit";
+import {
+  BranchIcon,
+  Button,
+  ChevronLeftIcon,
+  ChevronRightIcon,
+  Chip,
+  IconButton,
+  Muted,
+  Row,
+  StopIcon,
+} from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { Card } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
@@ -36,6 +46,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
   const project = projectOf(run);
   const opensAsTab = !isRunning(run) && isSameProjectPath(project, currentPath);
   const openTitle = opensAsTab ? "reopenTab" : "viewer";
+  const { use_worktree, target_branch: branch } = readRunConfigSnapshot(run);
 
   async function open() {
     if (!chatId || !project) return;
@@ -51,6 +62,12 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
         <Muted title={formatFullDateTime(started_at)}>
           {formatTimeAgo(started_at, now)} · {formatRunDuration(started_at, run.finished_at ?? now)}
         </Muted>
+        {/* Where its work is. */}
+        {use_worktree && branch && (
+          <Chip icon={BranchIcon} title={t("routines:list.branchTitle", { branch })}>
+            {branch}
+          </Chip>
+        )}
         <Row className={styles.end}>
           {runs.length > 1 && <Pager runs={runs} index={runs.indexOf(run)} onSelectRun={onSelectRun} />}
           {isRunning(run) && <StopButton run={run} />}
