@@ -65,6 +65,8 @@ export interface SavedMedia {
   fileSize: number;
   /** a flat name inside the chat's media folder */
   mediaRef: string;
+  /** the other pieces of a picture that is too high for one */
+  further?: SavedMedia[];
 }
 
 export interface ExtractionRequest {

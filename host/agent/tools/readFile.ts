@@ -103,11 +103,14 @@ async function readMedia(
       kept,
       shown: [note(`${fileName}:`), { type: "file", source: sourceOf(bytes, mimeType), name: fileName }],
     };
-  const picture = await threads.run("preparePicture", bytes).catch(() => "unreadable" as const);
-  if (picture === "too large") return tooLarge;
-  if (picture === "unreadable") return { kept, shown: [note(`${fileName} is damaged and can't be shown.`)] };
+  const pictures = await threads.run("preparePicture", bytes).catch(() => "unreadable" as const);
+  if (pictures === "too large") return tooLarge;
+  if (pictures === "unreadable") return { kept, shown: [note(`${fileName} is damaged and can't be shown.`)] };
   return {
     kept,
-    shown: [note(`${fileName}:`), { type: "image", source: sourceOf(picture.bytes, picture.type) }],
+    shown: [
+      note(`${fileName}:`),
+      ...pictures.map(({ bytes: data, type }) => ({ type: "image" as const, source: sourceOf(data, type) })),
+    ],
   };
 }

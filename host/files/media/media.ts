@@ -58,10 +58,16 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
       if (!type.startsWith("image/")) return saved;
       const path = pathOf(project, chatId, saved.mediaRef);
       // A picture over which the library ends its process is one that can't be read.
-      const picture = await threads.run("preparePicture", path).catch(() => "unreadable" as const);
+      const pictures = await threads.run("preparePicture", path).catch(() => "unreadable" as const);
       await rm(path, { force: true });
-      if (typeof picture === "string") return picture;
-      return save(project, chatId, picture.bytes, nameFor(saved.name, picture.type), picture.type);
+      if (typeof pictures === "string") return pictures;
+      const [first, ...further] = await Promise.all(
+        pictures.map(({ bytes, type: kind }, index) => {
+          const number = pictures.length > 1 ? index + 1 : undefined;
+          return save(project, chatId, bytes, nameFor(saved.name, kind, number), kind);
+        }),
+      );
+      return further.length > 0 ? { ...first, further } : first;
     },
     saveBytes: save,
     readBase64: async (project, chatId, mediaRef) =>
@@ -74,8 +80,11 @@ const baseName = (name: string) => name.split(/[/\\]/).at(-1) || "file";
 
 const ENDINGS = { "image/png": /\.png$/i, "image/jpeg": /\.jpe?g$/i };
 
-const nameFor = (name: string, type: keyof typeof ENDINGS): string =>
-  ENDINGS[type].test(name) ? name : `${name.replace(/\.[^.]*$/, "")}.${type === "image/png" ? "png" : "jpg"}`;
+/** Pieces of one picture are numbered. */
+function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): string {
+  const [ending] = name.match(ENDINGS[type]) ?? [type === "image/png" ? ".png" : ".jpg"];
+  return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
+}
 
 /** New for every save, since removing an attachment deletes its file. The end of the name keeps its type. */
 const newMediaRef = (name: string) =>

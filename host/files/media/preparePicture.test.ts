@@ -1,8 +1,9 @@
+import { crc32 } from "node:zlib";
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import UTIF from "utif2";
 import { beforeAll, expect, it } from "vitest";
 import { HEIC } from "../../../tests/support/pictures";
-import { preparePicture } from "./preparePicture";
+import { type Picture, preparePicture } from "./preparePicture";
 
 const files: Record<string, Uint8Array> = {};
 
@@ -24,6 +25,12 @@ beforeAll(async () => {
     "hex",
   );
   files.turned = Buffer.concat([files.jpeg.subarray(0, 2), turned, files.jpeg.subarray(2)]);
+  const orientation = turned.subarray(10);
+  const chunk = Buffer.concat([Buffer.alloc(4), Buffer.from("eXIf"), orientation, Buffer.alloc(4)]);
+  chunk.writeUInt32BE(orientation.length);
+  chunk.writeUInt32BE(crc32(chunk.subarray(4, -4)), chunk.length - 4);
+  const head = files.png.subarray(0, 33);
+  files["turned png"] = Buffer.concat([head, chunk, files.png.subarray(33)]);
   const pixels = context.getImageData(0, 0, WIDTH, 100).data;
   files.tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100));
   files["turned tiff"] = new Uint8Array(
@@ -33,20 +40,26 @@ beforeAll(async () => {
   files.bmp = Buffer.from("Qk0eAAAAAAAAABoAAAAMAAAAAQABAAEAGAAAAP8A", "base64");
 });
 
+async function prepared(file: Uint8Array): Promise<Picture[]> {
+  const pictures = await preparePicture(file);
+  if (typeof pictures === "string") throw new Error(pictures);
+  return pictures;
+}
+
 it.each([
   ["png", "image/png", 2000, 50],
   ["gif", "image/png", 2000, 50],
   ["tiff", "image/png", 2000, 50],
-  ["turned tiff", "image/png", 50, 2000],
+  ["turned tiff", "image/png", 100, 1374],
+  ["turned png", "image/png", 100, 1374],
   ["bmp", "image/png", 1, 1],
   ["jpeg", "image/jpeg", 2000, 50],
-  ["turned", "image/jpeg", 50, 2000],
+  ["turned", "image/jpeg", 100, 1374],
   ["webp", "image/jpeg", 2000, 50],
   ["avif", "image/jpeg", 2000, 50],
   ["heic", "image/jpeg", 32, 16],
 ])("makes of a %s picture one that every model takes", async (kind, type, width, height) => {
-  const picture = await preparePicture(files[kind]);
-  if (typeof picture === "string") throw new Error(picture);
+  const [picture] = await prepared(files[kind]);
   const canvas = createCanvas(width, height);
   const context = canvas.getContext("2d");
   const image = await loadImage(Buffer.from(picture.bytes));
@@ -54,6 +67,31 @@ it.each([
   expect([picture.type, image.width, image.height]).toEqual([type, width, height]);
   const [red, , blue] = context.getImageData(0, 0, 1, 1).data;
   expect(red - blue).toBeGreaterThan(200);
+});
+
+it("keeps a long screenshot readable, line by line, and refuses one of more pieces than a message takes", async () => {
+  const [width, height] = [300, 15_000];
+  const canvas = createCanvas(width, height);
+  const context = canvas.getContext("2d");
+  // Each of its lines has a colour of its own.
+  const lines = Array.from({ length: height / 50 }, (_, line) => [line % 250, 255 - (line % 250), line >> 3]);
+  for (const [line, color] of lines.entries()) {
+    context.fillStyle = `rgb(${color})`;
+    context.fillRect(0, line * 50, width, 50);
+  }
+  const seen = new Set<string>();
+  for (const { bytes } of await prepared(await canvas.encode("png"))) {
+    const image = await loadImage(Buffer.from(bytes));
+    expect([image.width, image.height <= 2000]).toEqual([width, true]);
+    const piece = createCanvas(width, image.height).getContext("2d");
+    piece.drawImage(image, 0, 0);
+    const pixels = piece.getImageData(0, 0, 1, image.height).data;
+    const colorAt = (row: number) => [...pixels.subarray(row * 4, row * 4 + 3)].join();
+    for (let row = 0; row + 49 < image.height; row++)
+      if (colorAt(row) === colorAt(row + 49)) seen.add(colorAt(row));
+  }
+  expect(lines.filter((color) => !seen.has(color.join()))).toEqual([]);
+  expect(await preparePicture(await createCanvas(10, 40_000).encode("png"))).toBe("too large");
 });
 
 it("refuses what was cut off, isn't a picture or claims too many pixels", async () => {

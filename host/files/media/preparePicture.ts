@@ -14,6 +14,12 @@ export interface Picture {
 const MOST_PIXELS = 100_000_000;
 /** px; models look no closer, and providers refuse long chats with larger pictures */
 const LONG_SIDE = 2000;
+/** Screenshots of whole pages and chats are this much higher than wide, and photos aren't. */
+const LONG_SHAPE = 2.5;
+/** px; a line of text that is cut in two stands whole in the next piece */
+const OVERLAP = 60;
+/** as many as a message can have */
+const MOST_PIECES = 20;
 /** A photo's PNG is many times as large as its JPEG, and all pictures of a chat travel with each request. */
 const MOST_PNG_BYTES = 1024 ** 2;
 const JPEG_QUALITY = 90;
@@ -27,34 +33,53 @@ const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   webp: (bytes) => bytes.readUInt32LE(4) + 8 <= bytes.length,
 };
 
+interface PngChunk {
+  type: string;
+  content: Buffer;
+  checksum: number;
+}
+
+function* chunksOf(png: Buffer): Generator<PngChunk> {
+  for (let at = 8; at + 12 <= png.length; ) {
+    const end = at + 8 + png.readUInt32BE(at);
+    const type = png.toString("latin1", at + 4, at + 8);
+    if (end + 4 > png.length) return;
+    yield { type, content: png.subarray(at + 8, end), checksum: png.readUInt32BE(end) };
+    at = end + 4;
+  }
+}
+
 /** Its pixels and their end are there, and nothing has changed on the way. */
 function isWholePng(bytes: Buffer): boolean {
-  for (let at = 8; at + 12 <= bytes.length; ) {
-    const end = at + 8 + bytes.readUInt32BE(at);
-    const type = bytes.toString("latin1", at + 4, at + 8);
+  for (const { type, content, checksum } of chunksOf(bytes)) {
     if (type === "IEND") return true;
-    if (end + 4 > bytes.length) return false;
-    if (type === "IDAT" && crc32(bytes.subarray(at + 4, end)) !== bytes.readUInt32BE(end)) return false;
-    at = end + 4;
+    if (type === "IDAT" && crc32(content, crc32(type)) !== checksum) return false;
   }
   return false;
 }
 
 /**
  * A picture of any usual format as every model takes it, and every browser draws it: upright, no larger than models
- * look, and a PNG or JPEG written here, so that no damage in the file gets to a provider.
+ * look, and a PNG or JPEG written here, so that no damage in the file gets to a provider. A very high one comes in
+ * pieces, from the top down, since nobody could read it when it's scaled to fit.
  */
-export async function preparePicture(source: string | Uint8Array): Promise<Picture | PictureProblem> {
+export async function preparePicture(source: string | Uint8Array): Promise<Picture[] | PictureProblem> {
   const bytes = typeof source === "string" ? await readFile(source) : Buffer.from(source);
   try {
     const { type = "", width, height } = sizeOf(bytes);
     if (!(width * height <= MOST_PIXELS)) return "too large";
     if (!(IS_WHOLE[type]?.(bytes) ?? true)) return "unreadable";
-    const canvas = scaleDown(await decode(bytes, type));
-    const isClear = isSeeThrough(canvas);
-    // These have no transparency, so this is what a cut-off file left blank.
-    if (isClear && (type === "jpg" || type === "bmp")) return "unreadable";
-    return await encode(canvas, isClear || LOSSLESS.includes(type));
+    const pieces = cut(await decode(bytes, type));
+    if (pieces.length > MOST_PIECES) return "too large";
+    const pictures: Picture[] = [];
+    for (const piece of pieces) {
+      const canvas = scaleDown(piece);
+      const isClear = isSeeThrough(canvas);
+      // These have no transparency, so this is what a cut-off file left blank.
+      if (isClear && (type === "jpg" || type === "bmp")) return "unreadable";
+      pictures.push(await encode(canvas, isClear || LOSSLESS.includes(type)));
+    }
+    return pictures;
   } catch {
     return "unreadable";
   }
@@ -72,8 +97,15 @@ type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
   if (type === "tiff") return readTiff(bytes);
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
-  // turned as the camera was held
-  return loadImage(bytes);
+  // Turned as the camera was held, but for this format.
+  const picture = await loadImage(bytes);
+  return type === "png" ? turnUpright(picture, orientationOf(bytes)) : picture;
+}
+
+function orientationOf(png: Buffer): number | undefined {
+  for (const { type, content } of chunksOf(png))
+    if (type === "eXIf") return UTIF.decode(content).flatMap(({ t274 }) => (t274 as number[]) ?? [])[0];
+  return undefined;
 }
 
 function drawn(pixels: ImageData): Canvas {
@@ -82,7 +114,7 @@ function drawn(pixels: ImageData): Canvas {
   return canvas;
 }
 
-function readTiff(bytes: Buffer): Canvas {
+function readTiff(bytes: Buffer): Drawable {
   const [page] = UTIF.decode(bytes);
   UTIF.decodeImage(bytes, page);
   const pixels = new Uint8ClampedArray(UTIF.toRGBA8(page));
@@ -101,7 +133,7 @@ const TURNS: Record<number, [number, number, number, number] | undefined> = {
   8: [0, -1, 1, 0],
 };
 
-function turnUpright(picture: Canvas, orientation: number): Canvas {
+function turnUpright(picture: Drawable, orientation = 1): Drawable {
   const turn = TURNS[orientation];
   if (!turn) return picture;
   const { width, height } = picture;
@@ -126,15 +158,34 @@ async function readHeic(bytes: Buffer): Promise<ImageData> {
   return pixels;
 }
 
-function scaleDown(picture: Drawable): Canvas {
-  const scale = Math.min(1, LONG_SIDE / Math.max(picture.width, picture.height));
-  const [width, height] = [picture.width, picture.height].map((side) =>
-    Math.max(1, Math.round(side * scale)),
-  );
+/** a part of a picture, over its whole width */
+interface Piece {
+  picture: Drawable;
+  top: number;
+  height: number;
+}
+
+function cut(picture: Drawable): Piece[] {
+  const { width, height } = picture;
+  if (height <= LONG_SIDE || height <= width * LONG_SHAPE) return [{ picture, top: 0, height }];
+  const most = Math.max(LONG_SIDE, width);
+  const count = Math.ceil((height - OVERLAP) / (most - OVERLAP));
+  const step = Math.ceil((height - OVERLAP) / count);
+  return Array.from({ length: count }, (_, index) => {
+    const top = index * step;
+    return { picture, top, height: Math.min(step + OVERLAP, height - top) };
+  });
+}
+
+function scaleDown({ picture, top, height: whole }: Piece): Canvas {
+  const scale = Math.min(1, LONG_SIDE / Math.max(picture.width, whole));
+  const [width, height] = [picture.width, whole].map((side) => Math.max(1, Math.round(side * scale)));
   const canvas = createCanvas(width, height);
   const context = canvas.getContext("2d");
+  // It would blur one that keeps its size.
+  context.imageSmoothingEnabled = scale < 1;
   context.imageSmoothingQuality = "high";
-  context.drawImage(picture, 0, 0, width, height);
+  context.drawImage(picture, 0, top, picture.width, whole, 0, 0, width, height);
   return canvas;
 }
 

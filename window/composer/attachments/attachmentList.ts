@@ -5,7 +5,7 @@ import { releaseMediaObjectUrl } from "../../edits";
 import { addComposerError } from "../chatInput/composerStore";
 import { readChatModels } from "../models/chatModels";
 import { findMediaProblem } from "./findMediaProblem";
-import type { IngestionContext } from "./ingestionContext";
+import type { AttachedFile, IngestionContext } from "./ingestionContext";
 
 /** The attachments of the message that is being written in a chat. */
 
@@ -35,19 +35,20 @@ const isDuplicateAttachment = (
  */
 export function keepAttachment(
   chatId: string,
-  attachment: FileAttachment,
+  { further = [], ...attachment }: AttachedFile,
   isDuplicate: (attachments: readonly FileAttachment[]) => boolean = (attachments) =>
     isDuplicateAttachment(attachments, attachment),
 ): boolean {
   const { getInput, persistAttachments } = promptInputStore.getState();
   const { attachments } = getInput(chatId);
-  const problem = findMediaProblem({ attachments: [attachment], images: [] }, readChatModels(chatId));
+  const added = [attachment, ...further.map((piece) => ({ ...attachment, ...piece }))];
+  const problem = findMediaProblem({ attachments: added, images: [] }, readChatModels(chatId));
   if (problem) addComposerError(chatId, problem);
   if (problem || isDuplicate(attachments)) {
-    deleteStoredFiles(chatId, attachment);
+    for (const one of added) deleteStoredFiles(chatId, one);
     return false;
   }
-  persistAttachments(chatId, [...attachments, attachment]);
+  persistAttachments(chatId, [...attachments, ...added]);
   return true;
 }
 

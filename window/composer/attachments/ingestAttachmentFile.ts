@@ -5,7 +5,7 @@ import { relativePathWithin } from "../../files";
 import { i18n } from "../../i18n";
 import { attachmentKind, mimeTypeFromFileName } from "./attachmentKind";
 import { extractDocumentAttachment } from "./extractDocumentAttachment";
-import type { FileSource, IngestionContext } from "./ingestionContext";
+import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
 import { formatUploadLimit, maxUploadBytesForType } from "./uploadLimits";
 
@@ -18,7 +18,7 @@ const extensionList = (extensions: readonly string[]): string =>
 export async function ingestAttachmentFile(
   file: File,
   context: IngestionContext,
-): Promise<FileAttachment | null> {
+): Promise<AttachedFile | null> {
   const { name, size } = file;
   const ownType = file.type || mimeTypeFromFileName(name) || "";
   const type = attachmentKind(ownType) || !(await isText(file)) ? ownType : "text/plain";

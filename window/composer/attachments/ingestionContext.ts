@@ -1,3 +1,5 @@
+import type { FileAttachment, SavedMedia } from "../../../contract";
+
 /** Where an attachment goes, and who hears why it can't. */
 export interface IngestionContext {
   /** the project's folder */
@@ -16,3 +18,6 @@ export interface FileSource {
   path: string | null;
   bytes?: Blob;
 }
+
+/** What became of one. A very high picture is several. */
+export type AttachedFile = FileAttachment & Pick<SavedMedia, "further">;

@@ -1,7 +1,7 @@
-import type { FileAttachment, PictureProblem, SavedMedia } from "../../../contract";
+import type { PictureProblem, SavedMedia } from "../../../contract";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
-import type { FileSource, IngestionContext } from "./ingestionContext";
+import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 
 /** A larger file doesn't have to pass through the window's memory. */
 const STREAMED_FROM_BYTES = 1_048_576;
@@ -15,7 +15,7 @@ const PROBLEMS = {
 export async function saveMedia(
   context: IngestionContext,
   { name, type, path, bytes }: FileSource,
-): Promise<FileAttachment | null> {
+): Promise<AttachedFile | null> {
   const { media, currentPath, activeChatId, setUploadError } = context;
   if (!media) return null;
   try {
@@ -30,8 +30,7 @@ export async function saveMedia(
       setUploadError(i18n.t(PROBLEMS[saved], { filename: name }));
       return null;
     }
-    const { name: savedName, fileType, fileSize, mediaRef } = saved;
-    return { name: savedName, path: path ?? "", fileType, fileSize, mediaRef };
+    return { ...saved, path: path ?? "" };
   } catch (error) {
     logger.error(LogCategory.RENDERER, `Media save failed: ${name} — ${getErrorMessage(error)}`);
     setUploadError(i18n.t("chat:input.upload.saveFailed", { filename: name }));
