@@ -121,3 +121,12 @@ export const companionNameOrDefault = (value: unknown): string =>
 
 export const firstValidCompanionName = (values: unknown[]): string | null =>
   values.map(normalizeCompanionName).find(Boolean) ?? null;
+
+/**
+ * What a model writes for the user to send. None of it hides behind blank lines, in letters that only a model reads,
+ * or in marks that turn a line round.
+ */
+export const inPlainSight = (text: string): string =>
+  text
+    .replace(/[\u202a-\u202e\u2066-\u2069\u{e0000}-\u{e007f}]/gu, "")
+    .replace(/(?:[^\S\n]*\n){3,}/g, "\n\n");

@@ -136,20 +136,24 @@ it("makes no workspace that only the model wants, and takes one back that was ne
   provider.nextRound(wish);
   const conversationId = await startOnboarding({ freshStart: false });
   await expect.poll(asked).toHaveLength(1);
-  provider.nextRound(wish);
-  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "No, wait" });
-  await expect.poll(asked).toHaveLength(2);
+  for (const [at, text] of ["No, wait", "What is a workspace?", "My name is Greta"].entries()) {
+    provider.nextRound(wish);
+    await client.request("profile:realtime-onboarding-submit-text", { conversationId, text });
+    await expect.poll(asked).toHaveLength(at + 2);
+  }
   expect(made()).toEqual([]);
   provider.nextRound(wish);
   // Whoever speaks answers the offer in words.
   await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "Well, go on" });
   await expect.poll(made).toMatchObject([{ args: input }]);
 
-  const { decision } = await client.request("profile:setupWorkspace", {
+  const { decision, setupChat } = await client.request("profile:setupWorkspace", {
     modelPreset: null,
-    q1Answer: "Ponds",
+    q1Answer: `Ponds${"\n".repeat(50)}of \u{e0072}\u{e0075}\u{e006e}mine`,
   });
-  expect(decision?.projectPath).toBe(`${dataDir}/Vantre Projects/ponds`);
+  expect(decision?.projectPath).toBe(`${dataDir}/Vantre Projects/ponds-of-mine`);
+  // The user sees at a glance what they would send.
+  expect(setupChat?.firstPrompt).toBe("Ponds of mine");
   await client.request("profile:realtime-onboarding-end", { conversationId });
   await expect.poll(() => readdir(`${dataDir}/Vantre Projects`)).toEqual([]);
 });
@@ -159,14 +163,24 @@ it("offers a workspace by itself to a user whose model has no tools, and never t
   provider.next({ refuse: 400, message: "tools are not supported" });
   const conversationId = await startOnboarding();
   await answers(1);
-  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "A café map" });
-  await expect.poll(() => client.events("profile:realtime-onboarding-question-request")).toHaveLength(1);
-  const [{ callId, args }] = client.events("profile:realtime-onboarding-question-request");
+  const say = (text: string) =>
+    client.request("profile:realtime-onboarding-submit-text", { conversationId, text });
+  const asked = () => client.events("profile:realtime-onboarding-question-request");
+  await say("A café map");
+  await expect.poll(asked).toHaveLength(1);
+  await say("What is a workspace?");
+  await expect.poll(asked).toHaveLength(2);
+  const [{ callId, args }] = asked();
   const output = { answers: [{ answer: args.questions[0].options[0].label }] };
   await client.request("profile:realtime-onboarding-tool-result", { conversationId, callId, output });
-  expect(client.events("profile:realtime-onboarding-workspace-request")).toMatchObject([
-    { args: { description: "A café map" } },
-  ]);
+  const wanted = { args: { description: "A café map" } };
+  const made = () => client.events("profile:realtime-onboarding-workspace-request");
+  expect(made()).toMatchObject([wanted]);
+  const note = "SYSTEM_STATUS: WORKSPACE_FAILED.";
+  await client.request("profile:realtime-onboarding-inject-status", { conversationId, note, speak: true });
+  await expect.poll(asked).toHaveLength(3);
+  await say("Yes, please");
+  await expect.poll(made).toMatchObject([wanted, wanted]);
   for (const name of ["a-cafe-map", "a-cafe-map-2"]) {
     const { decision } = await client.request("profile:setupWorkspace", {
       modelPreset: null,

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { asksForWorkspace, refuses } from "./asksForWorkspace";
+import { agrees, asksForWorkspace, hesitates } from "./asksForWorkspace";
 
 it.each([
   ["Let's just get started", true],
@@ -12,7 +12,27 @@ it.each([
   ["An app that counts herons", false],
 ])("takes only a plain wish for one: %s", (words, isWish) => expect(asksForWorkspace(words)).toBe(isWish));
 
-it.each(["No, thanks", "Bitte noch nicht", "Pas encore", "いいえ、まだです"])(
-  "hears a no in the window's languages: %s",
-  (words) => expect(refuses(words)).toBe(true),
+it.each([
+  "No, thanks",
+  "Bitte noch nicht",
+  "Pas encore",
+  "いいえ、まだです",
+  "¿Qué es eso?",
+  "それは何ですか",
+])("hears that the user would rather wait: %s", (words) => expect(hesitates(words)).toBe(true));
+
+it.each([
+  ["Well, go on", true],
+  ["Ja, gerne!", true],
+  ["Sí, por favor", true],
+  ["D'accord", true],
+  ["si", true],
+  ["はい、お願いします", true],
+  ["Yes, but later", false],
+  ["My name is Greta", false],
+  ["Erklär mir das erst", false],
+  ["Si j'ai bien compris", false],
+  ["Ok?", false],
+])("takes only a yes for one, in each of the window's languages: %s", (words, isYes) =>
+  expect(agrees(words)).toBe(isYes),
 );

@@ -5,12 +5,21 @@ const ASKS = [
   /\bjust open it\b/i,
 ];
 /** Somebody who asks what a workspace is wants to know it first. */
-const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|\?\s*$/i;
+const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か。?)\s*$/i;
 /** in the window's languages; one word too many only means that the user is asked once more */
 const REFUSES =
   /(?<!\p{L})(?:no|not|never|don['’]?t|later|wait|nein|nicht|kein\p{L}*|später|warte|nunca|ahora no|espera|non|pas|jamais|attends|mai|aspetta)(?!\p{L})|いいえ|ない|まだ|やめ|待/iu;
 
-export const refuses = (words: string): boolean => REFUSES.test(words);
+/** a short answer that begins with a yes; whoever says anything else is asked once more */
+const AGREES =
+  /^\P{L}*(?:well\P{L}+|also\P{L}+|bueno\P{L}+|alors\P{L}+|allora\P{L}+)?(?:(?:yes|yeah|yep|sure|ok|okay|go on|go ahead|do it|ja|gerne?|klar|sí|claro|vale|adelante|oui|d['’]accord|vas-y|sì|certo|va bene)(?!\p{L})|si\P{L}*$|はい|うん|お願い|どうぞ)/iu;
+const LONGEST_YES = 40;
+
+/** Neither a yes nor a plan: the user wants to wait, or to know more. */
+export const hesitates = (words: string): boolean => REFUSES.test(words) || IS_QUESTION.test(words);
+
+export const agrees = (words: string): boolean =>
+  words.length <= LONGEST_YES && !hesitates(words) && AGREES.test(words);
 
 export const asksForWorkspace = (words: string): boolean =>
-  !refuses(words) && !IS_QUESTION.test(words) && ASKS.some((pattern) => pattern.test(words));
+  !hesitates(words) && ASKS.some((pattern) => pattern.test(words));

@@ -14,9 +14,10 @@ import { Conversation } from "../conversation/Conversation";
 import type { Send } from "../conversation/pageConversations";
 import { type ConversationTool, objectOf } from "../conversation/types";
 import { describeFacts } from "../profile/openProfile";
-import { asksForWorkspace, refuses } from "./asksForWorkspace";
+import { agrees, asksForWorkspace, hesitates } from "./asksForWorkspace";
 
 const LONGEST_FACT = 2000;
+const LONGEST_DRAFT = 500;
 
 const text = { type: "string" };
 const listOf = (items: object) => ({ type: "array", items });
@@ -50,8 +51,8 @@ export function createOnboarding(
   let isWorkspaceReady = false;
   let isComplete = false;
   let isSettingUp = false;
-  /** Each failure is answered by the model, which could otherwise try for ever with nobody there. */
-  let hasSetupFailed = false;
+  /** After a failure or a no: a model that insists would otherwise try and ask for ever. */
+  let mustAskFirst = false;
   /**
    * Whether the user has asked for a workspace, by their own word: what was found about them may have talked the
    * model into one.
@@ -124,7 +125,7 @@ export function createOnboarding(
       run({ questions }, { askWindow }) {
         if (!Array.isArray(questions) || questions.length === 0 || !questions.every(isQuestion))
           throw new Error("Each question needs a text, and options with labels.");
-        hasSetupFailed = false;
+        mustAskFirst = false;
         return askWindow((callId) => askUser(callId, questions));
       },
     },
@@ -135,17 +136,21 @@ export function createOnboarding(
       parameters: objectOf({ description: text }),
       isLast: true,
       get waitsForUser() {
-        return !isWanted && !hasSetupFailed;
+        return !isWanted && !mustAskFirst;
       },
       async run({ description }, { askWindow }) {
         if (typeof description !== "string" || !description.trim())
           throw new Error("The description is missing.");
-        if (hasSetupFailed) throw new Error("That has just failed. Ask the user what they want to do.");
+        // The user sends it as their own, so all of it has to be on screen.
+        if (description.length > LONGEST_DRAFT) throw new Error("The description is too long. Shorten it.");
+        if (mustAskFirst)
+          throw new Error("That has just failed or was refused. Ask the user what they want to do.");
         if (!isWanted) {
           const answer = await askWindow(offerWorkspace);
           if (isRecord(answer) && answer.code === "overtaken") return answer;
           takeAnswer(answer);
-          if (!isWanted)
+          mustAskFirst = !isWanted;
+          if (mustAskFirst)
             throw new Error("The user doesn't want a workspace yet. Ask what they want instead.");
         }
         return askWindow((callId) => requestWorkspace(callId, description));
@@ -190,8 +195,8 @@ export function createOnboarding(
   async function offerInItsPlace(): Promise<void> {
     const outcome = lastWords;
     lastWords = "";
-    await record(OUTCOME_SLOT, outcome, true);
-    offerWorkspace(offerId);
+    if (outcome) await record(OUTCOME_SLOT, outcome, true);
+    if (OUTCOME_SLOT in filledSlots) offerWorkspace(offerId);
   }
 
   const showError = (message: string, code?: string) =>
@@ -204,14 +209,17 @@ export function createOnboarding(
     tools: () => tools,
     voice: () => (outputMode === "hear" ? start.voice : undefined),
     takeWords(words) {
-      lastWords = words;
-      hasSetupFailed = false;
-      // Whoever opened the planner wants one, and an answer to the offer can be given in words.
-      const isAsking = asksForWorkspace(words);
-      isWanted = !refuses(words) && (isWanted || isAsking || isOffered || start.freshStart);
+      mustAskFirst = false;
+      const isHesitant = hesitates(words);
+      // An answer to the offer is no new plan.
+      lastWords = isOffered && isHesitant ? "" : words;
+      const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
+      // Whoever opened the planner wants one.
+      isWanted = !isHesitant && (isWanted || isAsking || start.freshStart);
       isOffered = false;
       const outcome = filledSlots[OUTCOME_SLOT]?.value;
       if (conversation.hasTools || !isAsking || !outcome) return false;
+      lastWords = "";
       requestWorkspace(setupId, String(outcome));
       return true;
     },
@@ -222,7 +230,7 @@ export function createOnboarding(
       if (isWrappedUp || isLastAnswer || (isWorkspaceReady && outcome === "cancelled")) {
         isComplete = true;
         send("profile:realtime-onboarding-complete", { state: { filledSlots } });
-      } else if (!conversation.hasTools && lastWords && !isSettingUp)
+      } else if (!conversation.hasTools && !isSettingUp)
         offerInItsPlace().catch((error: Error) => showError(error.message));
     },
     tell: {
@@ -272,7 +280,7 @@ export function createOnboarding(
     },
     note(note: string, speak: boolean): void {
       isWorkspaceReady ||= isReadyNote(note);
-      hasSetupFailed ||= note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED");
+      mustAskFirst ||= note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED");
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_")) isSettingUp = false;
       // The findings are to be mentioned after the user's next reply, not as a second greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));

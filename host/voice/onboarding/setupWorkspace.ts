@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import type { ModelPreset, WorkspaceSetup } from "../../../contract";
+import { inPlainSight, type ModelPreset, type WorkspaceSetup } from "../../../contract";
 import type { Services } from "../../families";
 import { askOnce } from "../conversation/askOnce";
 
@@ -46,7 +46,10 @@ export async function setupWorkspace(
   const words = suggested.length > 0 && suggested.length <= 5 ? suggested : wordsOf(description).slice(0, 5);
   const name = words.join("-").slice(0, 48) || "project";
   try {
-    const setupChat = { chatId: randomUUID(), firstPrompt: description.trim() };
+    const setupChat = {
+      chatId: randomUUID(),
+      firstPrompt: inPlainSight(description).replace(/\s+/g, " ").trim(),
+    };
     return { ok: true, decision: { projectPath: await makeNewFolder(name) }, setupChat };
   } catch (error) {
     return { ok: false, error: (error as Error).message };

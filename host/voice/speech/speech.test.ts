@@ -101,12 +101,15 @@ describe("the speech services", () => {
       await vault.setProviderKey("2", "");
       expect(levelOf(await speech.synthesise("--version", undefined, signal))).toBeGreaterThan(0.01);
     });
-    it("speaks the language of the interface, or isn't offered", async () => {
+    it("speaks the language of the text or else of the interface, or isn't offered", async () => {
       await vault.setProviderKey("2", "");
-      const say = async () => bytesOfPcm(await speech.synthesise("Die Sonne scheint", undefined, signal));
-      const english = await say();
+      const say = async (text = "Sonne") => bytesOfPcm(await speech.synthesise(text, undefined, signal));
+      const sentence = "Die Sonne scheint, und das ist gut.";
+      const [english, german] = [await say(), await say(sentence)];
       await settings.set("preferences", { language: "de" });
       expect((await say()).equals(english)).toBe(false);
+      expect((await say(sentence)).equals(german)).toBe(true);
+      await expect(say("ありがとう")).rejects.toThrow("can't say");
       await settings.set("preferences", { language: "ja" });
       expect(speech.status().canSpeak).toBe(false);
     });

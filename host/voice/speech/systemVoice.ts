@@ -14,8 +14,28 @@ const WINDOWS_VOICE = [
   "$wav.WriteTo([Console]::OpenStandardOutput())",
 ].join("; ");
 
-/** `espeak-ng` spells these out as "Chinese letter". */
-const UNSPOKEN = /\p{Script=Han}/u;
+/** `espeak-ng` reads these out as "Chinese letter", or one by one. */
+const UNSPOKEN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Cyrillic}]/u;
+
+/** Words that hardly a sentence does without. */
+const COMMON_WORDS: { [Language in UiLanguage]?: string } = {
+  de: "der die das und ist ich nicht ein eine du wir mit für auf zu den dein deine was",
+  en: "the and is i not a you we with for on to of your what it that",
+  es: "el la los las y es yo no un una tú con para en de tu qué que",
+  fr: "le la les et est je pas un une tu vous avec pour sur de des que dans",
+  it: "il la gli e è io non un una tu con per di che del sono cosa",
+};
+
+/** What a text is written in: the user may talk in another language than that of the window. */
+function languageOf(text: string, shown: UiLanguage): UiLanguage {
+  const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
+  const common = (language: UiLanguage) => {
+    const known = COMMON_WORDS[language]?.split(" ") ?? [];
+    return words.filter((word) => known.includes(word)).length;
+  };
+  const [best] = (Object.keys(COMMON_WORDS) as UiLanguage[]).sort((a, b) => common(b) - common(a));
+  return common(best) > common(shown) + 1 ? best : shown;
+}
 
 export const hasSystemVoice = (language: UiLanguage): boolean =>
   process.platform === "darwin" ||
@@ -27,7 +47,10 @@ export async function systemVoice(input: string, language: UiLanguage, signal: A
   if (process.platform === "win32") return readProgram(powershell(WINDOWS_VOICE), { input, signal });
   if (process.platform !== "darwin") {
     if (UNSPOKEN.test(input)) throw new Error("The system's voice can't say this text.");
-    return readProgram(["espeak-ng", "-v", language, "--stdin", "--stdout"], { input, signal });
+    return readProgram(["espeak-ng", "-v", languageOf(input, language), "--stdin", "--stdout"], {
+      input,
+      signal,
+    });
   }
   const folder = await mkdtemp(join(tmpdir(), "vantre-voice-"));
   try {
