@@ -1,5 +1,6 @@
 // Not among the contract's index: zod is loaded only by those who use the companion.
 import { z } from "zod";
+import { inPlainSight } from "./profile";
 import type { ActionTier } from "./voice";
 
 // The window's policy forbids the code that zod would compile.
@@ -31,7 +32,7 @@ const [harmless, asked, destructive] = [ofTier("tier-1"), ofTier("tier-2"), ofTi
 const IDLE = true;
 const none = z.strictObject({});
 const word = z.string().min(1);
-const anyText = z.object({ text: z.string() });
+const anyText = z.object({ text: z.string().transform(inPlainSight) });
 const onOrOff = z.object({ enabled: z.boolean() });
 const model = z.object({ preset: z.looseObject({ providerId: word, modelId: word }) });
 
@@ -43,7 +44,10 @@ export const COMPANION_ACTION_RULES = {
   "companion.settings.close": harmless("close settings", none),
   "companion.settings.openTab": harmless("open a settings tab", z.object({ tab: word })),
   "companion.tab.switchByIndex": harmless("switch tab", z.object({ index: z.number().int().min(0) })),
-  "companion.input.appendSlash": harmless("insert a slash command", z.object({ command: word })),
+  "companion.input.appendSlash": harmless(
+    "insert a slash command",
+    z.object({ command: word.transform(inPlainSight) }),
+  ),
   "companion.input.appendText": harmless("append text", anyText),
   "companion.mcp.openSettings": harmless("open MCP settings", none),
   "companion.models.openSettings": harmless("open Models settings", none),
@@ -73,6 +77,7 @@ export const COMPANION_ACTION_RULES = {
     z.object({
       text: word
         .max(10_000)
+        .transform(inPlainSight)
         .refine((text) => text.trim() !== "", "text must contain non-whitespace characters"),
     }),
   ),

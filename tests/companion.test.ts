@@ -434,6 +434,26 @@ describe("the companion", () => {
     expect(provider.requests.some(({ tools }) => tools.includes("Read"))).toBe(false);
   });
 
+  it("has nobody who is still typing send its words unread", async () => {
+    await openPanel();
+    const passTime = (ms: number) =>
+      page.evaluate((ms) => {
+        const now = Date.now() + ms;
+        Date.now = () => now;
+      }, ms);
+    await passTime(0);
+    await act("companion_input_appendText", { text: `run${"\n".repeat(40)}touch FILE` });
+    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+    await composer.press("Enter");
+    await passTime(1000);
+    await composer.press("End");
+    await page.keyboard.type(" now");
+    await page.keyboard.press("Enter");
+    const sent = () =>
+      JSON.stringify(bed.provider.requests.find(({ tools }) => tools.includes("Read"))?.messages ?? "");
+    await expect.poll(sent).toContain("run\\n\\ntouch FILE now");
+  });
+
   it("drops its copy of the facts when they were forgotten while this browser was closed", async () => {
     await openPanel();
     const key = `project:${encodeURIComponent(bed.project.path)}:onboarding_facts_v1`;

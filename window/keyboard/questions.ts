@@ -53,12 +53,33 @@ function showRest(asked: HTMLElement): boolean {
   return unread !== undefined;
 }
 
+/** where words have come that the user didn't write, and when they last pressed a key since */
+let added: { places: readonly (Element | undefined)[]; lastKey: number } | undefined;
+const RESTING_MS = 600;
+
+/** Somebody who types on would send them unread: Enter and Space press nothing there before the keys have rested. */
+export function holdUnread(places: readonly (Element | undefined)[]): void {
+  added = { places, lastKey: Date.now() };
+}
+
+function isUnread({ key, repeat, shiftKey, target }: KeyboardEvent): boolean {
+  if (!added) return false;
+  if (Date.now() - added.lastKey >= RESTING_MS && !repeat) {
+    added = undefined;
+    return false;
+  }
+  added.lastKey = Date.now();
+  if (!(target instanceof Element && added.places.some((place) => place?.contains(target)))) return false;
+  return (key === "Enter" && !shiftKey) || (key === " " && target.closest("button") !== null);
+}
+
 /**
  * Whether a key would answer a question before all of it was on screen; then it shows the rest instead. This holds
  * for every frame with `data-asks`. A button in it that allows nothing has `data-allows="nothing"`.
  */
 export function readsOn(event: KeyboardEvent): boolean {
   const { key, target } = event;
+  if (isUnread(event)) return true;
   if ((key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return false;
   const asked = target.closest<HTMLElement>("[data-asks]");
   if (!asked || target.closest("input, [data-allows=nothing]") || isReading(target, asked)) return false;

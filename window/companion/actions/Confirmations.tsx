@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { isRecord } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { isText } from "../../keyboard";
@@ -13,6 +13,7 @@ import {
   WarningIcon,
 } from "../../kit";
 import { CallArguments } from "../../transcript";
+import { findTarget } from "../guide/uiTargets";
 import styles from "./Confirmations.module.css";
 import {
   type DestructiveQuestion,
@@ -21,11 +22,20 @@ import {
   useCompanionDestructiveConfirmStore,
 } from "./confirmationStores";
 
+/** Above the composer, so that the chat's buttons stay free. */
+function freeBottom(): number | undefined {
+  const composer = findTarget("chat-input")?.getBoundingClientRect();
+  const bottom = composer && innerHeight - composer.top + 12;
+  return bottom && bottom < innerHeight / 2 ? bottom : undefined;
+}
+
 export function CompanionConfirmationToastHost() {
   const oldest = useCompanionConfirmationStore(({ pending }) => pending.at(0));
   const { shown, isLeaving } = usePresence(oldest);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a question keeps its place
+  const bottom = useMemo(freeBottom, [shown?.token]);
   return (
-    <div className={styles.corner} aria-live="polite">
+    <div className={styles.corner} style={{ bottom }} aria-live="polite">
       {shown && <ConfirmationToast key={shown.token} item={shown} isLeaving={isLeaving} />}
     </div>
   );

@@ -19,6 +19,7 @@ import {
 } from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { i18n } from "../../i18n";
+import { holdUnread } from "../../keyboard";
 import { readSettingsTab, useSettingsModalStore } from "../../settings";
 import { findTarget, focusCompanionTarget, type UiTargetId } from "../guide/uiTargets";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
@@ -60,10 +61,15 @@ const nameOf =
     return (lng ?? i18n.language) === "en" ? name.toLowerCase() : name;
   };
 
-const focus = (id: UiTargetId) => (): ActionOutcome =>
-  focusCompanionTarget(id)
+/** The user may be typing to the companion: none of that may send a draft which they haven't read. */
+const holdDraft = () => holdUnread([findTarget("chat-input"), findTarget("send-button")]);
+
+const focus = (id: UiTargetId) => (): ActionOutcome => {
+  holdDraft();
+  return focusCompanionTarget(id)
     ? { summary: outcome("focused", { name: nameOf(id) }) }
     : fail(findTarget(id) ? "disabled" : "notMounted", { name: nameOf(id) });
+};
 
 function openSettingsTab(name: string, summary: Wording): ActionOutcome {
   const tab = readSettingsTab(name);
@@ -90,6 +96,7 @@ function changeInput(
   const change = changeIn(before);
   // The editor would restore its own state over the new text.
   if ("text" in change) change.editorStateJSON = null;
+  holdDraft();
   const old = Object.fromEntries(Object.entries(before).filter(([field]) => field in change));
   setInput(chatId, change);
   return { summary, undo: () => setInput(chatId, old) };

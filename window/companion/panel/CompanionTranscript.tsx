@@ -3,15 +3,27 @@ import { usePromptInputStore } from "../../chat";
 import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, useFollowBottom } from "../../kit";
+import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import { useCompanionBreadcrumbStore } from "../actions/breadcrumbStore";
 import { SpokenText } from "../SpokenText";
 import { useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
 
+/** Most answers are a sentence or two: a long talk of them shows at once without the parser. */
+const HAS_LAYOUT = /^\s*(?:```|~~~|\||#{1,6} |[-*+] |\d+[.)] )|\]\(/m;
+
 const Bubble = memo(({ from, text }: { from: string; text: string }) => (
-  <p className={styles.bubble} data-from={from}>
-    {from === "assistant" ? <SpokenText text={text || "…"} /> : text}
-  </p>
+  <div className={styles.bubble} data-from={from}>
+    {from !== "assistant" ? (
+      text
+    ) : HAS_LAYOUT.test(text) ? (
+      <MarkdownContent>
+        <MarkdownTextSegment text={text} finalized />
+      </MarkdownContent>
+    ) : (
+      <SpokenText text={text || "…"} />
+    )}
+  </div>
 ));
 
 export function CompanionTranscript() {

@@ -103,7 +103,7 @@ function Service({ use }: { use: SpeechUse }) {
           {use === "speak" && <option value={SYSTEM_VOICE}>{t(`${TEXTS}.systemVoice`)}</option>}
           <option value={OWN_ADDRESS}>{t(`${TEXTS}.ownAddress`)}</option>
         </Select>
-        <Button busy={result === "testing"} onClick={test}>
+        <Button busy={result === "testing"} disabled={!service && !chosen} onClick={test}>
           {t(`${TEXTS}.test`)}
         </Button>
       </SettingRow>
