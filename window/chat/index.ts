@@ -31,6 +31,9 @@ export {
   promptInputStore,
   promptInputStore as usePromptInputStore,
 } from "./input/promptInputStore";
+export * from "./mentions/commitRefs";
+export * from "./mentions/mentionTokens";
+export { clampTokenLabel } from "./mentions/tokenTexts";
 export { computeActiveBranchPath } from "./messages/branches";
 export * from "./messages/fileDiffs";
 export * from "./messages/fileEditOutcome";

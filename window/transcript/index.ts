@@ -36,12 +36,9 @@ export * from "./format/durations";
 export { MarkdownContent } from "./markdown/MarkdownContent";
 export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";
 export { getMediaPreviewUrl } from "./media/mediaPreviewUrl";
-export * from "./mentions/commitRefs";
 export * from "./mentions/fileMentionContext";
 export { MentionPill } from "./mentions/MentionPill";
-export * from "./mentions/mentionTokens";
 export { openPathFromPill } from "./mentions/openPathFromPill";
-export * from "./mentions/tokenTexts";
 export {
   connectTranscript,
   type ImageCarouselProps,

@@ -1,9 +1,9 @@
 import { useRef, useState } from "react";
 import type { QueuedMessage } from "../../../contract";
+import { withMentionLabels } from "../../chat";
 import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
 import { ArrowUpIcon, Badge, CloseIcon, ErrorText, IconButton } from "../../kit";
-import { withMentionLabels } from "../../transcript";
 import styles from "./Dock.module.css";
 import { DockPanel } from "./DockPanel";
 

@@ -1,5 +1,5 @@
 import { $createLineBreakNode, $createTextNode, type LexicalNode } from "lexical";
-import { type MentionPart, splitMentionTokens } from "../../transcript";
+import { type MentionPart, splitMentionTokens } from "../../chat";
 import {
   CodeReferenceNode,
   CommitReferenceNode,

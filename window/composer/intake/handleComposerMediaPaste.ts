@@ -8,6 +8,7 @@ import type { IngestionContext } from "../attachments/ingestionContext";
 import { moveLargeTextToAttachment } from "../attachments/moveLargeTextToAttachment";
 import { attachFileWithPendingChip, makePendingUpload, withUploadChip } from "../attachments/pendingUploads";
 import { LARGE_TEXT_ATTACHMENT_CHARS } from "../attachments/uploadLimits";
+import { htmlText } from "./htmlText";
 import { pastePillContents } from "./pillContents";
 
 /** Takes files and very long text out of a paste. The rest is the editor's: it gets the answer. */
@@ -16,7 +17,8 @@ export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent):
   if (!data) return "";
   const context = ingestionContextFor(chatId);
   const files = Array.from(data.items).flatMap((item) => item.getAsFile() ?? []);
-  const text = pastePillContents(chatId, context?.currentPath ?? "", data);
+  const html = files.length > 0 ? "" : data.getData("text/html");
+  const text = pastePillContents(chatId, context?.currentPath ?? "", data) || htmlText(html);
   if (files.length > 0 && !isDrawnText(files, text)) {
     event.preventDefault();
     for (const file of files)

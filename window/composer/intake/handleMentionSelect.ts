@@ -1,9 +1,8 @@
 import type { FileMentionContext } from "../../../contract";
-import { promptInputStore } from "../../chat";
+import { buildMcpToken, buildMentionToken, promptInputStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
-import { buildMcpToken, buildMentionToken } from "../../transcript";
 import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
@@ -40,7 +39,8 @@ async function mentionResource(
   const mentions = () => promptInputStore.getState().getInput(chatId).mcpResourceMentions;
   if (getComposerState(chatId).isReadingResource) return;
   const isHeld = mentions().some((mention) => mention.serverName === serverName && mention.uri === uri);
-  write(buildMcpToken(name, serverName, uri));
+  const token = buildMcpToken(name, serverName, uri);
+  write(token);
   if (isHeld) return;
 
   changeComposer(chatId, { isReadingResource: true });
@@ -54,6 +54,12 @@ async function mentionResource(
     });
   } catch (failure) {
     logger.error(LogCategory.RENDERER, "[ChatInput] Failed to fetch MCP resource: {}", String(failure));
+    // A pill would promise what the model doesn't get.
+    const { getInput, writeText } = promptInputStore.getState();
+    writeText(
+      chatId,
+      getInput(chatId).text.replaceAll(token, () => name),
+    );
     const error = describeError(failure);
     showComposerError(chatId, i18n.t("chat:input.error.resourceLoadFailed", { name, error }));
   } finally {

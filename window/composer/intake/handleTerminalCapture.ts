@@ -1,6 +1,5 @@
-import { promptInputStore, type TerminalCapture } from "../../chat";
+import { buildTerminalToken, clampTokenLabel, promptInputStore, type TerminalCapture } from "../../chat";
 import { i18n } from "../../i18n";
-import { buildTerminalToken, clampTokenLabel } from "../../transcript";
 import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
 import { showComposerError } from "../chatInput/composerStore";
 import { tooLarge } from "./handleMentionSelect";

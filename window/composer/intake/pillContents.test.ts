@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
 import type { FileMentionContext } from "../../../contract";
-import { promptInputStore } from "../../chat";
-import { buildMcpToken, buildMentionToken, buildTerminalToken } from "../../transcript";
+import { buildMcpToken, buildMentionToken, buildTerminalToken, promptInputStore } from "../../chat";
 import { handleComposerChange } from "./handleComposerChange";
 import { copyPillContents, forgetPillContents, holdPillContents, pastePillContents } from "./pillContents";
 

@@ -1,7 +1,13 @@
 import type { FileMentionContext, McpResourceMention } from "../../../contract";
-import { type PromptInput, promptInputStore, type TerminalCapture } from "../../chat";
+import {
+  buildMentionToken,
+  type MentionToken,
+  type PromptInput,
+  promptInputStore,
+  type TerminalCapture,
+  tokenizeMentions,
+} from "../../chat";
 import { pathSep, toRelativePath } from "../../files";
-import { buildMentionToken, type MentionToken, tokenizeMentions } from "../../transcript";
 import { nameAmong } from "../mentions/fileMentions";
 
 const LISTS = ["fileMentionContexts", "mcpResourceMentions", "terminalCaptures"] as const;

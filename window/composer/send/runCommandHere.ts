@@ -5,10 +5,10 @@ import {
   isBuiltinCommand,
   parseSlashInput,
   promptInputStore,
+  splitMentionTokens,
 } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
-import { splitMentionTokens } from "../../transcript";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import { needs } from "../needs";

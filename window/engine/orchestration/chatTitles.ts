@@ -1,4 +1,4 @@
-import { DEFAULT_CHAT_TITLE, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
+import { DEFAULT_CHAT_TITLE, getChatRegistryStore, isDefaultChatTitle, withMentionLabels } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { agentRegistry } from "../agents/agentRegistry";
 
@@ -20,7 +20,10 @@ export const nameAfterFile = (chatId: string, name: string, projectPath: string)
 export function launchTitleGeneration(chatId: string, userPrompt: string, projectPath: string): void {
   void agentRegistry
     .get("TitleGenerationAgent")
-    ?.run({ userPrompt, sessionId: chatId }, { sessionId: chatId, projectPath })
+    ?.run(
+      { userPrompt: withMentionLabels(userPrompt), sessionId: chatId },
+      { sessionId: chatId, projectPath },
+    )
     .then((result) => {
       if (result.status === "failed")
         logger.warn(LogCategory.CHAT, "[OrchestrationService] Title generation failed: {}", result.error);

@@ -1,6 +1,6 @@
+import { type MentionToken, tokenizeMentions } from "../../chat";
 import { appendedContextSections, stripAppendedContextSections } from "../../context";
 import { keepMentionedPaths } from "./fileMentionContext";
-import { type MentionToken, tokenizeMentions } from "./mentionTokens";
 
 const MENTIONS_OF_SECTION: Record<string, MentionToken["type"]> = {
   "File Selection References": "coderef",

@@ -1,16 +1,19 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { codeReferenceToken, makeCodeReference } from "../../files";
-import { createCommitRef, serializeCommitToken } from "./commitRefs";
-import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
-import { keptContext } from "./keptContext";
 import {
   buildMcpToken,
   buildMentionToken,
   buildTerminalToken,
+  createCommitRef,
+  serializeCommitToken,
   splitMentionTokens,
   tokenizeMentions,
   withMentionLabels,
-} from "./mentionTokens";
+  withMentionTokens,
+  withTypedMentions,
+} from "../../chat";
+import { codeReferenceToken, makeCodeReference } from "../../files";
+import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
+import { keptContext } from "./keptContext";
 import { openPathFromPill } from "./openPathFromPill";
 import { findPathsInText } from "./pathsInText";
 
@@ -47,6 +50,19 @@ it("reads every kind of mention as it was written", () => {
   expect(parts[6]).toHaveProperty("label.length", 60);
   expect(commit.shortSha).toBe("012345678");
   expect(tokenizeMentions("@{file:@{terminal:a:b}")).toHaveLength(1);
+});
+
+it("shows mentions as they are typed where a message is edited, and knows them again", () => {
+  const [a, ax] = ["a.ts", "a.tsx"].map((name) => buildMentionToken("file", name));
+  const [first, second] = ["t1", "t2"].map((id) => buildTerminalToken(id, "npm test (1)"));
+  const text = `Compare ${a}, ${ax}: ${first} and ${second}. Mail me@a.ts`;
+  const typed = withTypedMentions(text);
+  expect(typed).toBe("Compare @a.ts, @a.tsx: @npm test (1) and @npm test (1). Mail me@a.ts");
+  expect(withMentionTokens(typed, text)).toBe(text);
+  expect(withMentionTokens("Only @a.tsx and @b.ts, not @a.tsxy", text)).toBe(
+    `Only ${ax} and @b.ts, not @a.tsxy`,
+  );
+  expect(withMentionTokens("@a.ts", "No mentions")).toBe("@a.ts");
 });
 
 it("finds the paths of mentioned files again", () => {

@@ -1,11 +1,15 @@
 import { Fragment, type ReactNode } from "react";
-import { findInlineSkillMentions } from "../../chat";
+import {
+  commitRefLabel,
+  commitRefTitle,
+  findInlineSkillMentions,
+  type MentionPart,
+  splitMentionTokens,
+} from "../../chat";
 import { lineRangeText } from "../../files";
 import { CodeRefPill } from "./CodeRefPill";
-import { commitRefLabel, commitRefTitle } from "./commitRefs";
 import { type MentionPathMap, mentionPathKey } from "./fileMentionContext";
 import { MentionPill } from "./MentionPill";
-import { type MentionPart, splitMentionTokens } from "./mentionTokens";
 import { PathPill } from "./PathPill";
 import { findPathsInText } from "./pathsInText";
 import styles from "./skillMention.module.css";

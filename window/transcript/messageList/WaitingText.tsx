@@ -1,7 +1,6 @@
 import { memo, useEffect, useRef } from "react";
 import type { AssistantMessageData } from "../../../contract";
-import { chatStore, getSentText } from "../../chat";
-import { withMentionLabels } from "../mentions/mentionTokens";
+import { chatStore, getSentText, withMentionLabels } from "../../chat";
 import { readUserText } from "../userMessage/UserText";
 import styles from "./ChatMessageRow.module.css";
 import { whenIdle } from "./whenIdle";

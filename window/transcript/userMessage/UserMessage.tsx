@@ -6,6 +6,9 @@ import {
   resolveUserMessageVariant,
   type UserMessage as UserTurn,
   useChatStore,
+  withMentionLabels,
+  withMentionTokens,
+  withTypedMentions,
 } from "../../chat";
 import { useTranslation } from "../../i18n";
 import {
@@ -20,7 +23,6 @@ import {
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
 import { keptContext } from "../mentions/keptContext";
-import { withMentionLabels } from "../mentions/mentionTokens";
 import { DagEscalationCard } from "../views";
 import { resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
@@ -58,7 +60,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const stored = getSentText(message, reply?.id);
   const { text, paths } = useMemo(() => readUserText(stored), [stored]);
   const brief = useMemo(() => parseEscalationBrief(text), [text]);
-  const editing = useEditing(message, text);
+  const editing = useEditing(message, withTypedMentions(text));
   const { isEditing, removedImages, removedFiles } = editing;
   const marks = {
     "data-component": "UserMessage",
@@ -74,14 +76,15 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
 
   const { images, fileAttachments = [] } = variant;
   const save = () =>
-    editing.save((edited) =>
-      saveEditedMessage(chatId, messageId, {
+    editing.save((typed) => {
+      const edited = withMentionTokens(typed, text);
+      return saveEditedMessage(chatId, messageId, {
         text: edited,
         context: keptContext(stored, edited),
         images: images.filter((src) => !removedImages.has(src)),
         fileAttachments: fileAttachments.filter((file) => !removedFiles.has(attachmentKey(file))),
-      }),
-    );
+      });
+    });
   const hasChoice = message.children_id.length > 1 && replies.length > 1;
   const selected = replies.find(({ id }) => id === selectedId);
   const shownTime = hasChoice ? (selectedId ? selected : replies.at(-1))?.timestamp : undefined;

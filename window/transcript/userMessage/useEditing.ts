@@ -22,8 +22,8 @@ interface Editing extends Omit<Edit, "original"> {
   write(text: string): void;
   removeImage(src: string): void;
   removeFile(key: string): void;
-  /** `store` answers whether the new form was taken */
-  save(store: (text: string) => Promise<boolean>): Promise<void>;
+  /** `store` gets what stands in the field, and answers whether it was taken */
+  save(store: (typed: string) => Promise<boolean>): Promise<void>;
 }
 
 /** By message. A look at another tab takes the message off the page, but doesn't end its edit. */

@@ -2,13 +2,6 @@ import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext
 import { useLexicalNodeSelection } from "@lexical/react/useLexicalNodeSelection";
 import { $getNodeByKey } from "lexical";
 import type { SyntheticEvent } from "react";
-import { useChatStore } from "../../../chat";
-import {
-  type CodeReference,
-  codeReferenceLabel,
-  codeReferenceToken,
-  makeCodeReference,
-} from "../../../files";
 import {
   buildMcpToken,
   buildMentionToken,
@@ -17,10 +10,16 @@ import {
   commitRefLabel,
   commitRefTitle,
   createCommitRef,
-  MentionPill,
-  openPathFromPill,
   serializeCommitToken,
-} from "../../../transcript";
+  useChatStore,
+} from "../../../chat";
+import {
+  type CodeReference,
+  codeReferenceLabel,
+  codeReferenceToken,
+  makeCodeReference,
+} from "../../../files";
+import { MentionPill, openPathFromPill } from "../../../transcript";
 import { useComposer } from "../../chatInput/composerContext";
 import { usePromptField } from "../../chatInput/promptFields";
 import { definePill, type PillViewProps } from "./PillNode";

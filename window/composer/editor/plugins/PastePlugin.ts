@@ -13,9 +13,9 @@ import {
   PASTE_TAG,
 } from "lexical";
 import { useEffect, useRef } from "react";
+import { tokenizeMentions } from "../../../chat";
 import { readCodeReferenceFromDrag } from "../../../files";
 import { isPressed } from "../../../keyboard";
-import { tokenizeMentions } from "../../../transcript";
 import { replaceBeforeCaret } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
@@ -63,7 +63,9 @@ export function PastePlugin(props: PastePluginProps): null {
         const text = owner.current.onMediaPaste(event);
         if (event.defaultPrevented) return true;
         if (isPlain) return insert(event, () => plainTextNodes(text));
-        if (tokenizeMentions(text).length > 0) return insert(event, () => tokensToEditorNodes(text));
+        const isGiven = text === event.clipboardData.getData("text/plain");
+        if (!isGiven || tokenizeMentions(text).length > 0)
+          return insert(event, () => tokensToEditorNodes(text));
         return false;
       },
       COMMAND_PRIORITY_HIGH,

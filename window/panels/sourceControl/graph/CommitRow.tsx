@@ -1,9 +1,8 @@
 import type { GitCommit } from "../../../../contract";
-import { useTabActions } from "../../../chat";
+import { createCommitRef, serializeCommitToken, useTabActions } from "../../../chat";
 import { usePaneLayoutStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { BranchIcon, CloudIcon, IconButton, RobotIcon, TagIcon } from "../../../kit";
-import { createCommitRef, serializeCommitToken } from "../../../transcript";
 import { toggleCommit } from "../loads";
 import { EndOfText, Row, RowActions, rowButton } from "../pieces";
 import { useSourceControlStore } from "../store";

@@ -109,6 +109,31 @@ function labelOf(part: MentionPart): string {
 /** For places without pills: each mention as its pill is labelled. */
 export const withMentionLabels = (text: string): string => splitMentionTokens(text).map(labelOf).join("");
 
+/** For a plain field: mentions as a user would type them. */
+export const withTypedMentions = (text: string): string =>
+  splitMentionTokens(text)
+    .map((part) => (part.type === "text" ? part.value : `@${labelOf(part)}`))
+    .join("");
+
+/** Reads such a field: what it still has of the mentions of the text that it began with. */
+export function withMentionTokens(typed: string, before: string): string {
+  const tokens = new Map<string, string[]>();
+  for (const { index, length, token } of tokenizeMentions(before)) {
+    const label = `@${labelOf(token)}`;
+    tokens.set(label, [...(tokens.get(label) ?? []), before.slice(index, index + length)]);
+  }
+  if (tokens.size === 0) return typed;
+  const labels = [...tokens.keys()].sort((a, b) => b.length - a.length).map(escapeRegExp);
+  return typed.replace(new RegExp(`(?<!\\w)(?:${labels.join("|")})(?!\\w)`, "g"), (label) => {
+    const [token, ...others] = tokens.get(label) ?? [label];
+    // Two captures of one command have the same label.
+    if (others.length > 0) tokens.set(label, others);
+    return token;
+  });
+}
+
+const escapeRegExp = (text: string): string => text.replace(/[$()*+.?[\\\]^{|}]/g, "\\$&");
+
 export const buildMentionToken = (kind: "file" | "folder", displayName: string): string =>
   `@{${kind}:${escapeTokenPath(displayName)}}`;
 
