@@ -82,7 +82,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     if (!chatId) return undefined;
     recordChatProject(chatId, projectPath);
     if (prompt && !autoSend) {
-      promptInputStore.getState().setInput(chatId, { text: prompt });
+      promptInputStore.getState().writeText(chatId, prompt, projectPath);
       onFilled(chatId);
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);
@@ -143,7 +143,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
         });
       } catch (error) {
         logger.error(LogCategory.CHAT, "TabStore: Failed to create new chat {}", String(error));
-        if (filledChatId) promptInputStore.getState().setInput(filledChatId, { text: "" });
+        if (filledChatId) promptInputStore.getState().discard(filledChatId);
         await tabs.get().loadTabs();
         return undefined;
       }
