@@ -1,4 +1,5 @@
 import { createChannels } from "./channels";
+import { isHostConnected, setConnection } from "./connected";
 import { createConnectionNotice } from "./connectionNotice";
 import { setContentServer } from "./contentAddress";
 import { type Bridge, createBridge, createLocalLlmAPI, type LocalLlmAPI } from "./createBridge";
@@ -23,10 +24,9 @@ if (start) {
   watchPageLeave();
   setContentServer(start.contentServer);
   const showConnection = createConnectionNotice();
-  let isHostGone = false;
-  guardLoads(() => isHostGone);
+  guardLoads(() => !isHostConnected());
   const transport = openSocketTransport(start, (state) => {
-    isHostGone = state !== "connected";
+    setConnection(state);
     showConnection(state);
     if (state === "quit") closePage();
   });

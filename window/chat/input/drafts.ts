@@ -74,10 +74,12 @@ function soundDraft(value: unknown): Partial<StoredDraft> {
 
 export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
   keepChat(projectPath, sessionId);
-  if (held.has(sessionId)) return void held.set(sessionId, draft);
   const ids = [...new Set([...(draft.ids ?? []), ...draftIdsOf(projectPath, sessionId)])];
-  const stored: StoredDraft = { ...draft, ids };
-  store(projectPath, sessionId, stored);
+  idsHere.set(sessionId, ids);
+  const written: StoredDraft = { ...draft, ids };
+  const place = held.get(sessionId);
+  if (place) place.next = written;
+  store(projectPath, sessionId, place ? allOf(place) : written);
 }
 
 /** The browser's copy is there at once when the chat is opened; the host's outlives it. */
@@ -93,11 +95,20 @@ function store(projectPath: string, sessionId: string, draft: StoredDraft): void
 }
 
 export function removeDraft(projectPath: string, sessionId: string): void {
-  if (held.has(sessionId)) held.set(sessionId, undefined);
-  else {
+  const ids = draftIdsOf(projectPath, sessionId);
+  idsHere.set(sessionId, [crypto.randomUUID()]);
+  const place = held.get(sessionId);
+  if (!place) return forget(projectPath, sessionId, ids);
+  place.next = undefined;
+  store(projectPath, sessionId, allOf(place));
+}
+
+/** Another window of this browser may have put its own draft there. */
+function forget(projectPath: string, sessionId: string, ids: string[]): void {
+  const { ids: there } = readDraft(projectPath, sessionId);
+  if (!there || there.some((id) => ids.includes(id)))
     removeProjectStorageItem(projectPath, draftKey(sessionId));
-    forgetKeptDraft(sessionId);
-  }
+  forgetKeptDraft(sessionId);
 }
 
 /** The chat's draft and what other windows left, for a page that opens the chat. Null when nothing is to change. */
@@ -116,19 +127,52 @@ export async function recallDrafts(projectPath: string, sessionId: string): Prom
   const [own = EMPTY, ...others] = drafts.map(({ isWithHost, ...draft }) => ({ ...EMPTY, ...draft }));
   // What the user has written meanwhile isn't written over; the composer puts the two together.
   if (isWrittenHere(sessionId)) return [own, ...others];
+  if (own.ids) idsHere.set(sessionId, own.ids);
   if (own.text || hasContexts(own)) store(projectPath, sessionId, own);
   else removeProjectStorageItem(projectPath, draftKey(sessionId));
   return [own, ...others];
 }
 
+/** by chat, of the message that is written in this window; the browser's copy can be another window's */
+const idsHere = new Map<string, string[]>();
+
 /** The ids under which the chat's next message is sent. */
 export function draftIdsOf(projectPath: string, sessionId: string): string[] {
+  const known = idsHere.get(sessionId);
+  if (known) return known;
   const { ids = [], isSent } = readDraft(projectPath, sessionId);
-  return ids.length > 0 && !isSent ? ids : [crypto.randomUUID()];
+  const own = ids.length > 0 && !isSent ? ids : [crypto.randomUUID()];
+  idsHere.set(sessionId, own);
+  return own;
 }
 
-/** what the user has written since, in chats whose sent message still stands in the draft's place */
-const held = new Map<string, Draft | undefined>();
+/** Messages that stand in the draft's place until the host has them, and what the user has written since. */
+interface Held {
+  sent: StoredDraft[];
+  unanswered: number;
+  next?: StoredDraft;
+}
+
+const held = new Map<string, Held>();
+
+/** As one draft. A message that came back is part of what is being written. */
+function allOf({ sent, next }: Held): StoredDraft {
+  const drafts = sent.filter(({ ids }) => !ids?.some((id) => next?.ids?.includes(id)));
+  if (next) drafts.push(next);
+  if (drafts.length === 1) return drafts[0];
+  const all = <Field extends (typeof CONTEXT_FIELDS)[number]>(field: Field) =>
+    drafts.flatMap((draft) => draft[field] as unknown[]) as Draft[Field];
+  return {
+    text: drafts.flatMap(({ text }) => (text.trim() ? text : [])).join("\n"),
+    editorStateJSON: null,
+    ids: drafts.flatMap(({ ids = [] }) => ids),
+    fileMentionContexts: all("fileMentionContexts"),
+    mcpResourceMentions: all("mcpResourceMentions"),
+    terminalCaptures: all("terminalCaptures"),
+    attachments: all("attachments"),
+    isSent: !next,
+  };
+}
 
 /** Keeps a sent message in the draft's place until the host has it, since this may be the only copy. */
 export function holdDraft(
@@ -137,19 +181,20 @@ export function holdDraft(
   sent: Draft,
   until: Promise<unknown>,
 ): void {
-  // One that was sent just before is there still.
-  if (held.has(sessionId)) return;
   const { text, editorStateJSON, ids = [] } = sent;
-  const stored: StoredDraft = { text, editorStateJSON, ids, ...contextsOf(sent), isSent: true };
-  store(projectPath, sessionId, stored);
-  held.set(sessionId, undefined);
+  const message: StoredDraft = { text, editorStateJSON, ids, ...contextsOf(sent), isSent: true };
+  const place = held.get(sessionId) ?? { sent: [], unanswered: 0 };
+  held.set(sessionId, place);
+  place.sent.push(message);
+  place.unanswered++;
+  place.next = undefined;
+  idsHere.set(sessionId, [crypto.randomUUID()]);
+  store(projectPath, sessionId, allOf(place));
   const letGo = (isSafe: boolean) => {
-    const next = held.get(sessionId);
-    held.delete(sessionId);
-    // There may have been no room to mark it as sent, and another window may have put its draft there.
-    const isThere = readDraft(projectPath, sessionId).ids?.includes(ids[0]);
-    if (isSafe && isThere) removeDraft(projectPath, sessionId);
-    if (next) writeDraft(projectPath, sessionId, next);
+    if (isSafe) place.sent = place.sent.filter((one) => one !== message);
+    if (--place.unanswered === 0) held.delete(sessionId);
+    if (place.sent.length > 0 || place.next) store(projectPath, sessionId, allOf(place));
+    else forget(projectPath, sessionId, ids);
   };
   until.then(
     () => letGo(true),

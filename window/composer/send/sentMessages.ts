@@ -1,5 +1,5 @@
 import { type ComposerDraft, holdDraft, promptInputStore, readDraft } from "../../chat";
-import type { ChatTurnReservation } from "../../context";
+import { type ChatTurnReservation, useRemoteSessionStore } from "../../context";
 import type { Submission } from "./submission";
 
 /** What makes up a message, without how it's to be run. */
@@ -17,9 +17,18 @@ export function keepSent(submission: Submission, reservation: ChatTurnReservatio
   holdDraft(projectPath, chatId, { ...draft, editorStateJSON: input.editorStateJSON, ids }, kept);
 }
 
+const returning: Submission[] = [];
+
 /** Puts a message back into its composer that couldn't be sent. */
-export function giveBackSent({ chatId, projectPath, input, sentAs: ids }: Submission): void {
+export function giveBackSent(submission: Submission): void {
+  returning.push(submission);
+  // When the host ends, all that wait come back at once, and each goes before what stands there.
+  if (returning.length === 1) setTimeout(() => returning.splice(0).reverse().forEach(giveBack));
+}
+
+function giveBack({ chatId, projectPath, input, sentAs: ids }: Submission): void {
   promptInputStore.getState().giveBack(chatId, { ...draftOf({ input }), ids }, projectPath);
+  useRemoteSessionStore.getState().dropQueued(chatId, ids[0]);
   if (projectPath) window.hostAPI.chatDropSent(projectPath, chatId, ids[0]).catch(() => {});
 }
 

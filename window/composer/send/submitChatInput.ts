@@ -1,3 +1,4 @@
+import { hostConnected, isHostConnected } from "../../bridge";
 import { promptInputStore } from "../../chat";
 import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
@@ -39,12 +40,12 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
     // The model would get the message without a file, or a mention without what it stands for.
     const promise = i18n.t("chat:input.upload.sendsWhenReady");
     showComposerError(chatId, promise);
-    const { text } = promptInputStore.getState().getInput(chatId);
-    const isWell = await waitFor(chatId, takenIn(chatId));
+    const canSend = await isStillMeant(chatId, takenIn(chatId));
     removeComposerError(chatId, promise);
-    // Whoever goes on writing hasn't finished.
-    if (!isWell || promptInputStore.getState().getInput(chatId).text !== text) return;
+    if (!canSend) return;
   }
+  // Meanwhile the words stay in sight. The window says what's wrong.
+  if (!isHostConnected() && !(await isStillMeant(chatId, hostConnected()))) return;
 
   const submission = readSubmission(chatId, editor);
   const reservation = reserveTurn(submission);
@@ -53,6 +54,13 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   } finally {
     if (reservation && !reservation.isClaimed) await reservation.cancelIfUnclaimed();
   }
+}
+
+/** Whoever goes on writing hasn't finished. */
+async function isStillMeant(chatId: string, ready: Promise<boolean>): Promise<boolean> {
+  const { getInput } = promptInputStore.getState();
+  const { text } = getInput(chatId);
+  return (await waitFor(chatId, ready)) && getInput(chatId).text === text;
 }
 
 /** Nothing else is sent meanwhile, or the same message would go twice. */

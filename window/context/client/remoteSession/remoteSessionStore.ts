@@ -7,6 +7,8 @@ export interface RemoteSessionStore {
   /** by chat id; a chat's record is replaced with each change */
   bySession: Readonly<Record<string, RemoteSessionState>>;
   applyEnvelope(envelope: SessionEventRecord): void;
+  /** The message is back in its composer; a host that ended can't say so. */
+  dropQueued(chatId: string, queueId: string): void;
   noteBranchMoved(chatId: string): void;
   clearSession(chatId: string): void;
   /** does nothing while no question or permission request is open */
@@ -35,6 +37,13 @@ export const useRemoteSessionStore = create<RemoteSessionStore>()((set, get) => 
       }
       change(chatId, (state) => foldEvent(state, event));
     },
+
+    dropQueued: (chatId, queueId) =>
+      change(chatId, (state) =>
+        state.queued.some((one) => one.queueId === queueId)
+          ? { ...state, queued: state.queued.filter((one) => one.queueId !== queueId) }
+          : state,
+      ),
 
     noteBranchMoved: (chatId) => change(chatId, (state) => ({ ...state, branchMovedAt: Date.now() })),
 
