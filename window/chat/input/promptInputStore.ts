@@ -211,8 +211,9 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       setInput(sessionId, contexts);
       const projectPath = projectOf(sessionId);
       if (!projectPath) return;
-      const { editorStateJSON = null, text = "" } = readDraft(projectPath, sessionId);
-      const all = contextsOf(get().getInput(sessionId));
+      // What the browser has can be another window's, or gone with a chat that is open again.
+      const { editorStateJSON, text, ...input } = get().getInput(sessionId);
+      const all = contextsOf(input);
       if (editorStateJSON || text || hasContexts(all))
         writeDraft(projectPath, sessionId, { editorStateJSON, text, ...all });
       else removeDraft(projectPath, sessionId);
