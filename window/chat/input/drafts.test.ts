@@ -1,7 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
 import { setProjectStorageItem } from "../../core";
-import { type Draft, draftIdsOf, holdDraft, readDraft, removeDraft, writeDraft } from "./drafts";
+import {
+  type Draft,
+  draftIdsOf,
+  holdDraft,
+  readDraft,
+  recallDrafts,
+  removeDraft,
+  writeDraft,
+} from "./drafts";
 
 const PROJECT = "/work/held";
 const draft = (text: string, ids?: string[]): Draft => ({
@@ -65,4 +73,11 @@ it("leaves the draft of another window alone, and never takes its ids", async ()
   removeDraft(PROJECT, "c");
   expect(stored("c")).toBe("theirs");
   expect(draftIdsOf(PROJECT, "c")).not.toContain("x");
+});
+
+it("has ids of its own in a chat in which another window began to write first", async () => {
+  await recallDrafts(PROJECT, "d");
+  setProjectStorageItem(PROJECT, "draft:d", { ...draft("theirs"), ids: ["x"] });
+  writeDraft(PROJECT, "d", draft("mine"));
+  expect(draftIdsOf(PROJECT, "d")).not.toContain("x");
 });

@@ -127,7 +127,8 @@ export async function recallDrafts(projectPath: string, sessionId: string): Prom
   const [own = EMPTY, ...others] = drafts.map(({ isWithHost, ...draft }) => ({ ...EMPTY, ...draft }));
   // What the user has written meanwhile isn't written over; the composer puts the two together.
   if (isWrittenHere(sessionId)) return [own, ...others];
-  if (own.ids) idsHere.set(sessionId, own.ids);
+  // Later the browser may have what another window writes.
+  idsHere.set(sessionId, own.ids ?? [crypto.randomUUID()]);
   if (own.text || hasContexts(own)) store(projectPath, sessionId, own);
   else removeProjectStorageItem(projectPath, draftKey(sessionId));
   return [own, ...others];
