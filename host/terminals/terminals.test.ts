@@ -108,7 +108,8 @@ it("counts a command in the background of its shell, but nothing that the shell 
   const page = { pageId: "p", windowId: "w" };
   const id = await terminals.create(page, "sh", ["-c", "sleep 99 & exec sh -i"], { cwd: "/" });
   const type = (line: string) => terminals.write(page, id, `${line}\r`);
-  await expect.poll(() => terminals.countBusy()).toBe(0);
+  await expect.poll(() => terminals.list(page)[0].output).toMatch(/[#$] $/);
+  expect(await terminals.countBusy()).toBe(0);
   type("true");
   await expect.poll(() => terminals.readerOf(page, id)).toBe("shell");
   expect(await terminals.countBusy()).toBe(0);

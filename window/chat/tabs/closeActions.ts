@@ -19,6 +19,11 @@ export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
   return isEmpty || getChatStorage(projectPath).isEphemeral(id);
 }
 
+const leaving = new Map<string, Promise<unknown>>();
+
+/** What a closed tab leaves behind is removed later; one that came back sooner would lose its chat to that. */
+export const hasLeft = async (tabId: string): Promise<void> => void (await leaving.get(tabId));
+
 export function createCloseActions(tabs: TabAccess): CloseActions {
   const undock = (tab: Tab): void => {
     const { dockedBrowserTabs, removeTab } = tabs.get();
@@ -88,14 +93,15 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       if (!skipStackCapture) pushClosed(tab, group, isUnsent);
       needs.clearTabStatus(tabId);
       tabs.get().removeTab(tabId);
-      setTimeout(
-        () =>
-          void attemptStep(
-            () => cleanUp(currentPath, tab, isOfTaskGraph, isUnsent && forgetsUnsent),
-            `Error in deferred closeTab cleanup for tab ${tabId}:`,
-            LogCategory.CHAT,
-          ),
+      const left = new Promise((resolve) => setTimeout(resolve)).then(() =>
+        attemptStep(
+          () => cleanUp(currentPath, tab, isOfTaskGraph, isUnsent && forgetsUnsent),
+          `Error in deferred closeTab cleanup for tab ${tabId}:`,
+          LogCategory.CHAT,
+        ),
       );
+      leaving.set(tabId, left);
+      void left.then(() => leaving.get(tabId) === left && leaving.delete(tabId));
     },
   };
 }

@@ -3,6 +3,7 @@ import { hostAPI } from "../hostAPI";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
 import type { TabAccess } from "./access";
+import { hasLeft } from "./closeActions";
 import { closedEntryKey } from "./closedTabs";
 import { withGroup } from "./groupActions";
 import { recordChatProject } from "./recordChatProject";
@@ -44,6 +45,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     wasEphemeral: boolean,
     groupName?: string,
   ): Promise<Tab | undefined> {
+    await hasLeft(tab.id);
     if (await tabExistsOnDisk(tab, projectPath)) return tab;
     if (!wasEphemeral) {
       const what = groupName ? "group-member" : "closed-tab entry";
