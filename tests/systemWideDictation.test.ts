@@ -97,6 +97,8 @@ it("records a new shortcut, and drops a hold that another key joins", async () =
 it("starts its helpers again when they die, gives up at the third time, and leaves none when it's off", async () => {
   const kill = async (text: string) => {
     await ready();
+    // The host may not have noticed the last death yet.
+    await expect.poll(() => children(text), PATIENT).toHaveLength(1);
     const [pid] = children(text);
     process.kill(pid, "SIGKILL");
     await expect.poll(() => children(text), PATIENT).not.toContain(pid);
