@@ -1,4 +1,5 @@
 import type { PictureProblem, SavedMedia } from "../../contract";
+import { isHostConnected } from "./connected";
 import { isHostThere } from "./hostProof";
 import { CONNECTION_LOST } from "./transport";
 
@@ -11,7 +12,8 @@ export async function uploadMedia(
   type: string,
 ): Promise<SavedMedia | PictureProblem> {
   const about = new URLSearchParams({ project, chatId, name, type });
-  if (!(await isHostThere())) throw new Error(CONNECTION_LOST);
+  // A busy host may take longer to answer than one is waited for.
+  while (!(await isHostThere())) if (!isHostConnected()) throw new Error(CONNECTION_LOST);
   const answer = await fetch(`media?${about}`, { method: "POST", body: file });
   if (!answer.ok) throw new Error(`The host didn't take ${name}: ${answer.status}`);
   return answer.json();

@@ -33,6 +33,9 @@ const MIME_BY_EXTENSION = new Map<string, string>([
 export const mimeTypeFromFileName = (name: string): string | null =>
   MIME_BY_EXTENSION.get(/\.([^.]+)$/.exec(name.trim())?.[1].toLowerCase() ?? "") ?? null;
 
+export const isUsualMedia = (mime: string): boolean =>
+  MEDIA_TYPES.some(([, known]) => known === mime.toLowerCase());
+
 /** The ending that fits a picture or video without a name. */
 export const mediaExtension = (mime: string): string =>
   MEDIA_TYPES.find(([, known]) => known === mime.toLowerCase())?.[0] ??

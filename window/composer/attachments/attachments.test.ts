@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { setConnection } from "../../bridge/connected";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
+import { isHostThere } from "../../bridge/hostProof";
 import { withKnownType } from "./attachmentKind";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { moveLargeTextToAttachment } from "./moveLargeTextToAttachment";
 
-vi.mock("../../bridge/hostProof", () => ({ isHostThere: async () => true }));
+vi.mock("../../bridge/hostProof", () => ({ isHostThere: vi.fn(async () => true) }));
 
 const MIB = 1_048_576;
 const saved = (name: string, fileType: string) => ({ name, fileType, fileSize: 1, mediaRef: `ref-${name}` });
@@ -61,17 +63,23 @@ it.each([
   expect(host.sent.filter(([channel]) => channel === "media:saveBuffer")).toEqual([]);
 });
 
-it("streams a large file, and says so when it can't be kept", async () => {
+it("streams a large file, however busy the host is, and says so when it can't be kept", async () => {
   const fetch = vi.fn(async (..._request: [string, { body: Blob }]) =>
     Response.json(saved("a.png", "image/png")),
   );
   vi.stubGlobal("fetch", fetch);
   const file = sized("a.png", "image/png", 64 * MIB);
+  vi.mocked(isHostThere).mockResolvedValueOnce(false);
   expect(await ingestAttachmentFile(file, context)).toMatchObject({ mediaRef: "ref-a.png" });
   expect(fetch.mock.calls[0][1].body).toBe(file);
   fetch.mockResolvedValue(new Response(null, { status: 500 }));
   expect(await ingestAttachmentFile(file, context)).toBeNull();
-  expect(told).toEqual(["Failed to save a.png. Try again."]);
+  vi.mocked(isHostThere).mockResolvedValueOnce(false);
+  setConnection("lost");
+  expect(await ingestAttachmentFile(file, context)).toBeNull();
+  setConnection("connected");
+  expect(fetch).toHaveBeenCalledTimes(2);
+  expect(told).toEqual(Array(2).fill("Failed to save a.png. Try again."));
   vi.unstubAllGlobals();
 });
 

@@ -1,6 +1,7 @@
 import type { PictureProblem, SavedMedia } from "../../../contract";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
+import { isUsualMedia } from "./attachmentKind";
 import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 
 /** A larger file doesn't have to pass through the window's memory. */
@@ -27,7 +28,9 @@ export async function saveMedia(
     }
     if (!saved) return null;
     if (typeof saved === "string") {
-      setUploadError(i18n.t(PROBLEMS[saved], { filename: name }));
+      const isOfOtherKind = saved === "unreadable" && !isUsualMedia(type);
+      const problem = isOfOtherKind ? "chat:input.upload.pictureKindUnreadable" : PROBLEMS[saved];
+      setUploadError(i18n.t(problem, { filename: name }));
       return null;
     }
     return { ...saved, path: path ?? "" };
