@@ -52,7 +52,7 @@ export const DOCUMENT_ATTACHMENT_TYPES = types(
   ["xls", "application/vnd.ms-excel"],
 );
 
-export const VIDEO_ATTACHMENT_TYPES: readonly string[] = ["video/mp4", "video/webm"];
+const VIDEO_ATTACHMENT_TYPES: readonly string[] = ["video/mp4", "video/webm"];
 
 const extensionsOf = (list: readonly AttachmentType[]) => list.map(({ extension }) => extension);
 const mimesOf = (list: readonly AttachmentType[]) => [...new Set(list.map(({ mime }) => mime))];

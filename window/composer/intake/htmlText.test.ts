@@ -8,7 +8,10 @@ it.each([
     "One bold line\na < b",
   ],
   ["<ul>\n <li>a</li>\n <li>b<br>c</li></ul>", "a\nb\nc"],
-  ["<table><tr><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr></table>", "1\t2\n3\t4"],
+  ["<table><tr><td>1</td><td><p>2</p></td></tr>\n<tr><td></td> <td> 4 </td></tr></table>", "1\t2\n\t4"],
+  ["<div>a</div><div><br></div> <div>b</div>", "a\n\nb"],
+  ['<div style="white-space: pre"><div>  if x:</div><div>    y()</div></div>', "  if x:\n    y()"],
+  ["<p>if x:</p><p>&nbsp;&nbsp;y()</p>", "if x:\n  y()"],
   ["<pre>if x:\n    return 1\n\nend</pre>", "if x:\n    return 1\n\nend"],
   ["", ""],
 ])("reads %j as its lines", (html, text) => expect(htmlText(html)).toBe(text));

@@ -1,23 +1,38 @@
 const BLOCKS =
-  "address, article, aside, blockquote, dd, div, dt, figure, footer, h1, h2, h3, h4, h5, h6, header, li, p, pre, section, tr";
+  "address, article, aside, blockquote, dd, div, dt, figure, footer, h1, h2, h3, h4, h5, h6, header, hr, li, p, pre, section, tr";
+
+/** Code, also as editors copy it. */
+const KEEPS_BLANKS = 'pre, textarea, [style*="white-space: pre"], [style*="white-space:pre"]';
 
 /** Stands between blocks: however many end and begin in one place, it's one new line. */
 const BREAK = "\u{E000}";
+/** A blank that counts. All others at the ends of a line are the page's own. */
+const BLANK = "\u{A0}";
 
 /** The words of copied HTML, in their lines. Nothing in it is loaded or run. */
 export function htmlText(html: string): string {
   const page = new DOMParser().parseFromString(html, "text/html");
-  for (const unseen of page.querySelectorAll("head, script, style, template")) unseen.remove();
+  for (const unseen of page.querySelectorAll("head, script, style, template, noscript")) unseen.remove();
   const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const text = texts.currentNode as Text;
-    if (!text.parentElement?.closest("pre")) text.data = text.data.replace(/\s+/g, " ");
+    text.data = text.parentElement?.closest(KEEPS_BLANKS)
+      ? text.data.replaceAll(" ", BLANK)
+      : text.data.replace(/[ \t\r\n\f]+/g, " ");
   }
   for (const line of page.querySelectorAll("br")) line.replaceWith("\n");
-  for (const cell of page.querySelectorAll("td + td, th + th, th + td")) cell.prepend("\t");
   for (const block of page.querySelectorAll(BLOCKS)) {
     block.before(BREAK);
     block.after(BREAK);
   }
-  return page.body.textContent.replace(/(?: ?\u{E000})+(?: (?! ))?/gu, "\n").trim();
+  // From the inside out, since a table can stand in another's cell.
+  for (const cell of [...page.querySelectorAll("td, th")].reverse())
+    cell.textContent =
+      (cell.previousElementSibling ? "\t" : "") +
+      cell.textContent.replace(/^[ \u{E000}]+|[ \u{E000}]+$/gu, "");
+  return page.body.textContent
+    .replace(/ *([\n\u{E000}]) */gu, "$1")
+    .replace(/\n?\u{E000}+/gu, "\n")
+    .replace(/^[ \n]+|[ \n]+$/g, "")
+    .replaceAll(BLANK, " ");
 }
