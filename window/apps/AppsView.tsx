@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AppOpenRequest } from "../../contract";
 import { useTabStore } from "../chat";
 import { useAppsList, useAppsTranslation } from "../routines";
+import { useAreTabsCovered } from "../studio";
 import type { StayingTabViewProps } from "../workspace";
 import { AppsGallery } from "./gallery/AppsGallery";
 import { FlowDialogs } from "./gallery/FlowDialogs";
@@ -19,7 +20,8 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   /** a new record for each opening, also of the same app */
   const [opened, setOpened] = useState<AppOpenRequest | null>(null);
   const flows = useAppFlows();
-  const isActive = tab !== undefined;
+  const areTabsCovered = useAreTabsCovered();
+  const isActive = tab !== undefined && !areTabsCovered;
   const t = useAppsTranslation();
   const { apps: listed, loading } = useAppsList(isActive);
   const apps = useMemo(() => {
@@ -44,7 +46,8 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   useEffect(() => {
     if (!request) return;
     useAppAttentionStore.setState({ request: null });
-    setOpened(request);
+    // Loading the app that is open anew would cost what was typed into it.
+    setOpened((open) => (open?.appId === request.appId && !request.path ? open : request));
   }, [request]);
 
   useEffect(() => {

@@ -12,5 +12,5 @@ export { ProjectLanding } from "./landing/ProjectLanding";
 export { openStudioTab } from "./store/projectActions";
 export { studioForRoomsBelow } from "./store/servicesBelow";
 export { useStudioSidebarStore } from "./store/sidebarStore";
-export { useStudioPage, useStudioProjectsStore } from "./store/studioProjectsStore";
+export { useAreTabsCovered, useStudioPage, useStudioProjectsStore } from "./store/studioProjectsStore";
 export * from "./views";

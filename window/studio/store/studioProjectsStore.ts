@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import type { ChatMetadata, PermissionMode, StudioProject } from "../../../contract";
 import { type AddChatOptions, isSameProjectPath, type PromptInput, type StudioMode } from "../../chat";
-import { getProjectStoreState } from "../../core";
+import { getProjectStoreState, useIsStudioMode } from "../../core";
 
 export type StudioPage = "none" | "projects" | "project" | "dispatch";
 
@@ -151,3 +151,8 @@ export function isAtHomeInStudio(path: string | null | undefined): boolean {
 
 export const useStudioProjects = (): StudioProject[] => useStudioProjectsStore(({ projects }) => projects);
 export const useStudioPage = (): StudioPage => useStudioProjectsStore(({ page }) => page);
+/** Whether one of the studio's pages lies over the tabs. The window for code has none. */
+export function useAreTabsCovered(): boolean {
+  const page = useStudioPage();
+  return useIsStudioMode() && page !== "none";
+}
