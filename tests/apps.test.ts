@@ -4,7 +4,7 @@ import { existsSync } from "node:fs";
 import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { json, text } from "node:stream/consumers";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -320,13 +320,24 @@ describe("installing", () => {
     expect(await recordOf("steady")).toMatchObject({ version: "1.0.0" });
   });
 
-  it("hands neither data nor origin to another publisher's app, and keeps both over a restart", async () => {
-    const before = await addressOfApp(testbed.client, "curious");
-    const other = await pack({ id: "curious", publisher: "Other" });
-    expect(await installPackage(testbed.client, other)).toMatchObject({ ok: false });
-    expect(await installPackage(testbed.client, other, { replaceDifferentApp: true })).toEqual({ ok: true });
-    expect(await addressOfApp(testbed.client, "curious")).not.toBe(before);
-    expect(existsSync(join(testbed.dataDir, "apps/data/curious/a"))).toBe(false);
+  it("hands neither data nor origin to another app of its id, and keeps both over a restart", async () => {
+    const { client, dataDir } = testbed;
+    const data = join(dataDir, "apps/data/curious/a");
+    const renamed = await pack({ id: "curious", name: "More curious", version: "1.1.0" });
+    const before = await addressOfApp(client, "curious");
+    expect(await client.request("apps:updateFromVtr", "curious", renamed)).toMatchObject({ ok: true });
+    expect(await addressOfApp(client, "curious")).toBe(before);
+    for (const other of [{ name: "Mine" }, { name: "Mine", publisher: "Other" }]) {
+      const old = await addressOfApp(client, "curious");
+      await writeFile(data, "");
+      const path = await pack({ id: "curious", version: "2.0.0", ...other });
+      expect(await installPackage(client, path)).toMatchObject({ ok: false });
+      expect(existsSync(data)).toBe(true);
+      expect(await installPackage(client, path, { replaceDifferentApp: true })).toEqual({ ok: true });
+      expect(await addressOfApp(client, "curious")).not.toBe(old);
+      expect(existsSync(data)).toBe(false);
+      await mkdir(dirname(data), { recursive: true });
+    }
 
     const notes = await addressOfApp(testbed.client, "my-notes");
     await page.close();

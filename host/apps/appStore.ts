@@ -1,5 +1,5 @@
-import { createHash, randomInt } from "node:crypto";
-import { readdir, realpath, rm, stat } from "node:fs/promises";
+import { createHash, randomInt, randomUUID } from "node:crypto";
+import { mkdir, readdir, realpath, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isFolder } from "../files/disk/readFile";
 import type { ServerTool } from "../mcp/client/session";
@@ -17,12 +17,18 @@ interface Installation {
   addedAt: number;
 }
 
+/** whose data it is; the publisher is "" for a package that named none */
+export interface Owner {
+  publisher: string;
+  name: string;
+  version: string;
+}
+
 /** What belongs to an id. It outlives an uninstall, as the app's data does. */
 interface AppState {
   /** names the app's origin: its storage in the browser, and its secret */
   label: string;
-  /** whose data it is; "" for a package that named no publisher */
-  owner?: { publisher: string; name: string; version: string };
+  owner?: Owner;
   disabled?: boolean;
   installation?: Installation;
   /** what its server offered last, so that it needn't run for the agent to know */
@@ -126,8 +132,28 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     if (unknown.length > 0) await save();
   }
 
+  /** For another app that takes the id. It's noted first, so that no end of the host between the two loses the data. */
+  async function putDataAside(appId: string, label: string): Promise<void> {
+    const trashId = randomUUID();
+    trash.set(trashId, { appId, at: Date.now(), label });
+    await save();
+    await mkdir(folders.trash(trashId), { recursive: true });
+    await rename(folders.data(appId), join(folders.trash(trashId), "data"));
+  }
+
+  /** The other app never came, and the data's own one still has the id. */
+  async function giveBackData(): Promise<void> {
+    for (const [trashId, { appId, label, installation }] of trash) {
+      if (installation || states.get(appId)?.label !== label) continue;
+      const data = join(folders.trash(trashId), "data");
+      if (await isFolder(data)) await rename(data, folders.data(appId));
+      trash.delete(trashId);
+    }
+  }
+
   /** Removes what a crash left behind, and old trash. */
   async function tidy(): Promise<void> {
+    await giveBackData();
     await removeFolder(join(root, "incoming"));
     // An id without a record may be one of a list that was damaged, and is left to be rescued.
     for (const [id, { installation }] of states)
@@ -156,6 +182,8 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     /** newest first */
     all,
     readLocalCopies,
+    putDataAside,
+    giveBackData,
     /** the local copies whose manifests can't be read */
     faulty: () => faulty,
     appState: (id: string): "enabled" | "disabled" | null => {

@@ -7,7 +7,7 @@ import type { McpRules } from "../agent/permissions/mcpRules";
 import { createQueues } from "../files/disk/inOrder";
 import { isFolder } from "../files/disk/readFile";
 import type { AppRoutines } from "./appRoutines";
-import { type AppStore, appServerId, newLabel, removeFolder } from "./appStore";
+import { type AppStore, appServerId, newLabel, type Owner, removeFolder } from "./appStore";
 import { inspectPackage, unpack } from "./package/appPackage";
 import type { Manifest } from "./package/manifest";
 import type { AppServers } from "./server/appServers";
@@ -23,6 +23,9 @@ export interface InstallerNeeds {
 }
 
 const publisherOf = ({ detail }: Manifest) => detail.publisher?.name ?? "";
+/** Where no publisher is named, only the name tells two apps of one id apart. */
+const isAppOf = ({ publisher, name }: Owner, manifest: Manifest) =>
+  publisher === publisherOf(manifest) && (publisher !== "" || name === manifest.name);
 
 /** Everything that the user is asked about, each as a text of its own. */
 function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
@@ -55,7 +58,7 @@ export function createInstaller(needs: InstallerNeeds) {
     const { id, version } = manifest;
     const { owner, installation } = states.get(id) ?? {};
     const isHeld = installation !== undefined || (await isFolder(folders.data(id)));
-    if (owner && isHeld && owner.publisher !== publisherOf(manifest)) return "id-collision";
+    if (owner && isHeld && !isAppOf(owner, manifest)) return "id-collision";
     const order = installation && compareVersions(version, installation.manifest.version);
     if (order === -1) return "downgrade";
     if (store.get(id)?.isLocal) return "shadowed";
@@ -65,7 +68,7 @@ export function createInstaller(needs: InstallerNeeds) {
   /** Works on a copy, which nobody can change between the check and the unpacking. */
   async function withPackage<Result>(
     path: string,
-    work: (manifest: Manifest, hash: string, place: () => Promise<void>) => Promise<Result>,
+    work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,
   ): Promise<Result> {
     const stage = join(folders.root, "incoming", randomUUID());
     const copy = join(stage, "package");
@@ -75,17 +78,21 @@ export function createInstaller(needs: InstallerNeeds) {
       const { manifest, hash } = await inspectPackage(copy);
       await checkAccess(manifest);
       await store.readLocalCopies();
-      return await change(manifest.id, () => work(manifest, hash, () => place(manifest, copy, stage)));
+      return await change(manifest.id, () =>
+        work(manifest, hash, (isUpdate) => place(manifest, copy, stage, isUpdate)),
+      );
     } finally {
       await removeFolder(stage);
     }
   }
 
-  async function place(manifest: Manifest, file: string, stage: string): Promise<void> {
+  /** `isUpdate`: the user has said so, and it may have another name */
+  async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id, name, version } = manifest;
     const before = states.get(id);
     const old = before?.installation;
-    const isCollision = (await kindOf(manifest)) === "id-collision";
+    // Data whose origin is unknown or another's isn't handed over through the browser's storage either.
+    const isSameApp = before && (isUpdate || !before.owner || isAppOf(before.owner, manifest));
     const files = join(stage, "files");
     await unpack(file, files);
     if (old) await servers.tryOut({ manifest, dir: files, dataDir: join(stage, "data") });
@@ -94,15 +101,10 @@ export function createInstaller(needs: InstallerNeeds) {
     await move(files, folders.installed(id, number));
 
     await servers.whileStopped(id, async () => {
-      if (before && isCollision) {
-        const trashId = randomUUID();
-        if (await isFolder(folders.data(id)))
-          await move(folders.data(id), join(folders.trash(trashId), "data"));
-        trash.set(trashId, { appId: id, at: Date.now(), label: before.label });
+      if (before && !isSameApp) {
+        if (await isFolder(folders.data(id))) await store.putDataAside(id, before.label);
         await appRoutines.removeAll(id);
       }
-      // Data whose origin is unknown or another's isn't handed over through the browser's storage either.
-      const isSameApp = before && (!before.owner || before.owner.publisher === publisherOf(manifest));
       states.set(id, {
         label: isSameApp ? before.label : newLabel(),
         owner: { publisher: publisherOf(manifest), name, version },
@@ -121,6 +123,7 @@ export function createInstaller(needs: InstallerNeeds) {
     } catch (error) {
       if (before) states.set(id, before);
       else states.delete(id);
+      await store.giveBackData();
       throw error;
     }
   }
@@ -169,7 +172,7 @@ export function createInstaller(needs: InstallerNeeds) {
           return { updated: false, installedVersion: installed.version };
         if (accessOf(manifest).some((access) => !accessOf(installed).includes(access)))
           throw new Error(`This version wants more access. ${useInstall}`);
-        await place();
+        await place(true);
         return { updated: true, version: manifest.version };
       }),
 
