@@ -8,6 +8,12 @@ export type AppFlows = ReturnType<typeof useAppFlows>;
 type Question =
   { kind: "install"; path: string; info: AppPackageInfo } | { kind: "uninstall"; app: AppRecord };
 
+interface Toast {
+  text: string;
+  /** of the app that can be brought back */
+  trashId?: string;
+}
+
 const UNDO_MS = 8000;
 const NOTICE_MS = 5000;
 const OPTIONS = { "id-collision": { replaceDifferentApp: true }, downgrade: { downgrade: true } } as const;
@@ -18,13 +24,20 @@ export function useAppFlows() {
   const [question, setQuestion] = useState<Question>();
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const [toast, setToast] = useState<{ text: string; trashId?: string }>();
+  const [undo, setUndo] = useState<Toast>();
+  const [notice, setNotice] = useState<Toast>();
 
   useEffect(() => {
-    if (!toast) return;
-    const timer = setTimeout(() => setToast(undefined), toast.trashId ? UNDO_MS : NOTICE_MS);
+    if (!undo) return;
+    const timer = setTimeout(() => setUndo(undefined), UNDO_MS);
     return () => clearTimeout(timer);
-  }, [toast]);
+  }, [undo]);
+  useEffect(() => {
+    // It's shown when "Undo" has gone.
+    if (undo || !notice) return;
+    const timer = setTimeout(() => setNotice(undefined), NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, [undo, notice]);
 
   const flow =
     <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) =>
@@ -46,7 +59,7 @@ export function useAppFlows() {
     question,
     isBusy,
     error,
-    toast,
+    toast: undo ?? notice,
     cancel: () => {
       if (isBusy) return;
       setQuestion(undefined);
@@ -74,7 +87,7 @@ export function useAppFlows() {
       const path = await window.appsAPI.pickVtr();
       if (!path) return;
       const update = succeeded<AppUpdate>(await window.appsAPI.updateFromVtr(id, path));
-      setToast({
+      setNotice({
         text: update.updated
           ? t("apps:notice.updated", { name, version: update.version })
           : t("apps:notice.upToDate", { name, version: update.installedVersion }),
@@ -86,10 +99,10 @@ export function useAppFlows() {
       const { trashId } = succeeded<{ trashId: string }>(
         await window.appsAPI.uninstall(id).finally(() => setQuestion(undefined)),
       );
-      setToast({ text: t("apps:uninstall.toast", { name }), trashId });
+      setUndo({ text: t("apps:uninstall.toast", { name }), trashId });
     }),
     undoUninstall: flow(async (trashId: string) => {
-      setToast(undefined);
+      setUndo(undefined);
       succeeded(await window.appsAPI.restoreApp(trashId));
     }),
     setEnabled: flow((id: string, enabled: boolean) => window.appsAPI.setEnabled(id, enabled)),
