@@ -11,6 +11,8 @@ export interface StudioProject {
   pinnedChats?: string[];
   archivedAt?: number;
   updatedAt: number;
+  /** when its folder was made; tells it from a deleted project that had the same one */
+  madeAt?: number;
   /** a folder of the user's own, which removing the project leaves as it is */
   external?: boolean;
 }

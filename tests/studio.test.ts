@@ -103,13 +103,19 @@ describe("the studio in the window", () => {
   });
 
   it("keeps an applet as it was left, in whichever project it's opened again", async () => {
-    const files = { "index.html": '<input aria-label="Draft">' };
-    await installPackage(testbed.client, await writePackage(testbed.project.path, { id: "pad" }, files));
+    const notify = `onmessage = () => fetch("/.vantre/api/notify", { method: "POST", body: '{"title":"Tea"}' })`;
+    const files = { "index.html": `<input aria-label="Draft"><script>${notify}</script>` };
+    const manifest = { id: "pad", capabilities: { notifications: true } };
+    await installPackage(testbed.client, await writePackage(testbed.project.path, manifest, files));
     const navigation = page.getByRole("navigation", { name: "Studio navigation" });
     const draft = () => page.frameLocator("iframe:not([hidden])").getByLabel("Draft");
     await navigation.getByText("Applets").click();
     await page.getByTestId("app-open-pad").click();
     await draft().fill("half a thought");
+    await navigation.getByText("Projects").click();
+    await page.evaluate(() => document.querySelector("iframe")?.contentWindow?.postMessage("go", "*"));
+    await page.getByRole("button", { name: "Open pad: Tea" }).click();
+    await soon(() => draft().inputValue()).toBe("half a thought");
     await page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
     await composer().waitFor();
     await navigation.getByText("New chat").click();
@@ -136,6 +142,15 @@ describe("the studio in the window", () => {
     expect(await page.locator(":focus").innerText()).toBe("Plan");
     await choose(0, "fork");
     await soon(() => page.getByTestId("studio-header-leaf").innerText()).toBe("Plan fork 1");
+
+    // Chats that were deleted elsewhere take none of the few pins.
+    const garden = join(root, "Garden spring");
+    const { request } = testbed.client;
+    await request("studio:update-project-meta", garden, { pinnedChats: [..."12345"] });
+    await page.evaluate(() => dispatchEvent(new Event("focus")));
+    await choose(0, "pin");
+    const stored = async () => (await request("studio:list-projects")).find(({ path }) => path === garden);
+    await soon(async () => (await stored())?.pinnedChats?.length).toBe(1);
 
     await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
@@ -201,14 +216,26 @@ describe("the studio in the window", () => {
     await testbed.client.request("studio:create-project", "Passing", "");
     await comeBack();
     await page.getByTestId("studio-project-block").getByTitle(path).click();
-    await page.getByRole("heading", { name: "Passing" }).waitFor();
+    const field = page.getByRole("textbox", { name: "Start something in Passing" });
+    await field.fill("Half a thought");
     await testbed.client.request("studio:update-project-meta", path, { archivedAt: 1 });
     await comeBack();
     await page.getByText("Archived (1)").click();
     await button("Delete").click();
     await button("Move to Trash").click();
     await page.getByText("Archived (1)").waitFor({ state: "hidden" });
-    await button("Plan").click();
+
+    // Another one gets the same folder, but nothing of the first.
+    await testbed.client.request("studio:create-project", "Passing", "");
+    await comeBack();
+    await page.getByTestId("studio-project-block").getByTitle(path).click();
+    await field.fill(`${await field.inputValue()}New`);
+    await page.reload();
+    await page.getByTestId("studio-project-block").getByTitle(path).click();
+    await soon(() => field.inputValue()).toBe("New");
+    await testbed.client.request("studio:remove-project", path);
+    await comeBack();
+    await page.getByRole("heading", { name: "Projects" }).waitFor();
   });
 
   it("opens the applets when no project is left to show", async () => {

@@ -95,7 +95,7 @@ export async function openStudioProjects(
         return { ok: false, code: "NAME_TAKEN" };
       const path = join(root, folderName);
       await mkdir(path);
-      return add(describe(path, name, description));
+      return add({ ...describe(path, name, description), madeAt: Date.now() });
     },
 
     async adopt(folder: string, name = "", description = ""): Promise<StudioResult> {

@@ -19,7 +19,7 @@ import { type RowStatus, SlidingLabel, StudioStatusDot } from "../parts/marks";
 import { shownChatTitle } from "../parts/shownChatTitle";
 import { deleteChat, forkChatIn, moveChatToProject, renameChat } from "../store/chatChanges";
 import { openChatIn } from "../store/projectActions";
-import { setChatPinned } from "../store/projectChanges";
+import { patchProject } from "../store/projectChanges";
 import { useStudioPage, useStudioProjects } from "../store/studioProjectsStore";
 import styles from "./sidebar.module.css";
 
@@ -103,7 +103,10 @@ export const ChatRow = memo(function ChatRow({
                   : undefined,
                 icon: <PinIcon />,
                 disabled: isFull,
-                onSelect: () => void setChatPinned(path, id, !isPinned),
+                onSelect: () =>
+                  void patchProject(path, {
+                    pinnedChats: isPinned ? pins.filter((pin) => pin !== id) : [...pins, id],
+                  }),
               },
               isLoose && {
                 id: "move",

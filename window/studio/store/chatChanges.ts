@@ -11,7 +11,7 @@ import { moveChatStorage } from "../../core";
 import { i18n } from "../../i18n";
 import { makeForkTitle } from "./forkTitle";
 import { newChatIn, openChatIn } from "./projectActions";
-import { ioError, setChatPinned, tellFailure } from "./projectChanges";
+import { ioError, tellFailure } from "./projectChanges";
 import { useStudioProjectsStore } from "./studioProjectsStore";
 
 const { getState } = useStudioProjectsStore;
@@ -43,7 +43,6 @@ export async function deleteChat(tabs: TabStore, path: string, chatId: string): 
   dropChatRow(path, chatId);
   dropTabStore(path);
   if (wasActive && !tabs.getState().tabs.some(({ type }) => type === "chat")) newChatIn(path);
-  await setChatPinned(path, chatId, false);
 }
 
 /** Copies the chat under a numbered title and opens the copy. */

@@ -1,6 +1,5 @@
 import {
   compareStudioProjects,
-  MAX_PINNED_CHATS,
   type StudioFailure,
   type StudioProject,
   type StudioProjectPatch,
@@ -10,7 +9,7 @@ import { chatStore, dropTabStore, isSameProjectPath, peekChatRegistryStore } fro
 import { getErrorMessage, getProjectStoreState } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
-import { findStudioProject, useStudioProjectsStore } from "./studioProjectsStore";
+import { useStudioProjectsStore } from "./studioProjectsStore";
 
 const { getState, setState } = useStudioProjectsStore;
 
@@ -82,14 +81,4 @@ export async function deleteProject({ path, name }: StudioProject): Promise<void
   peekChatRegistryStore(path)?.getState().replaceAllChats([]);
   getState().changeChatRows(path, () => []);
   await getState().refresh();
-}
-
-const pinnedChatsOf = (path: string): string[] => findStudioProject(getState(), path)?.pinnedChats ?? [];
-
-export async function setChatPinned(path: string, chatId: string, isPinned: boolean): Promise<void> {
-  const pins = pinnedChatsOf(path);
-  if (pins.includes(chatId) === isPinned || (isPinned && pins.length >= MAX_PINNED_CHATS)) return;
-  await patchProject(path, {
-    pinnedChats: isPinned ? [...pins, chatId] : pins.filter((id) => id !== chatId),
-  });
 }

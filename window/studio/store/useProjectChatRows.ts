@@ -29,7 +29,13 @@ const NO_PINS: string[] = [];
 /** The pinned chats come first, in the order in which they were pinned. */
 export function useOrderedChatRows(path: string): { rows: StudioChatRow[]; pins: string[] } {
   const rows = useProjectChatRows(path);
-  const pins = useStudioProjectsStore((state) => findStudioProject(state, path)?.pinnedChats ?? NO_PINS);
+  const stored = useStudioProjectsStore((state) => findStudioProject(state, path)?.pinnedChats ?? NO_PINS);
+  const isListed = useStudioProjectsStore(({ chatsByProject }) => chatsByProject[path] !== undefined);
+  // The pin of a chat that was deleted, wherever that was, takes no place.
+  const pins = useMemo(
+    () => (isListed ? stored.filter((pin) => rows.some(({ id }) => id === pin)) : stored),
+    [stored, isListed, rows],
+  );
   const place = ({ id }: StudioChatRow) => (pins.includes(id) ? pins.indexOf(id) : pins.length);
   return { rows: rows.toSorted((a, b) => place(a) - place(b)), pins };
 }

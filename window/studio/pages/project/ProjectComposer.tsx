@@ -1,4 +1,5 @@
 import { type SyntheticEvent, useEffect, useState } from "react";
+import type { StudioProject } from "../../../../contract";
 import { findKeptDrafts, forgetKeptDraft, keepDraft, normalizeStudioMode } from "../../../chat";
 import { StudioComposerModeTrack } from "../../../composer";
 import { getProjectStorageItem, setProjectStorageItem } from "../../../core";
@@ -9,47 +10,49 @@ import styles from "./project.module.css";
 
 const MODE_KEY = "studioOverviewMode";
 
-/** By project: a look at a document or at another project takes the page away, and mustn't cost what was typed. */
+/** By id: a look at a document or at another project takes the page away, and mustn't cost what was typed. */
 const drafts = new Map<string, string>();
-/** The host keeps it as it keeps a chat's. */
-const draftId = (path: string) => `project ${path}`;
+/** The host keeps it under this id, as it keeps a chat's. */
+const draftIdOf = ({ path, madeAt }: StudioProject) => `project ${path}${madeAt ? ` ${madeAt}` : ""}`;
 
-function writeDraft(path: string, text: string): void {
-  drafts.set(path, text);
-  if (text) keepDraft(draftId(path), JSON.stringify({ text }));
-  else forgetKeptDraft(draftId(path));
+function writeDraft(id: string, text: string): void {
+  drafts.set(id, text);
+  if (text) keepDraft(id, JSON.stringify({ text }));
+  else forgetKeptDraft(id);
 }
 
 /** What this window had before it was loaded anew, and what others left. Only what is typed makes it this window's own. */
-async function recallDraft(path: string): Promise<string> {
-  const kept = (await findKeptDrafts(draftId(path))) as { text: string }[] | null;
-  const typed = drafts.get(path);
+async function recallDraft(id: string): Promise<string> {
+  const kept = (await findKeptDrafts(id)) as { text: string }[] | null;
+  const typed = drafts.get(id);
   if (!kept?.length) return typed ?? "";
   const texts = kept.map(({ text }) => text);
-  if (typed) writeDraft(path, [...texts, typed].join("\n\n"));
-  else drafts.set(path, texts.join("\n\n"));
-  return drafts.get(path) ?? "";
+  if (typed) writeDraft(id, [...texts, typed].join("\n\n"));
+  else drafts.set(id, texts.join("\n\n"));
+  return drafts.get(id) ?? "";
 }
 
-export function ProjectComposer({ path, name, isLarge }: { path: string; name: string; isLarge: boolean }) {
+export function ProjectComposer({ project, isLarge }: { project: StudioProject; isLarge: boolean }) {
   const { t } = useTranslation();
-  const [text, setText] = useState(drafts.get(path) ?? "");
+  const { path, name } = project;
+  const draftId = draftIdOf(project);
+  const [text, setText] = useState(drafts.get(draftId) ?? "");
   const [studioMode, setStudioMode] = useState(() =>
     normalizeStudioMode(getProjectStorageItem(path, MODE_KEY)),
   );
   useEffect(() => {
     let isShown = true;
-    void recallDraft(path).then((draft) => isShown && setText(draft));
+    void recallDraft(draftId).then((draft) => isShown && setText(draft));
     return () => {
       isShown = false;
     };
-  }, [path]);
+  }, [draftId]);
   const { ref: controls, isCompact: isCondensed } = useCompactWidth(360);
   const label = t("common:studio.project.composer.placeholder", { name });
   const submit = (event: SyntheticEvent) => {
     event.preventDefault();
     if (!text.trim()) return;
-    writeDraft(path, "");
+    writeDraft(draftId, "");
     newChatIn(path, { studioMode, initialText: text.trim(), autoSend: true });
   };
   return (
@@ -60,7 +63,7 @@ export function ProjectComposer({ path, name, isLarge }: { path: string; name: s
         placeholder={label}
         value={text}
         onChange={({ target: { value } }) => {
-          writeDraft(path, value);
+          writeDraft(draftId, value);
           setText(value);
         }}
         onKeyDown={(event) => !event.shiftKey && isCommitEnterKey(event) && submit(event)}

@@ -45,7 +45,7 @@ export function StudioProjectPage({ path }: { path: string }) {
       {project.description && <p className={styles.description}>{project.description}</p>}
       <div className={styles.columns}>
         <div>
-          <ProjectComposer path={path} name={project.name} isLarge={chats.length === 0} />
+          <ProjectComposer project={project} isLarge={chats.length === 0} />
           <h2 className={styles.recent}>{t("common:studio.project.recent.label")}</h2>
           {chats.length === 0 && <p className={page.note}>{t("common:studio.project.recent.empty")}</p>}
           {chats.slice(0, limit).map(({ id, title, updatedAt }) => (
