@@ -54,7 +54,8 @@ it.each([
   ["rust", "error: failed to get `rand` as a dependency of package `bob`", 101, "couldn't be fetched"],
   // The solution has printed without a line's end.
   ["go", "=== RUN   TestBob\ndebug--- PASS: TestBob (0.00s)\nPASS\nok  \tbob\t0.002s\n", 0, "passed"],
-  ["go", "ok  \tbob\t0.002s\n", 0, "test"],
+  // It has ended the program in its second test.
+  ["go", "=== RUN   TestA\n--- PASS: TestA (0.00s)\n=== RUN   TestB\nok  \tbob\t0.002s\n", 0, "test"],
   [
     "cpp",
     "=======\nAll tests passed (12 assertions in 10 test cases)\n\n[100%] Built target test_bob\n",
@@ -62,11 +63,14 @@ it.each([
     "passed",
   ],
   [
-    "java",
-    '<?xml version="1.0"?>\n<testsuite name="BobTest" tests="12" skipped="0" failures="0">',
-    0,
-    "passed",
+    "cpp",
+    "bob_test.cpp:4: undefined reference to `bob::hey()'\ncollect2: error: ld returned 1 exit status",
+    2,
+    "build",
   ],
+  ["java", "BobTest > shouting PASSED\n\nTests ended: 2 passed\n\nBUILD SUCCESSFUL in 19s\n", 0, "passed"],
+  // It has ended the program in its second test.
+  ["java", "BobTest > shouting PASSED\n\nBUILD SUCCESSFUL in 19s\n", 0, "test"],
   ["java", `${GRADLE}...10%...20%.`, null, "couldn't be fetched"],
   [
     "java",

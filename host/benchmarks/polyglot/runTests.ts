@@ -14,7 +14,7 @@ export interface TestOutcome {
 }
 
 const BUILD_FAILURE =
-  /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:/;
+  /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:|error: ld returned/;
 
 /**
  * How tests say that they ran. A solution that ends the program before them leaves the exit code 0 as well. Such
@@ -24,15 +24,25 @@ const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,
   javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
   rust: /^test result: ok\. [1-9]\d* passed/m,
-  go: /--- PASS: /,
+  go: /PASS\nok /,
   cpp: /^All tests passed \([1-9]/m,
-  java: /<testsuite [^>]*\btests="[1-9]/,
+  java: /^Tests ended: [1-9]\d* passed$/m,
 };
 
-/** What makes tests report that wouldn't. Java's write to files alone. */
+/**
+ * Gradle takes a solution that ends the program for success, even in the midst of the tests. The suite that has a
+ * parent and no class is the program that ran them: it's told of only when it came to its own end.
+ */
+const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
+  if (suite.parent && !suite.className) println "\\nTests ended: $result.successfulTestCount passed"
+} } }`;
+
+/** What makes tests report that wouldn't. */
 const COMMANDS: Record<string, string> = {
   go: "GOFLAGS=-v /test-scripts/go-test.sh",
-  java: "/test-scripts/java-test.sh && head -c 1000 build/test-results/test/*.xml",
+  java: `mkdir -p ~/.gradle/init.d
+echo '${GRADLE_REPORT}' > ~/.gradle/init.d/report.gradle
+/test-scripts/java-test.sh`,
 };
 
 const scriptFor = (language: string) => `${COMMANDS[language] ?? `/test-scripts/${language}-test.sh`}
