@@ -50,7 +50,7 @@ export function buildContextBlocks({
     buildFileMentionContext(fileMentionContexts),
     section(
       "File Selection References]",
-      codeReferences.map(fileSelection),
+      [...new Set(codeReferences.map(fileSelection))],
       "\n",
       "\nRead the referenced lines before responding.",
     ),

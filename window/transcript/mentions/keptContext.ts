@@ -8,16 +8,19 @@ const MENTIONS_OF_SECTION: Record<string, MentionToken["type"]> = {
   "Terminal Output": "terminal",
 };
 
+/** What one mention stands for. Nothing inside it looks like the beginning of another. */
+const CONTENT =
+  /<file-selection [^<]*\/>|<mcp-resource[^<]*<\/mcp-resource>|<terminal-output[^<]*<\/terminal-output>/g;
+
 const tokensOf = (text: string): MentionToken[] => tokenizeMentions(text).map(({ token }) => token);
 
 /**
  * What goes behind an edited text, so that the mentions it still has mean what they meant. Nothing that the
- * user took out is sent again: captured output can't be told apart, so its section needs all of its mentions.
+ * user took out is sent again.
  */
 export function keptContext(stored: string, edited: string): string {
   const before = tokensOf(stripAppendedContextSections(stored));
   const after = tokensOf(edited);
-  const kept = new Set(after.map((token) => JSON.stringify(token)));
   const keep = (section: string): string => {
     const type = MENTIONS_OF_SECTION[section.slice(section.indexOf("[") + 1, section.indexOf("]"))];
     if (!type)
@@ -25,8 +28,19 @@ export function keptContext(stored: string, edited: string): string {
         section,
         after.filter((token) => "kind" in token),
       );
-    const own = before.filter((token) => token.type === type);
-    return own.length > 0 && own.every((token) => kept.has(JSON.stringify(token))) ? section : "";
+    const idsOf = (tokens: readonly MentionToken[]) => [
+      ...new Set(tokens.filter((token) => token.type === type).map((token) => JSON.stringify(token))),
+    ];
+    return keepContents(section, idsOf(before), idsOf(after));
   };
   return appendedContextSections(stored).map(keep).join("");
+}
+
+/** Contents stand in the order of their mentions. Where one has none, they can't be told apart: all stay, or none. */
+function keepContents(section: string, before: readonly string[], after: readonly string[]): string {
+  const contents = section.match(CONTENT) ?? [];
+  if (contents.length !== before.length) return before.every((id) => after.includes(id)) ? section : "";
+  const kept = after.flatMap((id) => contents[before.indexOf(id)] ?? []);
+  const [head, ...rest] = section.split(CONTENT);
+  return kept.length > 0 ? head + kept.join("\n\n") + rest.at(-1) : "";
 }

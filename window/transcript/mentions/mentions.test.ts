@@ -90,14 +90,17 @@ it("keeps for an edited text the context of the mentions that it still has, and 
     buildFileMentionContext(
       paths.map((path) => ({ kind: "file", path, relativePath: path, displayName: "" })),
     );
-  const output = "\n\n---\n[Terminal Output]\n<terminal-output>\nsecret\n</terminal-output>";
-  const all = "@{file:a.ts} @{file:./a.ts} @{terminal:k1:env}";
+  const printed = (...texts: string[]) =>
+    `\n\n---\n[Terminal Output]\n${texts.map((text) => `<terminal-output>\n${text}\n</terminal-output>`).join("\n\n")}`;
+  const output = printed("secret", "other />");
+  const all = "@{file:a.ts} @{file:./a.ts} @{terminal:k1:env} @{terminal:k2:env}";
   const stored = `${all}${block("lib/a.ts", "a.ts")}${output}`;
   for (const [edited, context] of [
     [`Why? ${all}`, block("lib/a.ts", "a.ts") + output],
     ["@{file:a.ts}", block("lib/a.ts")],
     ["@{file:./a.ts}", block("a.ts")],
-    ["@{terminal:k1:env}", output],
+    ["@{terminal:k1:env}", printed("secret")],
+    ["@{terminal:k2:env} or @{terminal:k1:env}", printed("other />", "secret")],
     ["Never mind", ""],
   ])
     expect(keptContext(stored, edited), edited).toBe(context);
