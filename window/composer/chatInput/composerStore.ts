@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import type { SlashCommand } from "../../../contract";
+import { promptInputStore } from "../../chat";
 
 /** The chip of a file that is being attached. */
 export interface PendingUpload {
@@ -21,7 +22,8 @@ export interface ComposerState {
   pickedCommand: SlashCommand | null;
   uploads: readonly PendingUpload[];
   isCompacting: boolean;
-  isReadingResource: boolean;
+  /** the mention of the resource that is being read */
+  resourceBeingRead: string | null;
   /** the chat's command, its list of commands or a resource is being waited for, so nothing else is sent */
   isCommandRunning: boolean;
 }
@@ -33,7 +35,7 @@ const INITIAL: ComposerState = {
   pickedCommand: null,
   uploads: [],
   isCompacting: false,
-  isReadingResource: false,
+  resourceBeingRead: null,
   isCommandRunning: false,
 };
 
@@ -50,23 +52,31 @@ export const useComposerState = <Name extends keyof ComposerState>(
 export const changeComposer = (chatId: string, change: Partial<ComposerState>): void =>
   useComposers.setState({ [chatId]: { ...getComposerState(chatId), ...change } });
 
-export const isTakingIn = (chatId: string): boolean => {
-  const { isReadingResource, uploads } = getComposerState(chatId);
-  return isReadingResource || uploads.length > 0;
+/** Who takes the mention out again doesn't wait for its server. */
+export const isReadingResource = (chatId: string): boolean => {
+  const { resourceBeingRead } = getComposerState(chatId);
+  return (
+    resourceBeingRead !== null &&
+    promptInputStore.getState().getInput(chatId).text.includes(resourceBeingRead)
+  );
 };
+
+export const isTakingIn = (chatId: string): boolean =>
+  getComposerState(chatId).uploads.length > 0 || isReadingResource(chatId);
 
 /** For who has seen `isTakingIn`: answers when all is in, and whether nothing went wrong meanwhile. */
 export const takenIn = (chatId: string): Promise<boolean> =>
   new Promise((resolve) => {
     const { error: before } = getComposerState(chatId);
     let isWell = true;
-    const stop = useComposers.subscribe(() => {
+    const look = () => {
       const { error } = getComposerState(chatId);
       isWell &&= error === null || error === before;
       if (isTakingIn(chatId)) return;
-      stop();
+      for (const stop of stops) stop();
       resolve(isWell);
-    });
+    };
+    const stops = [useComposers.subscribe(look), promptInputStore.subscribe(look)];
   });
 
 /** Of several files that are refused at once, each is named. */

@@ -4,7 +4,12 @@ import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
 import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
-import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
+import {
+  changeComposer,
+  getComposerState,
+  isReadingResource,
+  showComposerError,
+} from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import { nameAmong, toMentionedFile } from "../mentions/fileMentions";
 import type { McpResource } from "../mentions/mcpResources";
@@ -37,13 +42,13 @@ async function mentionResource(
   write: (token: string) => void,
 ): Promise<void> {
   const mentions = () => promptInputStore.getState().getInput(chatId).mcpResourceMentions;
-  if (getComposerState(chatId).isReadingResource) return;
+  if (isReadingResource(chatId)) return;
   const isHeld = mentions().some((mention) => mention.serverName === serverName && mention.uri === uri);
   const token = buildMcpToken(name, serverName, uri);
   write(token);
   if (isHeld) return;
 
-  changeComposer(chatId, { isReadingResource: true });
+  changeComposer(chatId, { resourceBeingRead: token });
   try {
     const contents = await readResource(serverName, uri);
     const held = mentions().reduce((sum, mention) => sum + mention.contents.length, 0);
@@ -54,8 +59,9 @@ async function mentionResource(
     });
   } catch (failure) {
     logger.error(LogCategory.RENDERER, "[ChatInput] Failed to fetch MCP resource: {}", String(failure));
-    // A pill would promise what the model doesn't get.
     const { getInput, writeText } = promptInputStore.getState();
+    if (!getInput(chatId).text.includes(token)) return;
+    // A pill would promise what the model doesn't get.
     writeText(
       chatId,
       getInput(chatId).text.replaceAll(token, () => name),
@@ -63,7 +69,8 @@ async function mentionResource(
     const error = describeError(failure);
     showComposerError(chatId, i18n.t("chat:input.error.resourceLoadFailed", { name, error }));
   } finally {
-    changeComposer(chatId, { isReadingResource: false });
+    if (getComposerState(chatId).resourceBeingRead === token)
+      changeComposer(chatId, { resourceBeingRead: null });
   }
 }
 

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import type { FileMentionContext } from "../../../contract";
 import { buildMcpToken, buildMentionToken, buildTerminalToken, promptInputStore } from "../../chat";
+import { isTakingIn, takenIn } from "../chatInput/composerStore";
 import { handleComposerChange } from "./handleComposerChange";
+import { handleMentionSelect } from "./handleMentionSelect";
 import { copyPillContents, forgetPillContents, holdPillContents, pastePillContents } from "./pillContents";
 
 const resource = { name: "A (draft) [1]", serverName: "docs", uri: "file:///a(1)::b.md", contents: "text" };
@@ -69,4 +71,22 @@ it("takes along with copied pills what they stand for, also where their name mea
   write("two", `${tokens[0]} ${pasted}`);
   expect(pasted).toBe([buildMentionToken("file", "src/a.ts"), ...tokens.slice(1)].join(" "));
   expect(held("two")).toEqual([["lib/a.ts", "src/a.ts"], ["text"], ["ok"]]);
+});
+
+it("waits for a resource only as long as it's mentioned, and has its contents when the mention comes back", async () => {
+  let answer = (_: unknown) => {};
+  const readResource = () => new Promise((resolve) => (answer = resolve));
+  vi.stubGlobal("mcpAPI", { readResource });
+  const reading = handleMentionSelect("two", { type: "resource", data: resource }, (token) =>
+    write("two", token),
+  );
+  expect(isTakingIn("two")).toBe(true);
+  const ready = takenIn("two");
+  write("two", "");
+  expect(await ready).toBe(true);
+  answer([{ text: "text" }]);
+  await reading;
+  write("two", tokens[1]);
+  expect(held("two")).toEqual([[], ["text"], []]);
+  vi.unstubAllGlobals();
 });
