@@ -1,7 +1,8 @@
 import { execSync } from "node:child_process";
 
-/** Keeps git away from the settings of whoever runs the tests. */
+/** Keeps git away from the settings of whoever runs the tests, and from pagers that wait for a key. */
 export const GIT_ENV = {
+  GIT_PAGER: "cat",
   GIT_CONFIG_GLOBAL: "/dev/null",
   GIT_CONFIG_NOSYSTEM: "1",
   GIT_AUTHOR_NAME: "Ada",

@@ -1,8 +1,13 @@
 import { i18n } from "./i18n";
 
+/** The part that a format surely takes: under Linux's plain locale Chromium tells its language as "en-US@posix". */
+const LANGUAGE_AND_REGION = /^[a-z]+(-([A-Z]{2}|\d{3}))?\b/;
+
 /** In the region of the user's browser where it speaks the shown language: British and American dates differ. */
-const region = (): string =>
-  globalThis.navigator?.languages?.find((tag) => tag.split("-")[0] === i18n.language) ?? i18n.language;
+function region(): string {
+  const tags = globalThis.navigator?.languages?.map((tag) => LANGUAGE_AND_REGION.exec(tag)?.[0]);
+  return tags?.find((tag) => tag?.split("-")[0] === i18n.language) ?? i18n.language;
+}
 
 /** Making a format takes far longer than using it, and a list has hundreds of times. */
 const formats = new Map<string, Intl.DateTimeFormat | Intl.NumberFormat>();

@@ -68,3 +68,17 @@ test("a text takes the names in it from their own rows, and a French mark keeps 
     "{{model}} $t(common:buttons.ok) a refusé la clé API. Vérifiez-la dans les Paramètres.",
   );
 });
+
+test.each([
+  ["en-US", "12/31/2026"],
+  ["en-GB", "31/12/2026"],
+  ["en-GB-oxendict", "31/12/2026"],
+  ["en-US@posix", "12/31/2026"],
+  ["de-DE", "12/31/2026"],
+])("a browser that speaks %s shows the last of December as %s", async (tag, text) => {
+  await load();
+  vi.stubGlobal("navigator", { languages: [tag] });
+  const { formatDate } = await import("./formats");
+  expect(formatDate(new Date(2026, 11, 31))).toBe(text);
+  vi.unstubAllGlobals();
+});
