@@ -45,8 +45,9 @@ export type PermissionInfo =
       question?: string;
       prompt?: string;
       context?: string;
-      /** epoch milliseconds */
+      /** epoch milliseconds; set for a question that answers itself then, unless that is called off */
       autoAnswerDeadline?: number;
+      isAutoAnswerCancelled?: boolean;
     }
   | { type: "directory"; directory: string; operation: "read" | "write"; isExternal?: boolean }
   | {
@@ -170,7 +171,11 @@ export interface PermissionMessages {
 export interface PermissionEvents {
   "llm:permission-request"(request: PermissionRequest): void;
   "llm:permission-auto-resolved"(settled: { requestId: string }): void;
+  /** The request can still be answered, but no turn waits for that any more. */
+  "llm:permission-turn-gone"(request: { requestId: string }): void;
   "llm:question-auto-answer-cancelled"(question: { requestId: string }): void;
+  /** The time of a question whose turn is gone is up: these are its answers. */
+  "llm:question-auto-answer-due"(question: { requestId: string; userAnswers: QuestionAnswer[] }): void;
   "llm:permission-mode-updated"(change: { chatId: string; permissionMode: PermissionMode }): void;
   "llm:file-editing-permission-updated"(change: {
     chatId: string;

@@ -1,14 +1,15 @@
 import { spawnSync } from "node:child_process";
 import { writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
 import { waitsForFile } from "./support/toolSteps";
-import { launchBrowser } from "./support/vantre";
+import { launchBrowser, openWindow } from "./support/vantre";
 
 const CONFIRM_WRITES = 2;
+const TAKES_THE_WHEEL = 4;
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let chatWindow: ChatWindow;
@@ -131,6 +132,48 @@ it("answers questions with the keyboard alone", async () => {
   const answer = provider.requests.at(-1)?.messages.at(-1)?.results[0].text;
   expect(answer).toContain("Green");
   expect(answer).toContain("Red");
+});
+
+it("shows the host's clock of a question in every window, until somebody touches it", async () => {
+  await page.close();
+  await chatWindow.close();
+  chatWindow = await openChatWindow(browser, {
+    lastChosenPermissionMode: TAKES_THE_WHEEL,
+    autoAnswerQuestionsTimeoutSeconds: 10,
+  });
+  ({ page, provider } = chatWindow);
+  const options = ["Red", "Green"].map((label) => ({ label }));
+  const question = { call: "AskUserQuestion", input: { questions: [{ question: "Which?", options }] } };
+  const countdown = page.getByTestId("question-auto-answer-countdown");
+  provider.nextRound(question);
+  await send("Ask me");
+  await page.getByTestId("question-auto-answer-disable").click();
+  await page.getByTestId("question-auto-answer-enable").click();
+  await page.keyboard.press("Control+t");
+  await page.getByRole("tab").first().click();
+  await page.getByTestId("question-option-1").waitFor();
+  expect(await countdown.count()).toBe(0);
+  provider.nextRound("Green it is.");
+  await page.getByTestId("question-option-1").click();
+  await page.getByTestId("question-submit").click();
+  await page.getByText("Green it is.").waitFor();
+
+  const other = await openWindow(browser, chatWindow.vantre.address);
+  await other.getByText(basename(chatWindow.project.path), { exact: true }).click();
+  await other.getByText("Green it is.").waitFor();
+  provider.nextRound(question);
+  await send("Once more");
+  await countdown.waitFor();
+  provider.nextRound("Red it is.");
+  await page.close();
+  await other.getByTestId("question-auto-answer-countdown").waitFor();
+  await other.getByText("Red it is.").waitFor();
+  expect(
+    provider.requests
+      .at(-1)
+      ?.messages.flatMap(({ results }) => results)
+      .at(-1)?.text,
+  ).toContain("Red");
 });
 
 it("shows what a command prints while it runs", async () => {

@@ -49,7 +49,7 @@ export const agentChannels = ({ agent, chats, threads, windows }: AgentChannelSe
       "notification:count": (_page, chatId) => notifications.peek(chatId).length,
       "notification:clear-session": (_page, chatId) => notifications.clear(chatId),
 
-      "chat:get-pending-permission": (_page, _project, chatId) => requests.pending(chatId),
+      "chat:get-pending-permission": (_page, project, chatId) => requests.show(project, chatId),
       "chat:get-recorded-calls": (_page, project, chatId) => agent.recordedCalls(project, chatId),
       "chat:clear-pending-permission": (_page, _project, chatId) => requests.clearStored(chatId),
       "chat:resume-from-permission": (page, project, chatId, answer) =>

@@ -84,10 +84,11 @@ export interface Agent {
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const { dataDir, windows, settings, chats, turns, hooks, reportDamage } = needs;
+  const modes = createChatModes(chats);
   const [tasks, notifications, requests, mcpRules] = await Promise.all([
     openTasks(dataDir, windows),
     openNotifications(dataDir, windows, reportDamage),
-    openPermissionRequests(dataDir, windows, settings, reportDamage),
+    openPermissionRequests(dataDir, windows, settings, modes, reportDamage),
     openMcpRules(dataDir, reportDamage),
   ]);
   for (const { id, name, type, sessionId, status } of tasks.interrupted)
@@ -151,7 +152,6 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       return () => builtIn;
     }),
   );
-  const modes = createChatModes(chats);
   const callRecords = createCallRecords(chats);
   const runs = createRuns({
     callRecords,

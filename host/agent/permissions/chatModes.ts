@@ -9,7 +9,10 @@ export interface ChatModes {
    * lowered that while the request was prepared.
    */
   begin(project: string, chatId: string, mode?: PermissionMode): Promise<void>;
+  /** Reads the stored mode of a chat that no request has begun in yet. */
+  know(project: string, chatId: string): Promise<void>;
   of(project: string, chatId: string): PermissionMode;
+  onChange(listener: () => void): void;
 }
 
 /** A copy of a project has chats with the same ids. */
@@ -20,15 +23,23 @@ export const lowerMode = (one: PermissionMode, other: PermissionMode): Permissio
 
 export function createChatModes(chats: Chats): ChatModes {
   const modes = new Map<string, PermissionMode>();
+  const listeners: (() => void)[] = [];
   chats.onChange(({ project, chatId, permissionMode }) => {
-    if (permissionMode !== undefined) modes.set(chatKey(project, chatId), permissionMode);
+    if (permissionMode === undefined) return;
+    modes.set(chatKey(project, chatId), permissionMode);
+    for (const listener of listeners) listener();
   });
-  return {
+  const chatModes: ChatModes = {
     begin: async (project, chatId, wanted) => {
       const stored = (await chats.record(project, chatId))?.permissionMode;
       const mode = wanted ?? stored ?? chats.newChatMode();
       modes.set(chatKey(project, chatId), lowerMode(mode, stored ?? mode));
     },
+    know: async (project, chatId) => {
+      if (!modes.has(chatKey(project, chatId))) await chatModes.begin(project, chatId);
+    },
     of: (project, chatId) => modes.get(chatKey(project, chatId)) ?? PermissionMode.AskBeforeEdits,
+    onChange: (listener) => void listeners.push(listener),
   };
+  return chatModes;
 }

@@ -1,20 +1,20 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import {
-  autoAnswerSelectionNote,
-  autoAnswerTimeoutNote,
-  type PermissionInfo,
+import type {
+  PermissionInfo,
   PermissionMode,
-  type PermissionRequest,
-  type PermissionResponse,
+  PermissionRequest,
+  PermissionResponse,
 } from "../../../contract";
 import type { Settings } from "../../settings/openSettings";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
+import type { ChatModes } from "./chatModes";
+import { createQuestionClocks } from "./questionClocks";
 
-/** The reason of a run's end when its page went away: the question stays, for the page that comes next. */
+/** Reasons of a run's end that leave its question open, for the page that comes next. */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
@@ -43,6 +43,8 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
+  /** the same for a window that shows it; one that a lost page left behind can answer itself from then on */
+  show(project: string, chatId: string): Promise<PermissionRequest | null>;
   /** hands out a question that nobody waits for, once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
   /** forgets a question that nobody waits for */
@@ -64,6 +66,7 @@ export async function openPermissionRequests(
   dataDir: string,
   windows: Windows,
   settings: Settings,
+  modes: ChatModes,
   reportDamage: (what: string) => void,
 ): Promise<PermissionRequests> {
   const path = join(dataDir, "permission-requests.json");
@@ -72,47 +75,57 @@ export async function openPermissionRequests(
   );
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(stored)), { mode: 0o600 });
   const store = () => void save().catch((error: Error) => reportDamage(error.message));
+  const clocks = createQuestionClocks(windows, settings, modes, store);
   const open = new Map<string, Open>();
   const turns = new Map<string, Promise<unknown>>();
 
-  function settled({ request, timer, repeat }: Open, keep: boolean): void {
+  const isStored = ({ chatId, requestId }: PermissionRequest) => stored.get(chatId)?.requestId === requestId;
+
+  /** The call goes on with the answer, or has ended without one. */
+  function settled({ request, timer, repeat }: Open, staysOpen: boolean): void {
     clearTimeout(timer);
     clearInterval(repeat);
     open.delete(request.requestId);
-    if (!keep && stored.get(request.chatId)?.requestId === request.requestId) {
-      stored.delete(request.chatId);
-      store();
-    }
-    windows.broadcast("llm:permission-auto-resolved", { requestId: request.requestId });
+    if (!staysOpen || !isStored(request)) return forget(request);
+    clocks.stop(request.requestId);
+    windows.broadcast("llm:permission-turn-gone", { requestId: request.requestId });
+    startLateClock(request, request.projectPath);
   }
 
-  /** Sets the clocks of those questions that answer themselves. */
+  /** The request has its answer, or needs none. */
+  function forget(request: PermissionRequest): void {
+    const { chatId, requestId } = request;
+    clocks.stop(requestId);
+    if (isStored(request)) {
+      stored.delete(chatId);
+      store();
+    }
+    windows.broadcast("llm:permission-auto-resolved", { requestId });
+  }
+
+  /** A question whose turn is gone answers itself, too; a window goes on with a new turn. */
+  function startLateClock(request: PermissionRequest, project: string): void {
+    const { chatId, requestId } = request;
+    const mode = () => modes.of(project, chatId);
+    clocks.start(request, mode, (userAnswers) =>
+      windows.broadcast("llm:question-auto-answer-due", { requestId, userAnswers }),
+    );
+  }
+
+  /** Sets the clocks of those requests that answer themselves. */
   function startClock(entry: Open, mode: () => PermissionMode): void {
     const { requestId, permissionInfo: info } = entry.request;
-    const answer = (given: Omit<GivenAnswer, "requestId" | "saveToChat">) =>
-      requests.answer({ requestId, ...given });
     if (info.type === "bash" && info.dangerous) {
       info.autoDenyDeadline = Date.now() + DANGER_ANSWER_MS;
       const denialReason = "Nobody approved this dangerous command in time. Go on without it, or ask first.";
-      entry.timer = setTimeout(() => answer({ approved: false, denialReason }), DANGER_ANSWER_MS);
+      entry.timer = setTimeout(
+        () => requests.answer({ requestId, approved: false, denialReason }),
+        DANGER_ANSWER_MS,
+      ).unref();
     }
-    const answersItself = () =>
-      mode() === PermissionMode.EverythingYes && settings.preferences().autoAnswerQuestionsInTakeTheWheel;
-    if (info.type === "question" && answersItself()) {
-      const seconds = settings.preferences().autoAnswerQuestionsTimeoutSeconds;
-      info.autoAnswerDeadline = Date.now() + seconds * 1000;
-      entry.timer = setTimeout(() => {
-        if (!answersItself()) return;
-        const userAnswers = (info.questions ?? []).map(({ question, options }) => ({
-          question,
-          answer: options?.length
-            ? autoAnswerSelectionNote(options[0].label, seconds)
-            : autoAnswerTimeoutNote(seconds),
-        }));
-        answer({ approved: true, userAnswers, autoAnswered: true });
-      }, seconds * 1000);
-    }
-    entry.timer?.unref();
+    clocks.start(entry.request, mode, (userAnswers) =>
+      requests.answer({ requestId, approved: true, userAnswers, autoAnswered: true }),
+    );
   }
 
   function raise({ mode, onRaised, ...asked }: NewRequest, signal: AbortSignal): Promise<GivenAnswer> {
@@ -120,7 +133,7 @@ export async function openPermissionRequests(
     return new Promise((resolve, reject) => {
       const request = { ...asked, requestId: randomUUID(), permissionInfo: { ...asked.permissionInfo } };
       const withdraw = () => {
-        settled(entry, signal.reason === PAGE_GONE);
+        settled(entry, signal.reason === PAGE_GONE || signal.reason === HOST_QUITS);
         reject(signal.reason);
       };
       const entry: Open = {
@@ -157,31 +170,28 @@ export async function openPermissionRequests(
       return answer;
     },
     answer: (answer) => open.get(answer.requestId)?.settle(answer),
-    cancelAutoAnswer: (requestId) => {
-      const entry = open.get(requestId);
-      if (entry?.request.permissionInfo.type !== "question") return;
-      clearTimeout(entry.timer);
-      delete entry.request.permissionInfo.autoAnswerDeadline;
-      windows.broadcast("llm:question-auto-answer-cancelled", { requestId });
-    },
+    cancelAutoAnswer: clocks.cancel,
     pending: (chatId) => {
       for (const { request } of open.values())
         if (request.chatId === chatId) return { ...request, isLive: true };
       const left = stored.get(chatId);
       return left ? { ...left, isLive: false } : null;
     },
+    show: async (project, chatId) => {
+      if (stored.has(chatId)) await modes.know(project, chatId);
+      const left = stored.get(chatId);
+      if (left && !open.has(left.requestId)) startLateClock(left, project);
+      return requests.pending(chatId);
+    },
     takeStored: (chatId, requestId) => {
       const left = stored.get(chatId);
       if (left?.requestId !== requestId || open.has(requestId)) return null;
-      stored.delete(chatId);
-      store();
+      forget(left);
       return left;
     },
     clearStored: (chatId) => {
       const left = stored.get(chatId);
-      if (!left || open.has(left.requestId)) return;
-      stored.delete(chatId);
-      store();
+      if (left && !open.has(left.requestId)) forget(left);
     },
     denyAll: (chatId, agentsToo) => {
       for (const { request, settle } of [...open.values()])

@@ -3,7 +3,6 @@ import { chatStore } from "../../chat";
 import { createChatTurnReservation, useRemoteSessionStore } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
-import { cancelAutoAnswer } from "./autoAnswers";
 import { continueAfterResume, continueOrphan, isOrphanedAnswer } from "./continueChat";
 import { permissionRequestKey, permissionsOf, settleRequest } from "./permissionStore";
 
@@ -19,7 +18,6 @@ export async function answerPermission(chatId: string, key: string, given: Given
     requests.get(key) ?? (mirrored && permissionRequestKey(mirrored) === key ? mirrored : undefined);
   const answer: PermissionResponse = { ...given, saveToChat, requestId: request?.requestId ?? key };
   const projectPath = chatStore.getState().getSessionProject(chatId) ?? chatStore.getState().currentPath;
-  cancelAutoAnswer(key);
   settleRequest(chatId, key);
 
   if (restored.has(key) && projectPath) return resume(chatId, projectPath, answer);

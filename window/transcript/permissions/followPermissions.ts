@@ -1,7 +1,8 @@
 import type { PermissionRequest } from "../../../contract";
 import { chatStore, isAssistantMessage } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { cancelAutoAnswer } from "./autoAnswers";
+import { useCancelledClocks } from "../questions/useAutoAnswer";
+import { answerPermission } from "./answerPermission";
 import {
   dropRequests,
   holdRequest,
@@ -26,10 +27,16 @@ export function followPermissions(): void {
     const held = findRequest(requestId);
     if (held) settleRequest(held.chatId, permissionRequestKey(held));
   });
-  window.addEventListener("vantre:question-auto-answer-interact", (event) => {
-    const { requestId } = (event as CustomEvent<{ requestId: string }>).detail;
+  window.hostAPI?.ipc?.on("llm:permission-turn-gone", (_event, { requestId }) => {
     const held = findRequest(requestId);
-    cancelAutoAnswer(held ? permissionRequestKey(held) : requestId);
+    if (held) holdRequest(held, { isRestored: true, asksAgain: false });
+  });
+  window.hostAPI?.ipc?.on("llm:question-auto-answer-cancelled", (_event, { requestId }) =>
+    useCancelledClocks.setState((known) => new Set(known).add(requestId), true),
+  );
+  window.hostAPI?.ipc?.on("llm:question-auto-answer-due", (_event, { requestId, userAnswers }) => {
+    const held = findRequest(requestId);
+    if (held) void answerPermission(held.chatId, permissionRequestKey(held), { approved: true, userAnswers });
   });
   window.addEventListener("vantre:session-aborted", (event) => {
     const { sessionId } = (event as CustomEvent<{ sessionId: string }>).detail;
@@ -81,7 +88,6 @@ function denyRequests(chatId: string): void {
 
 /** Nobody waits for an answer once the turn is over. */
 function endRequests(chatId: string, failure: string): void {
-  for (const key of permissionsOf(chatId).requests.keys()) cancelAutoAnswer(key);
   dropRequests(chatId);
   const projectPath = chatStore.getState().getSessionProject(chatId);
   if (!projectPath) return;

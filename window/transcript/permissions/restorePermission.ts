@@ -1,6 +1,4 @@
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { answerPermission } from "./answerPermission";
-import { startAutoAnswer } from "./autoAnswers";
 import { holdRequest, permissionRequestKey, permissionsOf } from "./permissionStore";
 
 const reading = new Set<string>();
@@ -13,14 +11,7 @@ export async function restorePermission(projectPath: string, chatId: string): Pr
     const request = await window.hostAPI?.chat?.getPendingPermission?.(projectPath, chatId);
     if (request?.chatId !== chatId || permissionsOf(chatId).requests.has(permissionRequestKey(request)))
       return;
-    const isRestored = request.isLive === false;
-    const held = isRestored
-      ? startAutoAnswer(
-          request,
-          (key, answers) => void answerPermission(chatId, key, { approved: true, ...answers }),
-        )
-      : request;
-    holdRequest(held, { isRestored, asksAgain: false });
+    holdRequest(request, { isRestored: request.isLive === false, asksAgain: false });
   } catch (error) {
     logger.error(
       LogCategory.CHAT,

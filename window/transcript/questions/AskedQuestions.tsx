@@ -14,7 +14,7 @@ interface AskedQuestionsProps {
 /** What a chat's agent, or one that it started, asks the user. */
 export function AskedQuestions({ id, requestId, info, onAnswer }: AskedQuestionsProps) {
   const { t } = useTranslation();
-  const { questions = [], question, autoAnswerDeadline } = info;
+  const { questions = [], question, autoAnswerDeadline, isAutoAnswerCancelled } = info;
   const items: QuestionItem[] =
     questions.length === 0 && question
       ? [{ question, header: t("chat:toolCall.questionHeader"), multiSelect: false }]
@@ -23,6 +23,7 @@ export function AskedQuestions({ id, requestId, info, onAnswer }: AskedQuestions
     <QuestionDialog
       draftKey={id}
       autoAnswerDeadline={autoAnswerDeadline}
+      isAutoAnswerCancelled={isAutoAnswerCancelled}
       autoAnswerRequestId={requestId}
       questions={items}
       onSubmit={(answers) => {

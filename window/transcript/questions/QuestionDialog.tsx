@@ -17,6 +17,7 @@ export interface QuestionDialogProps {
   draftKey?: string;
   /** epoch milliseconds */
   autoAnswerDeadline?: number;
+  isAutoAnswerCancelled?: boolean;
   autoAnswerRequestId?: string;
 }
 
@@ -32,7 +33,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new key begins with a new draft
   const firstDraft = useMemo(() => createQuestionDraft(questions), [key]);
   const draft = useQuestionDraftStore(({ drafts }) => drafts[key]) ?? firstDraft;
-  const { timeLeft, noteInteraction } = useAutoAnswer(auto.autoAnswerDeadline, auto.autoAnswerRequestId);
+  const { timeLeft, noteInteraction } = useAutoAnswer(auto);
   const dialog = useRef<HTMLDivElement>(null);
   const { leadBack, announcement } = useAnswerFocus(
     dialog,

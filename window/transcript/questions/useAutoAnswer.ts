@@ -1,5 +1,5 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
-import { useGlobalStore } from "../../core";
+import { create } from "zustand";
+import { useNow } from "../../kit";
 
 interface AutoAnswer {
   /** milliseconds until the first options are taken; nothing once somebody reads the question */
@@ -8,44 +8,30 @@ interface AutoAnswer {
   noteInteraction(): void;
 }
 
+interface AskedClock {
+  autoAnswerDeadline?: number;
+  isAutoAnswerCancelled?: boolean;
+  autoAnswerRequestId?: string;
+}
+
 const TICK_MS = 500;
 
-/** The clock of a question that answers itself, and what stops it. */
-export function useAutoAnswer(deadline: number | undefined, requestId: string | undefined): AutoAnswer {
-  const isOn = useGlobalStore((state) => state.autoAnswerQuestionsInTakeTheWheel);
-  const [isCancelled, setCancelled] = useState(false);
-  const [timeLeft, setTimeLeft] = useState(() => (deadline ?? 0) - Date.now());
-  const hasTold = useRef(false);
+/** The questions whose deadline the host called off since they came to this page. */
+export const useCancelledClocks = create<ReadonlySet<string>>()(() => new Set());
 
-  useLayoutEffect(() => {
-    hasTold.current = false;
-    setCancelled(isOn && deadline !== undefined && deadline <= Date.now());
-  }, [deadline, isOn]);
-  useEffect(() => {
-    if (deadline === undefined || isCancelled) return;
-    const tick = () => setTimeLeft(deadline - Date.now());
-    tick();
-    const timer = setInterval(tick, TICK_MS);
-    return () => clearInterval(timer);
-  }, [deadline, isCancelled]);
-  useEffect(
-    () =>
-      window.hostAPI?.ipc?.on("llm:question-auto-answer-cancelled", (_event, cancelled) => {
-        if (cancelled.requestId === requestId) setCancelled(true);
-      }),
-    [requestId],
-  );
-
+/** The host's clock of a question that answers itself, and what stops it. */
+export function useAutoAnswer({
+  autoAnswerDeadline: deadline,
+  isAutoAnswerCancelled = false,
+  autoAnswerRequestId: requestId = "",
+}: AskedClock): AutoAnswer {
+  const isCancelled = useCancelledClocks((cancelled) => cancelled.has(requestId)) || isAutoAnswerCancelled;
+  const isRunning = deadline !== undefined && !isCancelled;
+  const now = useNow(isRunning ? TICK_MS : null);
   return {
-    timeLeft: deadline === undefined || isCancelled || !isOn ? undefined : Math.max(0, timeLeft),
+    timeLeft: isRunning ? Math.max(0, deadline - now) : undefined,
     noteInteraction: () => {
-      if (deadline === undefined || !requestId) return;
-      setCancelled(true);
-      if (hasTold.current) return;
-      hasTold.current = true;
-      window.hostAPI?.cancelQuestionAutoAnswer?.(requestId);
-      const detail = { requestId };
-      window.dispatchEvent(new CustomEvent("vantre:question-auto-answer-interact", { detail }));
+      if (isRunning) window.hostAPI?.cancelQuestionAutoAnswer?.(requestId);
     },
   };
 }

@@ -1,0 +1,89 @@
+import {
+  autoAnswerSelectionNote,
+  autoAnswerTimeoutNote,
+  PermissionMode,
+  type PermissionRequest,
+  type QuestionAnswer,
+} from "../../../contract";
+import type { Settings } from "../../settings/openSettings";
+import type { Windows } from "../../windows/windows";
+import type { ChatModes } from "./chatModes";
+
+/**
+ * When open questions answer themselves. Only the host decides that: the deadline, and whether it was called
+ * off, stand in the question, and every window shows just these.
+ */
+export interface QuestionClocks {
+  /** Sets the clock if the user lets the chat's questions answer themselves. A deadline that lies ahead stays. */
+  start(
+    request: PermissionRequest,
+    mode: () => PermissionMode,
+    answer: (answers: QuestionAnswer[]) => void,
+  ): void;
+  stop(requestId: string): void;
+  /** Calls the deadline off for good. */
+  cancel(requestId: string): void;
+}
+
+interface Clock {
+  timer: NodeJS.Timeout;
+  mayAnswer(): boolean;
+  cancel(): void;
+}
+
+export function createQuestionClocks(
+  windows: Windows,
+  settings: Settings,
+  modes: ChatModes,
+  onCancel: () => void,
+): QuestionClocks {
+  const clocks = new Map<string, Clock>();
+  const lookAgain = () => {
+    for (const clock of clocks.values()) if (!clock.mayAnswer()) clock.cancel();
+  };
+  settings.onChange(lookAgain);
+  modes.onChange(lookAgain);
+
+  const stop = (requestId: string) => {
+    clearTimeout(clocks.get(requestId)?.timer);
+    clocks.delete(requestId);
+  };
+  return {
+    start({ requestId, permissionInfo: info }, mode, answer) {
+      const mayAnswer = () =>
+        mode() === PermissionMode.EverythingYes && settings.preferences().autoAnswerQuestionsInTakeTheWheel;
+      if (info.type !== "question" || info.isAutoAnswerCancelled || clocks.has(requestId)) return;
+      const cancel = () => {
+        stop(requestId);
+        info.isAutoAnswerCancelled = true;
+        windows.broadcast("llm:question-auto-answer-cancelled", { requestId });
+        onCancel();
+      };
+      if (!mayAnswer()) {
+        if (info.autoAnswerDeadline) cancel();
+        return;
+      }
+      const seconds = settings.preferences().autoAnswerQuestionsTimeoutSeconds;
+      const now = Date.now();
+      const { autoAnswerDeadline: earlier = 0 } = info;
+      const deadline = earlier > now ? earlier : now + seconds * 1000;
+      info.autoAnswerDeadline = deadline;
+      const timer = setTimeout(() => {
+        if (!mayAnswer()) return cancel();
+        stop(requestId);
+        const questions = info.questions?.length ? info.questions : [{ question: info.question ?? "" }];
+        answer(
+          questions.map(({ question, options }) => ({
+            question,
+            answer: options?.length
+              ? autoAnswerSelectionNote(options[0].label, seconds)
+              : autoAnswerTimeoutNote(seconds),
+          })),
+        );
+      }, deadline - now).unref();
+      clocks.set(requestId, { timer, mayAnswer, cancel });
+    },
+    stop,
+    cancel: (requestId) => clocks.get(requestId)?.cancel(),
+  };
+}
