@@ -48,7 +48,12 @@ it("opens the project's files from a reply and from a file, and says when one is
   await write("docs/a.svg", picture);
   await write("coverage/index.html", "<h1>Covered</h1>");
   await write(".gitignore", "coverage");
-  await ask("[readme](README.md) [coverage](coverage/index.html) [gone](src/gone.md) [mail](mailto:a@b.c)");
+  await write("LICENSE", "Ours");
+  await write("coverage/LICENSE", "Theirs");
+  await write("coverage/notes.md", "[licence](LICENSE)");
+  await ask(
+    "[readme](README.md) [notes](coverage/notes.md) [coverage](coverage/index.html) [gone](src/gone.md) [mail](mailto:a@b.c)",
+  );
   const open = (name: string) => page.getByRole("link", { name, exact: true }).click();
   const heading = (name: string) => page.getByRole("heading", { name, exact: true });
   const goBack = () => page.getByRole("tab", { name: "Tell me" }).click();
@@ -57,6 +62,10 @@ it("opens the project's files from a reply and from a file, and says when one is
   await page.getByText("Couldn't open gone.md").waitFor();
   await open("coverage");
   await page.getByText("<h1>Covered</h1>").waitFor();
+  await goBack();
+  await open("notes");
+  await open("licence");
+  await page.getByText("Theirs").waitFor();
   await goBack();
   await open("readme");
   await heading("Top").waitFor();
@@ -71,7 +80,7 @@ it("opens the project's files from a reply and from a file, and says when one is
     .toBeLessThan(720);
   await open("up");
   await heading("Top").waitFor();
-  expect(await page.getByRole("tab").count()).toBe(4);
+  expect(await page.getByRole("tab").count()).toBe(6);
 });
 
 it("runs the command of a step as it was written", async () => {

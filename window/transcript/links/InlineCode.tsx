@@ -11,11 +11,12 @@ export function InlineCode({ children }: { children?: ReactNode }) {
   const chatId = useShownChatId();
   const text = String(children ?? "");
   const reference = parseInlineFileReference(text);
-  const path = useProjectFile(reference);
+  const paths = useProjectFile(reference);
+  const [path] = paths;
   const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
   if (!path) return <code>{shown}</code>;
 
-  const open = () => void openInEditorOrTell([path], { chatId, line: reference?.lineNumber });
+  const open = () => void openInEditorOrTell(paths, { chatId, line: reference?.lineNumber });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button doesn't wrap with its sentence
     <code

@@ -24,10 +24,11 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   const place = useTextPlace();
   // "src/app.ts" could be the address of a web page as well.
   const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
-  const projectFile = useProjectFile(reference, true);
-  const target = projectFile
-    ? localTarget([projectFile], reference?.lineNumber)
-    : classifyMarkdownLink(href, place);
+  const projectFiles = useProjectFile(reference, true);
+  const target =
+    projectFiles.length > 0
+      ? localTarget(projectFiles, reference?.lineNumber)
+      : classifyMarkdownLink(href, place);
   if (target.kind === "blocked")
     return (
       // biome-ignore lint/a11y/useValidAnchor: it stands for a link, and says that it leads nowhere

@@ -64,7 +64,7 @@ function fileTarget(text: string, place: TextPlace): LinkTarget {
 }
 
 /** A file that the browser shows opens there, any other in the editor. */
-export function localTarget([filePath, ...others]: string[], line?: number): LinkTarget {
+export function localTarget([filePath, ...others]: readonly string[], line?: number): LinkTarget {
   const otherPaths = others.length > 0 ? { otherPaths: others } : {};
   return BROWSER_VIEWABLE_EXTENSIONS.has(extensionOrNull(filePath) ?? "")
     ? { kind: "browser-viewable-file", filePath, ...otherPaths }

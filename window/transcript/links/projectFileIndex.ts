@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { useShallow } from "zustand/react/shallow";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
 import type { InlineFileReference } from "./inlineFileReference";
@@ -9,6 +10,8 @@ interface ProjectFileIndex {
   byPath: ReadonlyMap<string, FileTreeNode>;
   /** null for a name that several files have */
   byBasename: ReadonlyMap<string, FileTreeNode | null>;
+  /** ignored folders whose files the tree doesn't hold yet */
+  unread: ReadonlySet<string>;
 }
 
 const normalize = (path: string) => path.replaceAll("\\", "/");
@@ -16,16 +19,18 @@ const normalize = (path: string) => path.replaceAll("\\", "/");
 function buildProjectFileIndex(tree: readonly FileTreeNode[]): ProjectFileIndex {
   const byPath = new Map<string, FileTreeNode>();
   const byBasename = new Map<string, FileTreeNode | null>();
+  const unread = new Set<string>();
   const waiting = [...tree];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     if (node.is_directory) {
       for (const child of node.children) waiting.push(child);
+      if (node.isIgnored && node.children.length === 0) unread.add(normalize(node.path));
       continue;
     }
     byPath.set(normalize(node.path), node);
     byBasename.set(node.name, byBasename.has(node.name) ? null : node);
   }
-  return { byPath, byBasename };
+  return { byPath, byBasename, unread };
 }
 
 let latest: { tree: readonly FileTreeNode[]; index: ProjectFileIndex } | undefined;
@@ -36,21 +41,32 @@ function indexOf(tree: readonly FileTreeNode[]): ProjectFileIndex {
   return latest.index;
 }
 
+const NONE: readonly string[] = [];
+
 /**
- * The file of the open project that a text names from its place. Code in a sentence often names a file without
- * its folder, which then has to be the only one of that name; a link goes by the path first.
+ * The file of the open project that a text names from its place; none when the project isn't known to have it.
+ * Code in a sentence often names a file without its folder, which then has to be the only one of that name; a
+ * link goes by the path first. Likelier places that only the disk knows stand before it.
  */
-export function useProjectFile(reference: InlineFileReference | null, isLink = false): string | null {
+export function useProjectFile(reference: InlineFileReference | null, isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();
   const path = place.root ? (reference?.normalizedPath ?? "") : "";
-  const paths = useMemo(
-    () => (path.includes("/") || isLink ? pathsFrom(place, path) : []),
-    [place, path, isLink],
+  const paths = useMemo(() => (path ? pathsFrom(place, path) : NONE), [place, path]);
+  return useFileBrowserStore(
+    useShallow(({ directoryTree }) => {
+      if (!path) return NONE;
+      const { byPath, byBasename, unread } = indexOf(directoryTree);
+      const at = isLink || path.includes("/") ? paths.findIndex((each) => byPath.has(each)) : -1;
+      const known = at < 0 ? byBasename.get(path) : byPath.get(paths[at]);
+      if (!known) return NONE;
+      const likelier = at < 0 ? paths : paths.slice(0, at);
+      return [...likelier.filter((each) => liesIn(unread, each)), known.path];
+    }),
   );
-  return useFileBrowserStore(({ directoryTree }) => {
-    if (!path) return null;
-    const { byPath, byBasename } = indexOf(directoryTree);
-    const found = paths.find((each) => byPath.has(each));
-    return byPath.get(found ?? "")?.path ?? byBasename.get(path)?.path ?? null;
-  });
+}
+
+function liesIn(folders: ReadonlySet<string>, path: string): boolean {
+  for (let end = path.lastIndexOf("/"); end > 0; end = path.lastIndexOf("/", end - 1))
+    if (folders.has(path.slice(0, end))) return true;
+  return false;
 }
