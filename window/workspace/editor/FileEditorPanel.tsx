@@ -27,7 +27,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const projectPath = useCurrentProjectPath();
   const { file, state } = useOpenFile(path, projectPath);
   const [viewMode, setViewMode] = useViewMode(path);
-  const [imageMode, setImageMode] = useState<ImageMode>("fit");
+  const [imageMode, setImageMode] = useImageMode(path);
   const element = useRef<HTMLDivElement>(null);
   useCodeEditor({ element, file, paneId, isReadOnly: state?.notice?.kind === "notText" });
   useSaveShortcut(paneId, file);
@@ -109,6 +109,17 @@ function PlanAction({ path }: { path: string }) {
     tabs.find(({ type, filePath }) => type === "file" && filePath === path),
   );
   return tab ? planTabHeaderAction({ tab }) : null;
+}
+
+/** Each picture is shown whole at first. */
+function useImageMode(path: string | null): [ImageMode, (mode: ImageMode) => void] {
+  const [mode, setMode] = useState<ImageMode>("fit");
+  const [shownPath, setShownPath] = useState(path);
+  if (path !== shownPath) {
+    setShownPath(path);
+    setMode("fit");
+  }
+  return [mode, setMode];
 }
 
 function useViewMode(path: string | null): [FileViewMode, (mode: FileViewMode) => void] {
