@@ -36,8 +36,20 @@ beforeAll(async () => {
   files["turned tiff"] = new Uint8Array(
     UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100, { t274: [6] } as unknown as UTIF.IFD),
   );
+  // Such a file has cyan, magenta, yellow and black where this one has red, green, blue and what covers.
+  files["printer's tiff"] = new Uint8Array(
+    UTIF.encodeImage(pixels.map((value) => 255 - value) as unknown as Uint8Array, WIDTH, 100, {
+      t262: [5],
+    } as unknown as UTIF.IFD),
+  );
   files.heic = HEIC;
   files.bmp = Buffer.from("Qk0eAAAAAAAAABoAAAAMAAAAAQABAAEAGAAAAP8A", "base64");
+  const clear = Buffer.alloc(126);
+  clear.write("BM");
+  const sizes = { 2: 126, 10: 122, 14: 108, 18: 1, 22: 1, 26: 0x200001, 30: 3, 34: 4 };
+  const colors = { 54: 0xff0000, 58: 0xff00, 62: 0xff, 66: 0xff000000, 122: 0x80ff0000 };
+  for (const [at, value] of Object.entries({ ...sizes, ...colors })) clear.writeUInt32LE(value, Number(at));
+  files["see-through bmp"] = clear;
 });
 
 async function prepared(file: Uint8Array): Promise<Picture[]> {
@@ -50,9 +62,11 @@ it.each([
   ["png", "image/png", 2000, 50],
   ["gif", "image/png", 2000, 50],
   ["tiff", "image/png", 2000, 50],
+  ["printer's tiff", "image/png", 2000, 50],
   ["turned tiff", "image/png", 100, 1374],
   ["turned png", "image/png", 100, 1374],
   ["bmp", "image/png", 1, 1],
+  ["see-through bmp", "image/png", 1, 1],
   ["jpeg", "image/jpeg", 2000, 50],
   ["turned", "image/jpeg", 100, 1374],
   ["webp", "image/jpeg", 2000, 50],

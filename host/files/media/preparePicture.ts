@@ -31,6 +31,7 @@ const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   png: isWholePng,
   gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
   webp: (bytes) => bytes.readUInt32LE(4) + 8 <= bytes.length,
+  bmp: (bytes) => bytes.readUInt32LE(2) <= bytes.length,
 };
 
 interface PngChunk {
@@ -75,8 +76,8 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
     for (const piece of pieces) {
       const canvas = scaleDown(piece);
       const isClear = isSeeThrough(canvas);
-      // These have no transparency, so this is what a cut-off file left blank.
-      if (isClear && (type === "jpg" || type === "bmp")) return "unreadable";
+      // This format has no transparency, so this is what a cut-off file left blank.
+      if (isClear && type === "jpg") return "unreadable";
       pictures.push(await encode(canvas, isClear || LOSSLESS.includes(type)));
     }
     return pictures;
@@ -117,9 +118,29 @@ function drawn(pixels: ImageData): Canvas {
 function readTiff(bytes: Buffer): Drawable {
   const [page] = UTIF.decode(bytes);
   UTIF.decodeImage(bytes, page);
-  const pixels = new Uint8ClampedArray(UTIF.toRGBA8(page));
+  const [colors] = (page.t262 as number[] | undefined) ?? [];
+  const pixels = colors === CMYK ? readCmyk(page) : new Uint8ClampedArray(UTIF.toRGBA8(page));
+  // What the library doesn't know it leaves blank.
+  if (!pixels.some(Boolean)) throw new Error("Its colours are of an unknown kind.");
   const [orientation] = (page.t274 as number[] | undefined) ?? [];
   return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
+}
+
+const CMYK = 5;
+
+/** As print shops have them. The library reads these in a browser only. */
+function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray<ArrayBuffer> {
+  const [depth, samples] = [tags.t258, tags.t277].map((tag) => (tag as number[])[0]);
+  const size = depth / 8;
+  const pixels = new Uint8ClampedArray(width * height * 4).fill(255);
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    // The highest byte of each sample is its last.
+    const first = (pixel * samples + 1) * size - 1;
+    const light = 255 - data[first + 3 * size];
+    for (let color = 0; color < 3; color++)
+      pixels[pixel * 4 + color] = ((255 - data[first + color * size]) * light) / 255;
+  }
+  return pixels;
 }
 
 /** By a file's number for how it lies: where its right and its lower edge point to. */
