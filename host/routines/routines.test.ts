@@ -167,6 +167,22 @@ test("what was missed in a sleep runs once, or not at all, and a restart doesn't
   expect(runs(skipping)).toEqual([]);
 });
 
+test("a clock that was ahead for a while silences no routine, and repeats no run", async () => {
+  const id = await add({ triggers: [{ kind: "minutes", params: { interval: 15 }, tz: "UTC" }] });
+  await wakeAt("20:55");
+  await sentRuns(1);
+  await report(id, { status: "done", note: null });
+  await isOver(id);
+  expect(nextDue(id)).toBe("21:00");
+  await wakeAt("09:05");
+  expect(nextDue(id)).toBe("09:15");
+  // A correction by seconds, right after a run.
+  await wakeAt("09:15");
+  await sentRuns(2);
+  await wakeAt("09:14");
+  expect(nextDue(id)).toBe("09:30");
+});
+
 test("a pause isn't caught up, and a new name doesn't fire a single run again", async () => {
   const paused = await add(HOURLY);
   await host.routines.setEnabled(paused, false);

@@ -1,6 +1,6 @@
 import { earliestNextDue, readRoutineBehavior } from "../../../contract";
 import type { RoutineStore, StoredRoutine } from "../routineStore";
-import { moveOn } from "./triggers";
+import { moveOn, withoutSkipped } from "./triggers";
 
 /** A long timer stands still while the machine sleeps, and knows nothing of a clock that was set. */
 const LONGEST_SLEEP_MS = 30_000;
@@ -30,6 +30,8 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
   let timer: NodeJS.Timeout | undefined;
   let looking = Promise.resolve();
   let isStopped = false;
+  /** by the clock; the one of an earlier host isn't known */
+  let lookedAt = Infinity;
 
   const dueAt = ({ routine, triggers }: StoredRoutine) =>
     (routine.enabled ? earliestNextDue(triggers) : null) ?? Number.POSITIVE_INFINITY;
@@ -47,9 +49,24 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
     return due.every(({ next_due_at }) => now - next_due_at > MISSED_AFTER_MS);
   }
 
+  async function takeBackClock(now: number): Promise<void> {
+    let hasChanged = false;
+    for (const stored of store.all()) {
+      const triggers = stored.triggers.map((one) => (one.enabled ? withoutSkipped(one, now) : one));
+      if (triggers.every((one, index) => one === stored.triggers[index])) continue;
+      stored.triggers = triggers;
+      hasChanged = true;
+    }
+    if (!hasChanged) return;
+    timesMoved();
+    await store.save();
+  }
+
   async function look(): Promise<void> {
     if (isStopped) return;
     const now = Date.now();
+    if (now < lookedAt) await takeBackClock(now);
+    lookedAt = now;
     const due = store.all().filter((stored) => dueAt(stored) <= now);
     due.sort((a, b) => dueAt(a) - dueAt(b));
     const left = new Set(due);

@@ -14,6 +14,12 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
   return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };
 }
 
+/** A clock that was ahead for a while has left a time that skips some. One is skipped: it may have run already. */
+export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
+  const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
+  return trigger.next_due_at > second ? { ...trigger, next_due_at: first } : trigger;
+}
+
 const isTime = (value: unknown): value is number =>
   typeof value === "number" && !Number.isNaN(new Date(value).getTime());
 
