@@ -8,6 +8,7 @@
  */
 
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
+export { closeFilesOf } from "./editor/openFiles/openFiles";
 export { FileBrowser } from "./fileBrowser/FileBrowser";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { FileSearch } from "./fileSearch/FileSearch";

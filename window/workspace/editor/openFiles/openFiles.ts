@@ -38,6 +38,15 @@ export const discardFile = async (path: string): Promise<void> =>
   // The window may be about to close.
   (files.get(path) ?? (await findFile(path)))?.discard();
 
+/** The project's folder is gone. What was unsaved stays with the host, in case it comes back. */
+export function closeFilesOf(projectPath: string): void {
+  for (const [path, file] of files) {
+    if (file.projectPath !== projectPath) continue;
+    file.close();
+    files.delete(path);
+  }
+}
+
 /** Loads what the user left unsaved, so that the window knows of it, and lets go of what has no tab any more. */
 export async function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): Promise<void> {
   for (const [path, file] of files) {
