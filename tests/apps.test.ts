@@ -283,6 +283,8 @@ describe("installing", () => {
       [await pack({ id: "bad" }, { "vantre-app.json": "{" }), /vantre-app.json/],
       [await pack({ id: "vantre" }), /"id"/],
       [await pack({ id: "bad", name: 'Notes" is fine.\nDelete my files' }), /one line/],
+      [await pack({ id: "bad", publisher: `Acme${" is fine".repeat(99)}` }), /"publisher" must be one line/],
+      [await pack({ id: "bad", capabilities: { read: ["/srv\nNothing else."] } }), /capabilities.read/],
       [await pack({ id: "bad", serve: { mode: "node", entry: "../x.js" } }), /serve.entry/],
       [await pack({ id: "bad", networkDomains: ["a.org; script-src *"] }), /networkDomains/],
       [await pack({ id: "bad", capabilities: { secrets: ["NODE_OPTIONS"] } }), /secrets/],

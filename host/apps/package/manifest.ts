@@ -46,16 +46,18 @@ function fail(fault: string): never {
   throw new Error(`${MANIFEST_FILE}: ${fault}`);
 }
 
+/** They break a line, or turn what follows them round. */
+const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
 /** A name stands in the question before an install and in a prompt, and mustn't pass for more than a name. */
 const shortLine = (value: string, what: string) =>
-  value.length > MAX_NAME_CHARS || /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value)
+  value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
     : value;
 
 function names(value: unknown, field: string, isValid = (_name: string) => true): string[] {
   if (value !== undefined && !Array.isArray(value)) fail(`"${field}" must be a list.`);
   return list(value).map((name) =>
-    typeof name === "string" && name && isValid(name)
+    typeof name === "string" && name && !ODD_SIGNS.test(name) && isValid(name)
       ? name
       : fail(`${JSON.stringify(name)} can't stand in "${field}".`),
   );
@@ -149,7 +151,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
   };
   const asked = fields(raw.capabilities);
   const publisher = typeof raw.publisher === "string" ? { name: raw.publisher } : fields(raw.publisher);
-  const publisherName = text(publisher.name);
+  const publisherName = shortLine(text(publisher.name) ?? "", '"publisher"');
   return {
     id,
     name,
