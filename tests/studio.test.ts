@@ -122,9 +122,21 @@ describe("the studio in the window", () => {
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
     await navigation.getByText("Applets").click();
     await soon(() => draft().inputValue()).toBe("half a thought");
-    await page.getByTestId("app-back").click();
+
+    const goElsewhere = () =>
+      page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
+    await goElsewhere();
+    await page.getByText("Then water.").waitFor();
+    const next = await writePackage(testbed.project.path, { ...manifest, version: "2.0.0" });
+    await installPackage(testbed.client, next);
+    await navigation.getByText("Applets").click();
+    await page.frameLocator("iframe:not([hidden])").getByText("Hello").waitFor();
+    await navigation.getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    expect(await page.locator("iframe").count()).toBe(2);
     await testbed.client.request("apps:uninstall", "pad");
-    await page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
+    await soon(() => page.locator("iframe").count()).toBe(0);
+    await goElsewhere();
     await page.getByText("Then water.").waitFor();
   });
 

@@ -10,7 +10,7 @@ export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string
   const { t } = useTranslation();
   const place = useRef<HTMLDivElement>(null);
   const [phase, setPhase] = useState<PagePhase>("loading");
-  const { id, name, serveMode } = app;
+  const { id, name, serveMode, dir } = app;
   const follow = useRef<(address: string) => void>(null);
   follow.current = (address) => {
     // Only a click leads out of an app, and only to where it may send data anyway.
@@ -25,11 +25,11 @@ export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string
   };
   useEffect(() => {
     if (!place.current) return;
-    return showPage(place.current, { id, name, serveMode }, url, {
+    return showPage(place.current, { id, name, serveMode, dir }, url, {
       onPhase: setPhase,
       onLink: (address) => follow.current?.(address),
     });
-  }, [id, name, serveMode, url]);
+  }, [id, name, serveMode, dir, url]);
   return (
     <>
       <div ref={place} className={styles.frames} />

@@ -1,4 +1,5 @@
-import type { AppOpenRequest } from "../../../contract";
+import type { AppOpenRequest, AppRecord } from "../../../contract";
+import { loadApps } from "../../routines";
 import type { AppWebviewPhase } from "./appWebviewHealth";
 import { type ShownApp, showApp } from "./showApp";
 
@@ -11,8 +12,12 @@ interface View {
   onLink(address: string): void;
 }
 
+/** What was installed anew has another folder. */
+type Installed = ShownApp & Pick<AppRecord, "dir">;
+
 interface OpenPage {
   key: string;
+  url: string;
   frames: HTMLElement;
   phase: PagePhase;
   view: View;
@@ -22,9 +27,13 @@ interface OpenPage {
 type Place = HTMLElement & { moveBefore?(node: Node, before: null): void };
 
 let shown: OpenPage | undefined;
-/** out of sight, until a view shows it again */
+/** out of sight, until a view shows it again or its app goes */
 let kept: OpenPage | undefined;
+let unfollowKept = () => {};
 let left: AppOpenRequest | null = null;
+
+const keyOf = ({ id, name, serveMode, dir }: Installed, url: string): string =>
+  JSON.stringify([id, name, serveMode, dir, url]);
 
 /** The app whose view went while it was open. Apps belong to no project, so the next view goes on with it. */
 export function takeLeftApp(): AppOpenRequest | null {
@@ -44,26 +53,41 @@ export function leaveApp(request: AppOpenRequest): void {
   shelf.style.cssText = "position: fixed; inset: 0; visibility: hidden";
   document.body.append(shelf);
   shelf.moveBefore(shown.frames, null);
-  kept = shown;
+  const page = shown;
+  kept = page;
+  unfollowKept = window.appsAPI.onChanged(async () => {
+    const isThere = (await loadApps()).some((app) => !app.disabled && keyOf(app, page.url) === page.key);
+    if (isThere || kept !== page) return;
+    takeKept();
+    page.end();
+    shelf.remove();
+  });
+}
+
+function takeKept(): OpenPage | undefined {
+  const page = kept;
+  kept = undefined;
+  unfollowKept();
+  return page;
 }
 
 /** Shows an app's page, the one that was left where it's the same, until the answer is called. */
-export function showPage(place: Place, app: ShownApp, url: string, view: View): () => void {
-  const key = JSON.stringify([app, url]);
-  const shelf = kept?.frames.parentElement;
-  const page = kept?.key === key ? kept : open();
-  if (page === kept) {
+export function showPage(place: Place, app: Installed, url: string, view: View): () => void {
+  const key = keyOf(app, url);
+  const before = takeKept();
+  const shelf = before?.frames.parentElement;
+  const page = before?.key === key ? before : open();
+  if (page === before) {
     place.moveBefore?.(page.frames, null);
     page.view = view;
-  } else kept?.end();
-  kept = undefined;
+  } else before?.end();
   shelf?.remove();
   shown = page;
   view.onPhase(page.phase);
 
   function open(): OpenPage {
     const frames = place.appendChild(document.createElement("div"));
-    const opened: OpenPage = { key, frames, phase: "loading", view, end: () => {} };
+    const opened: OpenPage = { key, url, frames, phase: "loading", view, end: () => {} };
     opened.end = showApp(
       frames,
       app,
