@@ -107,23 +107,27 @@ function RunSelector({ results: { runs, selectedRun, setSelectedUid } }: { resul
   );
 }
 
-/** Why the run stands still, or can't be used from this window. */
+/** Why the run stands still, and what this window can't do for it. */
 function Obstacle({ run, isShownHere }: { run: BenchmarkRun; isShownHere: boolean }) {
   const { t } = useTranslation();
-  if (!isShownHere)
-    return (
-      <InlineResultLine tone="error">
-        {t("settings:benchmarkResults.openProject", { project: run.project })}
-      </InlineResultLine>
-    );
-  const reason = run.pause_reason;
-  if (run.status !== "paused" || !reason) return null;
+  const { project, status } = run;
+  const isPaused = status === "paused";
+  const reason = isPaused && run.pause_reason;
   return (
-    <InlineResultLine tone="error">
-      {reason === NO_WINDOW
-        ? t("settings:benchmarkResults.pausedWithoutWindow")
-        : t("settings:benchmarkResults.pausedBecause", { reason: reasonText(reason) })}
-    </InlineResultLine>
+    <>
+      {reason && (
+        <InlineResultLine tone="error">
+          {reason === NO_WINDOW
+            ? t("settings:benchmarkResults.pausedWithoutWindow")
+            : t("settings:benchmarkResults.pausedBecause", { reason: reasonText(reason) })}
+        </InlineResultLine>
+      )}
+      {!isShownHere && (
+        <p className={shared.note}>
+          {t(`settings:benchmarkResults.${isPaused ? "openProject" : "openProjectForChats"}`, { project })}
+        </p>
+      )}
+    </>
   );
 }
 
