@@ -1,5 +1,5 @@
-import { findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
 import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
+import { findOwnCommand } from "./runCommandHere";
 import { draftOf } from "./sentMessages";
 import { hasContent, type Submission } from "./submission";
 
@@ -9,9 +9,7 @@ import { hasContent, type Submission } from "./submission";
  */
 export function reserveTurn(submission: Submission): ChatTurnReservation | undefined {
   const { chatId, projectPath, sentAs, input, commands } = submission;
-  const command = findInvokedSlashCommand(input.text, commands);
-  const runsHere = command && isBuiltinCommand(command);
-  if (runsHere || !projectPath || !hasContent(input)) return undefined;
+  if (findOwnCommand(input.text, commands) || !projectPath || !hasContent(input)) return undefined;
 
   const queued = { chatId, draft: draftOf(submission) };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;

@@ -18,16 +18,25 @@ import type { Submission } from "./submission";
 
 const DOCS_COMMAND = "docs";
 
+/**
+ * The command that the program itself carries out for this message. One with more words than the command takes is for
+ * the model: "/docs lacks an index" would be lost, and a title has one line.
+ */
+export function findOwnCommand(
+  text: string,
+  commands: Submission["commands"],
+): Submission["commands"][number] | undefined {
+  const command = findInvokedSlashCommand(text, commands);
+  if (!command || !isBuiltinCommand(command)) return undefined;
+  const words = text.slice(1).trimStart().slice(command.name.length).trim();
+  return words && (!command.argumentHint || words.includes("\n")) ? undefined : command;
+}
+
 /** Runs a command that never reaches the model. Answers whether the message was one. */
 export async function runCommandHere(submission: Submission): Promise<boolean> {
   const { chatId, input, commands, projectPath } = submission;
-  if (!input.text.startsWith("/")) return false;
-  const text = splitMentionTokens(input.text)
-    .map((part) => (part.type === "text" ? part.value : ""))
-    .join("")
-    .trim();
-  const command = findInvokedSlashCommand(text, commands);
-  if (!command || !isBuiltinCommand(command)) return false;
+  const command = findOwnCommand(input.text, commands);
+  if (!command) return false;
   if (command.name.toLowerCase() === DOCS_COMMAND) {
     logger.info(LogCategory.RENDERER, "[ChatInput] Opening Vantre docs viewer via /docs");
     needs.openDocs();
@@ -36,6 +45,9 @@ export async function runCommandHere(submission: Submission): Promise<boolean> {
   }
 
   logger.info(LogCategory.RENDERER, "[ChatInput] Executing built-in command: /{}", command.name);
+  const text = splitMentionTokens(input.text)
+    .map((part) => (part.type === "text" ? part.value : ""))
+    .join("");
   const args = parseSlashInput(text, command)?.args.join(" ") ?? "";
   if (!projectPath) showComposerError(chatId, i18n.t("chat:input.error.openProjectFirst"));
   else if (!window.hostAPI.slashCommands?.executeBuiltin) {
