@@ -1,19 +1,27 @@
 import { useEffect } from "react";
 import { chatStore } from "../chat";
 import { i18n, useTranslation } from "../i18n";
+import { lazyView } from "../kit";
 import { CompanionConfirmationToastHost, DestructiveConfirmHost } from "./actions/Confirmations";
 import styles from "./actions/Confirmations.module.css";
 import { CompanionGuideOverlay } from "./guide/CompanionGuideOverlay";
 import { followNudges, useCompanionNudgeStore } from "./nudgeStore";
+import { useCompanionTalkStore } from "./panel/talkStore";
 
-/** What floats over a project's window while the companion is switched on. */
-export function CompanionSurfaces() {
+const Talk = lazyView<{ projectPath: string }>(
+  async () => (await import("./panel/CompanionTalk")).CompanionTalk,
+);
+
+/** What floats over a project's window while the companion is switched on, and the talk, which no layout ends. */
+export function CompanionSurfaces({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
+  const isTalking = useCompanionTalkStore(({ isOpen }) => isOpen);
   const hasNudge = useCompanionNudgeStore(({ nudge }) => nudge !== null);
   useEffect(followNudges, []);
   useEffect(reportTurns, []);
   return (
     <>
+      {isTalking && <Talk projectPath={projectPath} />}
       <CompanionConfirmationToastHost />
       <DestructiveConfirmHost />
       <CompanionGuideOverlay />

@@ -9,7 +9,8 @@
  * - `guide/` spotlights elements that carry `data-companion-target`, and chooses the tour.
  * - `facts/` reads what the onboarding learnt, and makes a greeting of it.
  * - `onboarding/` is its first conversation, which ends in a new workspace; `orb/` is its body there.
- * - `panel/`, `settings/` and `logo/` are its views.
+ * - `panel/` shows the talk, which belongs to the window: only the user, or a long silence, ends it.
+ * - `settings/` and `logo/` are its other views.
  */
 export { CompanionOverlays, VantreChatCornerLogo } from "./CompanionOverlays";
 export { ONBOARDING_FLAGS } from "./facts/onboardingFlags";
@@ -17,5 +18,6 @@ export { followForgetting } from "./facts/storedCopies";
 export { useCompanionCaptionStore } from "./logo/captionStore";
 export { useCompanionNudgeStore } from "./nudgeStore";
 export { isOrbStageVisible, useOrbStageStore } from "./orb/orbStageStore";
+export { useHearsBehind, useIsTalkOpen } from "./panel/talkStore";
 export { hydrateMode } from "./session/sessionStore";
 export * from "./views";

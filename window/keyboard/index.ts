@@ -8,6 +8,6 @@ export { holdKeyboard, isKeyForSurface, isKeyForText, isText, pressInApp, takeSh
 export { isPressed } from "./isPressed";
 export { keysOf, listedShortcuts } from "./listedShortcuts";
 export { isMac, modifierKey } from "./platform";
-export { findUnread, holdUnread, settle } from "./questions";
+export { findUnread, holdUnread, isTyping, readsOnAt, settle, whenRested } from "./questions";
 export { useShortcut } from "./useShortcut";
 export { viewOf } from "./viewOf";

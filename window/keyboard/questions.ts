@@ -33,7 +33,21 @@ function scrollerOf(element: Element): Element | undefined {
   for (let area = element.parentElement; area; area = area.parentElement) if (isScrolled(area)) return area;
 }
 
-/** Goes on by one page to what wasn't on screen yet. Answers false if there's nothing left. */
+/** Goes on by one page in what has to be scrolled. Answers false if there's nothing left. */
+function scrollOn(asked: HTMLElement): boolean {
+  const unread = findUnread(asked);
+  // A line that was cut off stands whole on the next page.
+  if (unread) unread.scrollTop += Math.max(unread.clientHeight - 24, 24);
+  return unread !== undefined;
+}
+
+/** For a press with the mouse, where nobody would look for the rest: a question that comes while the user works. */
+export function readsOnAt(button: Element): boolean {
+  const asked = button.closest<HTMLElement>("[data-asks]");
+  return asked !== null && scrollOn(asked);
+}
+
+/** The same for a key, with which the question itself may be out of view. */
 function showRest(asked: HTMLElement): boolean {
   const { start, end, isTooTall } = viewOf(asked);
   if (!(end && (start || (isTooTall && begun.has(asked))))) {
@@ -47,28 +61,46 @@ function showRest(asked: HTMLElement): boolean {
     } else asked.scrollIntoView({ block: "nearest" });
     return true;
   }
-  const unread = findUnread(asked);
-  // A line that was cut off stands whole on the next page.
-  if (unread) unread.scrollTop += Math.max(unread.clientHeight - 24, 24);
-  return unread !== undefined;
+  return scrollOn(asked);
 }
 
-/** where words have come that the user didn't write, and when they last pressed a key since */
-let added: { places: readonly (Element | undefined)[]; lastKey: number } | undefined;
+/** Whoever pressed a key this recently is in mid-sentence. */
 const RESTING_MS = 600;
+let lastKey = 0;
+/** Choosing among an input method's candidates takes longer than a pause. */
+let isComposing = false;
+if (typeof document !== "undefined") {
+  for (const type of ["compositionstart", "compositionend"])
+    document.addEventListener(
+      type,
+      () => {
+        isComposing = type === "compositionstart";
+      },
+      true,
+    );
+}
+
+export const isTyping = (): boolean => isComposing || Date.now() - lastKey < RESTING_MS;
+
+/** What moves the focus or changes a text without being asked by hand waits for this. */
+export async function whenRested(): Promise<void> {
+  while (isTyping()) await new Promise((resolve) => setTimeout(resolve, 50));
+}
+
+/** where words have come that the user didn't write */
+let added: { places: readonly (Element | undefined)[]; at: number } | undefined;
 
 /** Somebody who types on would send them unread: Enter and Space press nothing there before the keys have rested. */
 export function holdUnread(places: readonly (Element | undefined)[]): void {
-  added = { places, lastKey: Date.now() };
+  added = { places, at: Date.now() };
 }
 
 function isUnread({ key, repeat, shiftKey, target }: KeyboardEvent): boolean {
   if (!added) return false;
-  if (Date.now() - added.lastKey >= RESTING_MS && !repeat) {
+  if (Date.now() - Math.max(lastKey, added.at) >= RESTING_MS && !repeat) {
     added = undefined;
     return false;
   }
-  added.lastKey = Date.now();
   if (!(target instanceof Element && added.places.some((place) => place?.contains(target)))) return false;
   return (key === "Enter" && !shiftKey) || (key === " " && target.closest("button") !== null);
 }
@@ -79,7 +111,10 @@ function isUnread({ key, repeat, shiftKey, target }: KeyboardEvent): boolean {
  */
 export function readsOn(event: KeyboardEvent): boolean {
   const { key, target } = event;
-  if (isUnread(event)) return true;
+  const isHeld = isUnread(event);
+  lastKey = Date.now();
+  isComposing &&= event.isComposing;
+  if (isHeld) return true;
   if ((key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return false;
   const asked = target.closest<HTMLElement>("[data-asks]");
   if (!asked || target.closest("input, [data-allows=nothing]") || isReading(target, asked)) return false;

@@ -1,8 +1,8 @@
-import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
+import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from "react";
 import styles from "./ConfirmModal.module.css";
 import { Dialog, DialogButtons, DialogTitle } from "./Dialog";
+import { useGivingWay } from "./hooks/useGivingWay";
 import { prefersReducedMotion } from "./hooks/usePrefersReducedMotion";
-import { useSettledKeys } from "./hooks/useSettledKeys";
 import { getModalMotionVariants } from "./modalMotion";
 
 interface ConfirmModalProps {
@@ -12,7 +12,7 @@ interface ConfirmModalProps {
   actions: ReactNode;
   tone?: "default" | "danger";
   onCancel: () => void;
-  /** nobody has just asked for it: no key answers it that was meant for what the user was writing */
+  /** nobody has just asked for it, so whoever is writing goes on undisturbed */
   comesByItself?: boolean;
   /** it is answered and plays its exit; see `usePresence` */
   isLeaving?: boolean;
@@ -21,19 +21,26 @@ interface ConfirmModalProps {
 }
 
 /** Asks before something is done. */
-export function ConfirmModal({
+export const ConfirmModal = (props: ConfirmModalProps) =>
+  props.comesByItself ? <UnaskedQuestion {...props} /> : <Question {...props} />;
+
+function UnaskedQuestion(props: ConfirmModalProps) {
+  const { isAside, handlers } = useGivingWay(props.isLeaving);
+  return !isAside && <Question {...props} handlers={handlers} />;
+}
+
+function Question({
   title,
   children,
   actions,
   tone = "default",
-  comesByItself = false,
   onCancel,
   isLeaving = false,
   testIds,
-}: ConfirmModalProps) {
+  handlers,
+}: ConfirmModalProps & { handlers?: ComponentProps<"div"> }) {
   const id = useId();
   const card = useRef<HTMLDivElement>(null);
-  const guardKeys = useSettledKeys();
   useLayoutEffect(() => {
     if (!card.current?.animate) return;
     const { backdrop, modal } = getModalMotionVariants(prefersReducedMotion());
@@ -50,7 +57,7 @@ export function ConfirmModal({
       data-testid={testIds?.dialog}
       data-asks
       className={`${styles.frame} ${tone === "danger" ? styles.danger : ""}`}
-      onKeyDownCapture={comesByItself ? guardKeys : undefined}
+      {...handlers}
       backdrop={{ inert: isLeaving, className: styles.backdrop, "data-testid": testIds?.backdrop }}
       onCancel={onCancel}
     >

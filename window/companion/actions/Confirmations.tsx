@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
 import { isRecord } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { isText } from "../../keyboard";
+import { isText, readsOnAt } from "../../keyboard";
 import {
   Button,
   ConfirmModal,
@@ -21,6 +21,10 @@ import {
   useCompanionConfirmationStore,
   useCompanionDestructiveConfirmStore,
 } from "./confirmationStores";
+
+/** The message or the arguments are a model's: a click that comes before their end was on screen scrolls to it. */
+const onceRead = (answer: () => void) => (event: MouseEvent) =>
+  readsOnAt(event.currentTarget as Element) || answer();
 
 /** Above the composer, so that the chat's buttons stay free. */
 function freeBottom(): number | undefined {
@@ -90,8 +94,8 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
         >
           {t("common:buttons.deny")}
         </Button>
-        <Button onClick={() => item.answer("always")}>{t("common:buttons.alwaysAllow")}</Button>
-        <Button variant="primary" onClick={() => item.answer("allow")}>
+        <Button onClick={onceRead(() => item.answer("always"))}>{t("common:buttons.alwaysAllow")}</Button>
+        <Button variant="primary" onClick={onceRead(() => item.answer("allow"))}>
           {t("common:companion.confirm.allow")}
         </Button>
       </div>
@@ -136,7 +140,7 @@ function DestructiveConfirmationModal({
             variant="danger"
             data-testid="destructive-confirm-btn"
             disabled={!matches}
-            onClick={() => item.answer("confirm")}
+            onClick={onceRead(() => item.answer("confirm"))}
           >
             {verb[0].toUpperCase() + verb.slice(1)}
           </Button>
@@ -149,7 +153,7 @@ function DestructiveConfirmationModal({
         {item.bodyPreview && (
           <figure>
             <figcaption>{t("common:companion.confirm.messageToSend")}</figcaption>
-            <pre>{item.bodyPreview}</pre>
+            <ReadingArea className={styles.message}>{item.bodyPreview}</ReadingArea>
           </figure>
         )}
         {phrase && (

@@ -22,6 +22,7 @@ import { i18n } from "../../i18n";
 import { holdUnread } from "../../keyboard";
 import { readSettingsTab, useSettingsModalStore } from "../../settings";
 import { findTarget, focusCompanionTarget, type UiTargetId } from "../guide/uiTargets";
+import { useCompanionTalkStore } from "../panel/talkStore";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
 import { afterAnswer } from "./afterAnswer";
 import { ActionFailure, outcome, type Wording } from "./wording";
@@ -237,7 +238,11 @@ export const ACTION_RUNS: Runs = {
   },
   "companion.sidebar.openFiles": () => {
     const button = findTarget("side-panel-files") ?? fail("notMounted", { name: nameOf("side-panel-files") });
-    afterAnswer(() => button.dataset.selected || button.click());
+    afterAnswer(() => {
+      if (button.dataset.selected) return;
+      useCompanionTalkStore.setState(({ hears }) => ({ hearsOnBehind: hears }));
+      button.click();
+    });
     return { summary: outcome("filesOpened") };
   },
 };

@@ -1,14 +1,23 @@
-import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type FormEvent, type KeyboardEvent, useEffect, useRef } from "react";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, Segmented, TextInput, TrashIcon, useArmedAction } from "../../kit";
-import { openVoiceSettings, useSpeechStatus } from "../../voice";
-import { hasMicrophone } from "../audio/VoiceLoop";
+import {
+  Button,
+  CloseIcon,
+  IconButton,
+  isUserWriting,
+  Segmented,
+  TextInput,
+  TrashIcon,
+  useArmedAction,
+} from "../../kit";
+import { openVoiceSettings } from "../../voice";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
 import { type CompanionSessionState, useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
+import { useTalkMode } from "./CompanionTalk";
 import { CompanionTranscript, LastAction } from "./CompanionTranscript";
-import { openPanelSession, type PanelSession } from "./openPanelSession";
+import { beginAnew, hangUp, type TalkMode, useCompanionTalkStore } from "./talkStore";
 
 const CLEAR_ARMED_MS = 3000;
 
@@ -18,6 +27,9 @@ function statusOf(state: CompanionSessionState, hears: boolean) {
   if (state.isThinking || state.isAwaitingReply) return "thinking";
   return hears && state.isListening ? "listening" : "ready";
 }
+const chooseMode = (chosenMode: TalkMode) => useCompanionTalkStore.setState({ chosenMode });
+const setText = (draft: string) => useCompanionTalkStore.setState({ draft });
+
 const isBusy = ({ isAwaitingReply, speakStartedAt, isThinking, messages }: CompanionSessionState) =>
   isAwaitingReply || isThinking || speakStartedAt > 0 || messages.some(({ isComplete }) => !isComplete);
 
@@ -26,33 +38,28 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
   const projectPath = useCurrentProjectPath();
   const state = useCompanionSessionStore();
   const { panelStatus, panelError } = state;
-  const canListen = useSpeechStatus((speech) => speech.canListen);
-  const [hasDevice, setHasDevice] = useState<boolean>();
-  const [chosenMode, chooseMode] = useState<"voice" | "text">();
-  const [attempt, setAttempt] = useState(0);
-  const [session, setSession] = useState<PanelSession>();
+  const { session, hasMicrophone } = useCompanionTalkStore();
+  const { mode, hears, canListen } = useTalkMode();
   const requestClose = useRef(onRequestClose);
   requestClose.current = onRequestClose;
-  const mode = chosenMode ?? (canListen && hasDevice !== false ? "voice" : "text");
-  const hears = mode === "voice" && canListen && hasDevice === true;
-  const restart = () => setAttempt((count) => count + 1);
 
-  useEffect(() => void hasMicrophone().then(setHasDevice), []);
+  useEffect(() => {
+    const { panelStatus } = useCompanionSessionStore.getState();
+    if (panelStatus === "idle" || panelStatus === "error") beginAnew();
+    useCompanionTalkStore.setState({ isOpen: true, isInSight: true, hearsOnBehind: false });
+    const unfollow = useCompanionTalkStore.subscribe(({ isOpen }) => isOpen || requestClose.current());
+    return () => {
+      unfollow();
+      useCompanionTalkStore.setState({ isInSight: false });
+    };
+  }, []);
   // Without its microphone, somebody has to be able to type.
   useEffect(() => {
     if (panelError?.code === "mic-unavailable") chooseMode("text");
   }, [panelError]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is a new session
-  useEffect(() => {
-    if (!projectPath) return;
-    const opened = openPanelSession(projectPath, () => requestClose.current());
-    setSession(opened);
-    return opened.close;
-  }, [projectPath, attempt]);
-  useEffect(() => session?.setVoice(hears), [session, hears]);
 
   const clear = useArmedAction(() => {
-    if (projectPath) void getCompanionSessionController().clearProject(projectPath).then(restart);
+    if (projectPath) void getCompanionSessionController().clearProject(projectPath).then(beginAnew);
   }, CLEAR_ARMED_MS);
 
   const stopAnswer = isBusy(state) ? () => session?.stopAnswer() : undefined;
@@ -86,12 +93,12 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
           disabled={panelStatus === "connecting" || panelStatus === "idle"}
           onClick={clear.click}
         />
-        <IconButton icon={CloseIcon} label={t("common:companion.panel.close")} onClick={onRequestClose} />
+        <IconButton icon={CloseIcon} label={t("common:companion.panel.close")} onClick={hangUp} />
       </header>
       {panelError && (
         <div role="alert" className={styles.error}>
           <span>{panelError.message}</span>
-          <Button disabled={panelStatus === "connecting"} onClick={restart}>
+          <Button disabled={panelStatus === "connecting"} onClick={beginAnew}>
             {t("common:buttons.retry")}
           </Button>
         </div>
@@ -111,25 +118,25 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
           </span>
         )}
       </div>
-      {mode === "voice" && (!canListen || hasDevice === false) && (
+      {mode === "voice" && (!canListen || hasMicrophone === false) && (
         <div className={styles.row}>
           {t(canListen ? "common:companion.panel.noMicrophone" : "common:companion.noRecognition")}
           {!canListen && <Button onClick={openVoiceSettings}>{t("common:buttons.openSettings")}</Button>}
         </div>
       )}
-      {mode === "text" && <MessageField session={session} />}
+      {mode === "text" && <MessageField />}
     </section>
   );
 }
 
-function MessageField({ session }: { session?: PanelSession }) {
+function MessageField() {
   const { t } = useTranslation();
-  const [text, setText] = useState("");
+  const { session, draft: text } = useCompanionTalkStore();
   const field = useRef<HTMLInputElement>(null);
   const isLive = useCompanionSessionStore(({ panelStatus }) => panelStatus === "ready");
   const mustWait = useCompanionSessionStore(isBusy);
   useEffect(() => {
-    if (isLive) field.current?.focus();
+    if (isLive && !isUserWriting()) field.current?.focus();
   }, [isLive]);
 
   async function send(event: FormEvent): Promise<void> {
@@ -137,7 +144,7 @@ function MessageField({ session }: { session?: PanelSession }) {
     if (!isLive || mustWait || !text.trim()) return;
     setText("");
     field.current?.focus();
-    if (!(await session?.sendText(text.trim()))) setText((since) => text + since);
+    if (!(await session?.sendText(text.trim()))) setText(text + useCompanionTalkStore.getState().draft);
   }
 
   return (

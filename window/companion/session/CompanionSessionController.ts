@@ -109,6 +109,8 @@ class CompanionSessionController {
     this.takenAlong = messages.slice(messages.findLastIndex(({ role }) => role === "user"));
   }
 
+  isTakenAlong = (): boolean => this.takenAlong.length > 0;
+
   resume(): void {
     if (getState().lifecycleState === "soft-paused") setState({ lifecycleState: "active" });
     this.armSoftPause();

@@ -6,6 +6,7 @@ import type {
 } from "../../../contract";
 import { getErrorMessage, invokeIpc } from "../../core";
 import { i18n } from "../../i18n";
+import { whenRested } from "../../keyboard";
 import { createPatience } from "../../voice";
 import { finishActions } from "../actions/afterAnswer";
 import { describeWindow } from "../actions/describeWindow";
@@ -91,6 +92,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       controller.appendDelta(answerId, delta);
     }),
     on("companion:action-requested", async ({ conversationId, callId, actionId, args }) => {
+      await whenRested();
       if (view.isClosed()) return;
       const output = await invokeCompanionAction(actionId, args).catch((error) => ({
         ok: false,
@@ -103,7 +105,8 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       const output = view.isClosed() ? null : describeWindow(part, isLocal);
       invokeIpc("companion:tool-result", { conversationId, callId, output }).catch(ignore);
     }),
-    on("companion:guide-requested", ({ targetIds, text, explanations }) => {
+    on("companion:guide-requested", async ({ targetIds, text, explanations }) => {
+      await whenRested();
       if (!view.isClosed()) useCompanionGuideStore.getState().startPath(targetIds, text, explanations);
     }),
     on("companion:ask-heavy-requested", ({ question }) => {

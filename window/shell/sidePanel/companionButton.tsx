@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { CompanionPanel, useCompanionNudgeStore } from "../../companion";
+import { CompanionPanel, useCompanionNudgeStore, useHearsBehind, useIsTalkOpen } from "../../companion";
 import { useCompanionConfig } from "../../core";
 import { useTranslation } from "../../i18n";
 import { RailDot } from "../../kit";
@@ -13,13 +13,19 @@ const useIsActive = () => useLayoutStore(({ activePanel }) => activePanel === "c
 const showFiles = () => useLayoutStore.setState({ activePanel: "folder" });
 
 export const useIsCompanionOn = () => useCompanionConfig().enabled;
-export const CompanionBadge = () => useHasNudge() && <RailDot testId="companion-nudge-badge" />;
+export function CompanionBadge() {
+  const [hasNudge, hears] = [useHasNudge(), useHearsBehind()];
+  if (hasNudge) return <RailDot testId="companion-nudge-badge" />;
+  return hears && <RailDot testId="companion-listening-badge" />;
+}
 
 export function useCompanionAction(): RailAction {
   const { t } = useTranslation();
+  const name = t(useHasNudge() ? "common:sidePanel.companionAltSuggestion" : "common:sidePanel.companionAlt");
+  const isCollapsed = useIsTopCollapsed();
   return {
-    selected: useIsActive(),
-    label: t(useHasNudge() ? "common:sidePanel.companionAltSuggestion" : "common:sidePanel.companionAlt"),
+    selected: useIsActive() && !isCollapsed,
+    label: useHearsBehind() ? `${name} · ${t("common:companion.panel.status.listening")}` : name,
     onClick() {
       useCompanionNudgeStore.getState().acknowledge();
       useLayoutStore.getState().selectTopPanel("companion");
@@ -27,12 +33,18 @@ export function useCompanionAction(): RailAction {
   };
 }
 
-/** Unlike other panels it doesn't stay when hidden: out of sight, it mustn't listen. */
+/** Unlike other panels it doesn't stay when hidden, since showing it begins a talk, or goes on listening. */
 export function CompanionSlot() {
   const [isActive, isOn, isCollapsed] = [useIsActive(), useIsCompanionOn(), useIsTopCollapsed()];
   const isShown = isActive && isOn && !isCollapsed;
+  const isTalkOpen = useIsTalkOpen();
+  // A column that comes back mustn't begin one.
+  const isLeft = isActive && !isShown && !isTalkOpen;
   useEffect(() => {
-    if (!isShown) return void (isActive && showFiles());
+    if (isLeft) showFiles();
+  }, [isLeft]);
+  useEffect(() => {
+    if (!isShown) return;
     const { leftWidth } = useLayoutStore.getState();
     if (leftWidth >= PANEL_WIDTH) return;
     // The other panels get their width back, unless the user has chosen another one.
@@ -40,6 +52,6 @@ export function CompanionSlot() {
     return () => {
       if (useLayoutStore.getState().leftWidth === PANEL_WIDTH) useLayoutStore.setState({ leftWidth });
     };
-  }, [isActive, isShown]);
+  }, [isShown]);
   return isShown && <CompanionPanel onRequestClose={showFiles} />;
 }

@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import { useSpeechStatus } from "../../voice";
+import { hasMicrophone } from "../audio/VoiceLoop";
+import { getCompanionSessionController } from "../session/CompanionSessionController";
+import { openPanelSession } from "./openPanelSession";
+import { hangUp, type TalkMode, useCompanionTalkStore } from "./talkStore";
+
+const { getState, setState } = useCompanionTalkStore;
+
+/** By voice where that's possible, unless the user has chosen. */
+export function useTalkMode(): { mode: TalkMode; hears: boolean; canListen: boolean } {
+  const { chosenMode, hasMicrophone } = useCompanionTalkStore();
+  const canListen = useSpeechStatus((speech) => speech.canListen);
+  const mode = chosenMode ?? (canListen && hasMicrophone !== false ? "voice" : "text");
+  return { mode, hears: mode === "voice" && canListen && hasMicrophone === true, canListen };
+}
+
+/** Holds the conversation of an open talk, whether or not its panel is there. Out of sight it doesn't listen. */
+export function CompanionTalk({ projectPath }: { projectPath: string }) {
+  const { attempt, session, isInSight, hearsOnBehind } = useCompanionTalkStore();
+  const hears = useTalkMode().hears && (isInSight || hearsOnBehind);
+  useEffect(() => void hasMicrophone().then((hasMicrophone) => setState({ hasMicrophone })), []);
+  useEffect(() => hangUp, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is a new conversation
+  useEffect(() => {
+    const opened = openPanelSession(projectPath, hangUp);
+    setState({ session: opened });
+    return () => {
+      opened.close();
+      // Nobody has asked for one in the next project, unless the companion was to open that.
+      if (!getState().isInSight && !getCompanionSessionController().isTakenAlong()) hangUp();
+    };
+  }, [projectPath, attempt]);
+  useEffect(() => {
+    session?.setVoice(hears);
+    setState({ hears });
+  }, [session, hears]);
+  return null;
+}

@@ -1,0 +1,47 @@
+import { create } from "zustand";
+import type { PanelSession } from "./openPanelSession";
+
+export type TalkMode = "voice" | "text";
+
+interface TalkState {
+  /** from the panel's first showing until the user ends it: what covers or replaces the panel leaves it going */
+  isOpen: boolean;
+  isInSight: boolean;
+  /** The companion covered its panel itself, so whoever speaks with it is still heard; its button tells. */
+  hearsOnBehind: boolean;
+  hears: boolean;
+  /** each is a conversation of its own */
+  attempt: number;
+  session?: PanelSession;
+  chosenMode?: TalkMode;
+  hasMicrophone?: boolean;
+  /** what stands in the field */
+  draft: string;
+}
+
+export const useCompanionTalkStore = create<TalkState>()(() => ({
+  isOpen: false,
+  isInSight: false,
+  hearsOnBehind: false,
+  hears: false,
+  attempt: 0,
+  draft: "",
+}));
+
+export const useIsTalkOpen = (): boolean => useCompanionTalkStore(({ isOpen }) => isOpen);
+/** Whether the microphone is on while nothing but the companion's button tells. */
+export const useHearsBehind = (): boolean =>
+  useCompanionTalkStore(({ hears, isInSight }) => hears && !isInSight);
+
+const { setState } = useCompanionTalkStore;
+
+export const beginAnew = (): void => setState(({ attempt }) => ({ attempt: attempt + 1 }));
+
+export const hangUp = (): void =>
+  setState({
+    isOpen: false,
+    hearsOnBehind: false,
+    hears: false,
+    session: undefined,
+    chosenMode: undefined,
+  });

@@ -1,0 +1,43 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { isTyping, whenRested } from "../../keyboard";
+import { isUserWriting } from "../takeLostFocus";
+import { useSettledKeys } from "./useSettledKeys";
+
+/**
+ * For a dialog that comes up by itself. It waits until the user pauses, and goes aside with the first letter or
+ * blank of whoever writes on, which lands where they were; so it stays until they turn to it.
+ */
+export function useGivingWay(isLeaving = false) {
+  const [isAside, setAside] = useState(isTyping);
+  const isInterrupting = useRef(isUserWriting());
+  const guardKeys = useSettledKeys();
+  useEffect(() => {
+    if (!isAside || isLeaving) return;
+    let isWanted = true;
+    void whenRested().then(() => {
+      if (!isWanted) return;
+      isInterrupting.current ||= isUserWriting();
+      setAside(false);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [isAside, isLeaving]);
+
+  const turnTo = () => {
+    isInterrupting.current = false;
+  };
+  const handlers = {
+    onPointerDownCapture: turnTo,
+    onKeyDownCapture(event: KeyboardEvent): void {
+      const { key, ctrlKey, metaKey, altKey } = event;
+      if (key === "Tab") turnTo();
+      const isLetter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
+      // The focus is back in the text before the browser writes the letter.
+      if (isLetter && isInterrupting.current) flushSync(() => setAside(true));
+      else guardKeys(event);
+    },
+  };
+  return { isAside, handlers };
+}
