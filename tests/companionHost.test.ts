@@ -158,6 +158,21 @@ it("makes no workspace that only the model wants, and takes one back that was ne
   await expect.poll(() => readdir(`${dataDir}/Vantre Projects`)).toEqual([]);
 });
 
+it("takes back the workspace that a killed host had only made", async () => {
+  const make = async () => {
+    await startOnboarding();
+    const wish = { modelPreset: null, q1Answer: "Heron log" };
+    return (await bed.client.request("profile:setupWorkspace", wish)).decision?.projectPath;
+  };
+  const path = await make();
+  await bed.restart("SIGKILL");
+  expect(await readdir(`${bed.dataDir}/Vantre Projects`)).toEqual(["heron-log"]);
+  expect(await make()).toBe(path);
+  await writeFile(`${path}/notes.txt`, "begun");
+  await bed.restart("SIGKILL");
+  expect(await make()).toBe(`${path}-2`);
+});
+
 it("offers a workspace by itself to a user whose model has no tools, and never takes a folder twice", async () => {
   const { client, provider } = bed;
   provider.next({ refuse: 400, message: "tools are not supported" });

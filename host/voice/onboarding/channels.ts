@@ -5,6 +5,7 @@ import { NO_MODEL } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
 import type { Onboarding } from "./createOnboarding";
 import { startProbe } from "./probe";
+import { createUnopened } from "./unopened";
 
 const OK = { ok: true };
 const NO_PAUSE = { ok: false, error: "A probe takes seconds: it can be skipped, but not paused." };
@@ -12,6 +13,7 @@ const NO_PAUSE = { ok: false, error: "A probe takes seconds: it can be skipped, 
 export function onboardingChannels(services: VoiceServices) {
   const { windows, settings, vault, profile } = services;
   const talks = createPageConversations<Onboarding>(windows);
+  const unopened = createUnopened(settings);
   const { shared } = talks;
   /** by page; a token names the one whose steps are still told */
   const probes = new Map<string, ReturnType<typeof startProbe>>();
@@ -107,8 +109,9 @@ export function onboardingChannels(services: VoiceServices) {
     "profile:setupWorkspace": async (page, { modelPreset, q1Answer }) => {
       const talk = talks.of(page);
       const { setupWorkspace } = await import("./setupWorkspace");
-      const made = await setupWorkspace(services, modelPreset, wordsIn(q1Answer));
-      if (made.decision) talk?.removeUnlessOpened(made.decision.projectPath);
+      const made = await setupWorkspace(services, modelPreset, wordsIn(q1Answer), unopened);
+      const folder = made.decision?.projectPath;
+      if (folder) talk?.whenOver((isComplete) => unopened.settle(folder, isComplete));
       return made;
     },
   } satisfies Partial<RequestHandlers>;

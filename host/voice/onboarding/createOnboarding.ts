@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { rmdir } from "node:fs/promises";
 import {
   type FilledSlots,
   isRecord,
@@ -230,6 +229,7 @@ export function createOnboarding(
       if (isWrappedUp || isLastAnswer || (isWorkspaceReady && outcome === "cancelled")) {
         isComplete = true;
         send("profile:realtime-onboarding-complete", { state: { filledSlots } });
+        conversation.end();
       } else if (!conversation.hasTools && !isSettingUp)
         offerInItsPlace().catch((error: Error) => showError(error.message));
     },
@@ -252,12 +252,7 @@ export function createOnboarding(
       lastWords = "";
       conversation.forget();
     },
-    /** A talk that breaks off is begun anew, and would leave an empty folder behind. */
-    removeUnlessOpened(workspace: string): void {
-      conversation.whenEnded(() => {
-        if (!isComplete) rmdir(workspace).catch(() => {});
-      });
-    },
+    whenOver: (tell: (isComplete: boolean) => unknown) => conversation.whenEnded(() => void tell(isComplete)),
     /** Takes the probe's findings out of the talk, and out of what the model has guessed from them. */
     async strike(words: string[]): Promise<void> {
       conversation.strike(words);

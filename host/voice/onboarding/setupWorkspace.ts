@@ -1,10 +1,12 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { inPlainSight, type ModelPreset, type WorkspaceSetup } from "../../../contract";
 import type { Services } from "../../families";
 import { askOnce } from "../conversation/askOnce";
+import type { Unopened } from "./unopened";
 
 const NAMING_MS = 8000;
 
@@ -16,11 +18,13 @@ const wordsOf = (text: string) =>
     .match(/[a-z\d]+/g) ?? [];
 
 /** Never one that is there already. */
-async function makeNewFolder(name: string): Promise<string> {
+async function makeNewFolder(name: string, unopened: Unopened): Promise<string> {
   const parent = join(homedir(), "Vantre Projects");
   await mkdir(parent, { recursive: true });
   for (let number = 1; ; number++) {
     const path = join(parent, number === 1 ? name : `${name}-${number}`);
+    if (existsSync(path)) continue;
+    await unopened.add(path);
     try {
       await mkdir(path);
       return path;
@@ -38,7 +42,9 @@ export async function setupWorkspace(
   { callModel }: Pick<Services, "callModel">,
   preset: ModelPreset | null,
   description: string,
+  unopened: Unopened,
 ): Promise<WorkspaceSetup> {
+  await unopened.isTidy;
   const question = `Suggest a folder name of one to four words for this project. Answer with the name alone.\n\n${description}`;
   const suggested = wordsOf(
     preset ? await askOnce(callModel, preset, question, AbortSignal.timeout(NAMING_MS)).catch(() => "") : "",
@@ -50,7 +56,7 @@ export async function setupWorkspace(
       chatId: randomUUID(),
       firstPrompt: inPlainSight(description).replace(/\s+/g, " ").trim(),
     };
-    return { ok: true, decision: { projectPath: await makeNewFolder(name) }, setupChat };
+    return { ok: true, decision: { projectPath: await makeNewFolder(name, unopened) }, setupChat };
   } catch (error) {
     return { ok: false, error: (error as Error).message };
   }

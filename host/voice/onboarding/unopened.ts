@@ -1,0 +1,30 @@
+import { rmdir } from "node:fs/promises";
+import type { Settings } from "../../settings/openSettings";
+
+const KEY = "unopenedWorkspaces";
+
+export type Unopened = ReturnType<typeof createUnopened>;
+
+/** Folders that a first run has made and not opened yet. A talk that breaks off is begun anew, and makes its own. */
+export function createUnopened(settings: Pick<Settings, "get" | "set">) {
+  const folders = new Set<string>();
+  const store = () => settings.set(KEY, [...folders]);
+  const takeBack = (folder: string) => rmdir(folder).catch(() => {});
+  const left = settings.get(KEY);
+  // Those of a host that was killed. What isn't empty stays.
+  const isTidy =
+    Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
+  return {
+    /** before it's made, since the host can end at any moment */
+    async add(folder: string): Promise<void> {
+      folders.add(folder);
+      await store();
+    },
+    async settle(folder: string, isOpened: boolean): Promise<void> {
+      if (!isOpened) await takeBack(folder);
+      folders.delete(folder);
+      await store();
+    },
+    isTidy,
+  };
+}
