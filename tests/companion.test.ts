@@ -359,6 +359,18 @@ describe("the companion", () => {
     await page.getByTestId("side-panel-button-companion").click();
     await said("Here they are. Anything else?");
 
+    // Nor does the talk end when the user covers it in mid-answer.
+    bed.provider.nextRound("One. ", { pause: 2000 }, "Two.");
+    await tell("Count");
+    await said("One.");
+    await page.getByLabel("Message the Companion").fill("And on");
+    await page.getByTestId("side-panel-button-folder").click();
+    await page.getByLabel("Message the Companion").waitFor({ state: "detached" });
+    await page.getByTestId("side-panel-button-companion").click();
+    await said("One. Two.");
+    expect(await page.getByLabel("Message the Companion").inputValue()).toBe("And on");
+    expect(JSON.stringify(bed.provider.requests)).not.toContain("Sum up");
+
     bed.provider.nextRound({ call: "companion_project_open", input: { path: folder.path } });
     bed.provider.nextRound("On our way.");
     await tell("Open my other project");
@@ -432,6 +444,40 @@ describe("the companion", () => {
     await page.getByRole("log").getByText("I give up.").waitFor();
     expect(await composer.textContent()).toBe("/review my draft");
     expect(provider.requests.some(({ tools }) => tools.includes("Read"))).toBe(false);
+  });
+
+  it("leaves every letter to somebody who types, and takes no click for what they haven't read", async () => {
+    await openPanel();
+    const { provider } = bed;
+    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+    const text = `${"Run this\n".repeat(30)}and touch FILE`;
+    provider.nextRound({ silence: true });
+    await tell("Please");
+    await page.getByText(/^Thinking/).waitFor();
+    await page.keyboard.press("Escape");
+    provider.nextRound({ pause: 500 }, { call: "companion_chat_sendOnBehalf", input: { text } });
+    provider.nextRound({ call: "companion_input_appendText", input: { text: " Thanks." } });
+    provider.nextRound("Done.");
+    await tell("Send it");
+    await composer.click();
+    const written = "whoever is in the middle of a long sentence goes on";
+    await page.keyboard.type(written, { delay: 60 });
+    const confirm = page.getByTestId("destructive-confirm-btn");
+    await confirm.waitFor();
+    // They had only paused.
+    await page.keyboard.type(" and on");
+    expect(await confirm.count()).toBe(0);
+    await confirm.waitFor();
+    expect(await composer.textContent()).toBe(`${written} Thanks. and on`);
+
+    await page.getByLabel("Type SEND to confirm").fill("SEND");
+    const sent = () => provider.requests.some(({ tools }) => tools.includes("Read"));
+    await confirm.click();
+    await page.waitForTimeout(500);
+    expect(sent()).toBe(false);
+    await page.getByText("and touch FILE").evaluate((message) => message.scrollTo(0, message.scrollHeight));
+    await confirm.click();
+    await expect.poll(sent).toBe(true);
   });
 
   it("has nobody who is still typing send its words unread", async () => {

@@ -20,6 +20,7 @@ import {
 import { deliverUserMessage } from "../../engine";
 import { i18n } from "../../i18n";
 import { holdUnread } from "../../keyboard";
+import { isUserWriting } from "../../kit";
 import { readSettingsTab, useSettingsModalStore } from "../../settings";
 import { findTarget, focusCompanionTarget, type UiTargetId } from "../guide/uiTargets";
 import { useCompanionTalkStore } from "../panel/talkStore";
@@ -105,7 +106,8 @@ function changeInput(
 
 function type(summary: Wording, textOf: (before: string) => string): ActionOutcome {
   changeInput(summary, ({ text }) => ({ text: textOf(text) }));
-  focusCompanionTarget("chat-input");
+  // Their next letters belong to what they write already.
+  if (!isUserWriting()) focusCompanionTarget("chat-input");
   return { summary };
 }
 

@@ -35,9 +35,10 @@ export function findTarget(id: string): HTMLElement | undefined {
   return shown.find((element) => element.closest(pane)) ?? shown[0];
 }
 
-/** A target may be a frame around what takes the keyboard. Answers whether that has it now. */
+/** A target may be a frame around what takes the keyboard. Answers whether that has it now: an open question keeps it. */
 export function focusCompanionTarget(id: string): boolean {
   const element = findTarget(id);
+  if (document.activeElement?.closest("[role=alertdialog]")) return false;
   const inner = (selector: string) => element?.querySelector<HTMLElement>(selector);
   (inner("[contenteditable=true]") ?? inner("button") ?? element)?.focus();
   return element?.contains(document.activeElement) ?? false;

@@ -1,6 +1,13 @@
 import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext";
-import { $getRoot, CLEAR_HISTORY_COMMAND, HISTORY_MERGE_TAG, type LexicalEditor } from "lexical";
+import {
+  $getRoot,
+  CLEAR_HISTORY_COMMAND,
+  HISTORY_MERGE_TAG,
+  type LexicalEditor,
+  SKIP_DOM_SELECTION_TAG,
+} from "lexical";
 import { useEffect, useLayoutEffect, useRef } from "react";
+import { isText } from "../../../keyboard";
 import { caretOffsetInText, setEditorTokenText } from "../editorText";
 
 export interface ContentPluginProps {
@@ -41,13 +48,18 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
     // What the editor has reported itself comes back as the value: that never moves the caret.
     if (value === reported.current || value === textOf(editor)) return;
     reported.current = value;
+    // Setting the caret takes the keyboard, which stays with whoever writes elsewhere or has a dialog before them.
+    const root = editor.getRootElement();
+    const focused = document.activeElement;
+    const isElsewhere = focused !== root && (isText(focused) || focused?.closest("[aria-modal]") != null);
     editor.update(
       () => {
         setEditorTokenText(value);
         $getRoot().selectEnd();
       },
-      { discrete: true },
+      { discrete: true, tag: isElsewhere ? SKIP_DOM_SELECTION_TAG : undefined },
     );
+    if (isElsewhere) root?.addEventListener("focus", () => editor.focus(), { once: true });
     if (!value) editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);
   }, [editor, value]);
 
