@@ -25,6 +25,8 @@ export interface Chromium extends Connection {
   pid: number | undefined;
   /** Opens a page in a window of its own, so that it counts as visible whatever else is open. */
   openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage>;
+  /** Whether `openPage` made this page. The browser reports a page before it answers who asked for it. */
+  isOurs(targetId: string): Promise<boolean>;
   /** Settles once the process is gone, and its profile free. */
   end(): Promise<void>;
 }
@@ -65,8 +67,17 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     clearTimeout(overdue);
   }
 
+  const created: Promise<Protocol.Target.CreateTargetResponse>[] = [];
+
+  async function isOurs(targetId: string): Promise<boolean> {
+    const ours = await Promise.allSettled(created);
+    return ours.some((page) => page.status === "fulfilled" && page.value.targetId === targetId);
+  }
+
   async function openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage> {
-    const { targetId } = await connection.send("Target.createTarget", { newWindow: true, ...target });
+    const creating = connection.send("Target.createTarget", { newWindow: true, ...target });
+    created.push(creating);
+    const { targetId } = await creating;
     const { sessionId } = await connection.send("Target.attachToTarget", { targetId, flatten: true });
     const session = connection.session(sessionId);
     async function close() {
@@ -86,5 +97,5 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
   } finally {
     clearTimeout(overdue);
   }
-  return { ...connection, pid: child.pid, openPage, end };
+  return { ...connection, pid: child.pid, openPage, isOurs, end };
 }

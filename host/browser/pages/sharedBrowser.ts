@@ -81,16 +81,18 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
 
   /** New pages wait until they are set up, so that nothing they do at once is missed. */
   function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
-    chromium.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
+    chromium.on("Target.attachedToTarget", async ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);
-      const { targetId, openerId, url } = targetInfo;
+      const { targetId, openerId } = targetInfo;
       const opener = pages.get(openerId ?? "");
-      const link = openerId || url === BLANK_PAGE ? undefined : around.linkOpener;
+      const link = openerId ? undefined : around.linkOpener;
       if (opener) opener.addPopup(keep(new WebPage(session, targetId, around)));
-      else if (link && pages.has(link.page.targetId))
-        link.page.addPopup(keep(new WebPage(session, targetId, around)), link.isBehind);
-      // The host's own pages begin blank. Any other would run where nobody sees it, or can close it.
-      else if (url !== BLANK_PAGE) unheeded(chromium.send("Target.closeTarget", { targetId }));
+      else if (!(await chromium.isOurs(targetId))) {
+        if (link && pages.has(link.page.targetId))
+          link.page.addPopup(keep(new WebPage(session, targetId, around)), link.isBehind);
+        // It would run where nobody sees it, or can close it.
+        else unheeded(chromium.send("Target.closeTarget", { targetId }));
+      }
       if (waitingForDebugger) unheeded(session.send("Runtime.runIfWaitingForDebugger"));
     });
     return chromium.send("Target.setAutoAttach", {
