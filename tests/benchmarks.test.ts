@@ -217,7 +217,7 @@ it("keeps its verdicts over a pause and a killed host, which leaves no container
     void bed.client.request("benchmark:pauseRun", uid);
     return [edit(`${codes}/double.js`, STUB, RIGHT)];
   };
-  await startRun({ runUid: uid });
+  await startRun({ runUid: uid, smallModels: ["practice-large"] });
   const statuses = () => statusesOnce(uid, "paused");
   await expect.poll(statuses, LONG).toEqual(["passed", "queued", "queued"]);
 
@@ -230,6 +230,8 @@ it("keeps its verdicts over a pause and a killed host, which leaves no container
   await bed.restart("SIGKILL");
   await expect.poll(containers, LONG).toEqual([]);
   expect(await statuses()).toEqual(["passed", "queued", "queued"]);
+  // The run's helper model was never the user's choice.
+  expect(await bed.client.request("store:get", "selectedMergeModelPreset")).toBeUndefined();
 
   const openCases = async () => {
     const { tabs = [] } = (await bed.client.request("chat:get-tab-state", bed.project.path)) ?? {};
