@@ -136,6 +136,8 @@ describe("the studio in the window", () => {
     expect(await page.locator("iframe").count()).toBe(2);
     await testbed.client.request("apps:uninstall", "pad");
     await soon(() => page.locator("iframe").count()).toBe(0);
+    await navigation.getByText("Applets").click();
+    await page.getByText("No applets yet").waitFor();
     await goElsewhere();
     await page.getByText("Then water.").waitFor();
   });

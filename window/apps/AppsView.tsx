@@ -23,7 +23,7 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   const areTabsCovered = useAreTabsCovered();
   const isActive = tab !== undefined && !areTabsCovered;
   const t = useAppsTranslation();
-  const { apps: listed, loading } = useAppsList(isActive);
+  const { apps: listed, loading, loaded } = useAppsList(isActive);
   const apps = useMemo(() => {
     const other = t("apps:toolbar.categoryOther");
     return listed.map((app) => (app.category === OTHER ? { ...app, category: other } : app));
@@ -61,7 +61,9 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
     return () => setVisibleAppId(null);
   }, [isActive, appId]);
 
-  if (apps.some(({ id, disabled }) => id === appId && disabled)) setOpened(null);
+  const openApp = apps.find(({ id }) => id === appId);
+  // The place of one that was removed stays empty only while the user looks at it.
+  if (openApp ? openApp.disabled : opened && loaded && !isActive) setOpened(null);
 
   const open = (appId: string) => setOpened({ appId });
   return (

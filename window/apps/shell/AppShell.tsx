@@ -95,6 +95,9 @@ export function AppShell({ apps, opened, isActive, onOpen, onInstall }: AppShell
 function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenRequest; onRetry(): void }) {
   const t = useAppsTranslation();
   const [answer, setAnswer] = useState<{ to: AppOpenRequest; result: AppResult<{ url: string }> }>();
+  // One that was removed has none to ask for.
+  const dir = useRef<string>(undefined);
+  dir.current = app?.dir ?? dir.current;
   // biome-ignore lint/correctness/useExhaustiveDependencies: an app that was replaced may have another address
   useEffect(() => {
     let isWanted = true;
@@ -105,7 +108,7 @@ function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenReq
     return () => {
       isWanted = false;
     };
-  }, [opened, app?.dir]);
+  }, [opened, dir.current]);
 
   const name = app?.name ?? t("apps:appShell.fallbackName");
   if (answer?.to !== opened)

@@ -56,8 +56,9 @@ export function leaveApp(request: AppOpenRequest): void {
   const page = shown;
   kept = page;
   unfollowKept = window.appsAPI.onChanged(async () => {
-    const isThere = (await loadApps()).some((app) => !app.disabled && keyOf(app, page.url) === page.key);
-    if (isThere || kept !== page) return;
+    const app = (await loadApps()).find(({ id, disabled }) => id === request.appId && !disabled);
+    if (kept !== page || (app && keyOf(app, page.url) === page.key)) return;
+    if (!app) left = null;
     takeKept();
     page.end();
     shelf.remove();
