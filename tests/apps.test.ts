@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
-import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, join } from "node:path";
@@ -343,7 +343,14 @@ describe("installing", () => {
 
     const notes = await addressOfApp(testbed.client, "my-notes");
     await page.close();
-    await testbed.restart();
+    // What a host leaves that ends while another app takes the notes' place.
+    const list = join(dataDir, "apps/apps.json");
+    const stored = JSON.parse(await readFile(list, "utf8"));
+    stored.trash.aside = { appId: "my-notes", at: Date.now(), label: stored.apps["my-notes"].label };
+    await writeFile(list, JSON.stringify(stored));
+    await mkdir(join(dataDir, "apps/trash/aside"), { recursive: true });
+    await rename(join(dataDir, "apps/data/my-notes"), join(dataDir, "apps/trash/aside/data"));
+    await testbed.restart("SIGKILL");
     expect(await text(await askApp(notes, "/api/notes"))).toContain("Buy seeds");
   });
 
