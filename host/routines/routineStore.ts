@@ -1,4 +1,4 @@
-import { mkdir, rm } from "node:fs/promises";
+import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { ROUTINE_FAILURE_MESSAGES, type RoutineRun, type RoutineWithTriggers } from "../../contract";
 import { createSaver } from "../storage/createSaver";
@@ -22,6 +22,8 @@ export interface RoutineStore {
   /** those that runs have left; they outlive their routines */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
+  /** when an earlier host last saved, by the clock of that time */
+  savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];
   /** adds a run that it doesn't know yet; one whose routine is gone is dropped */
@@ -55,6 +57,7 @@ export async function openRoutineStore(
 ): Promise<RoutineStore> {
   await mkdir(join(folder, "runs"), { recursive: true });
   const path = join(folder, "routines.json");
+  const savedAt = (await stat(path).catch(() => null))?.mtimeMs ?? 0;
   const file = (await readRecordFile(path, reportDamage, STORED)) as {
     routines?: StoredRoutine[];
     worktrees?: Worktree[];
@@ -112,6 +115,7 @@ export async function openRoutineStore(
     },
     worktrees,
     save,
+    savedAt,
     runsOf: (routineId) => histories.get(routineId)?.runs ?? [],
     saveRun: async (run) => {
       const history = histories.get(run.routine_id ?? "");

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, utimes } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -181,6 +181,14 @@ test("a clock that was ahead for a while silences no routine, and repeats no run
   await sentRuns(2);
   await wakeAt("09:14");
   expect(nextDue(id)).toBe("09:30");
+
+  await allSaved();
+  vi.clearAllTimers();
+  const ahead = new Date("2027-01-04T20:55Z");
+  await utimes(join(folder, "routines", "routines.json"), ahead, ahead);
+  vi.setSystemTime("2027-01-04T08:20Z");
+  host = await startHost();
+  await vi.waitFor(() => expect(nextDue(id)).toBe("08:30"));
 });
 
 test("a pause isn't caught up, and a new name doesn't fire a single run again", async () => {

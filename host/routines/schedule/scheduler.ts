@@ -7,7 +7,7 @@ const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;
 
 export interface SchedulerNeeds {
-  store: Pick<RoutineStore, "all" | "save">;
+  store: Pick<RoutineStore, "all" | "save" | "savedAt">;
   /**
    * Starts a due routine, or skips it, and calls `spend` before either: that moves its triggers on, and resolves
    * when their new times are on disk. A routine that can't start yet stays due and is offered again.
@@ -30,8 +30,8 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
   let timer: NodeJS.Timeout | undefined;
   let looking = Promise.resolve();
   let isStopped = false;
-  /** by the clock; the one of an earlier host isn't known */
-  let lookedAt = Infinity;
+  /** by the clock, which may have been ahead */
+  let lookedAt = store.savedAt;
 
   const dueAt = ({ routine, triggers }: StoredRoutine) =>
     (routine.enabled ? earliestNextDue(triggers) : null) ?? Number.POSITIVE_INFINITY;
