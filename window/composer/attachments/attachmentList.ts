@@ -21,34 +21,28 @@ export function ingestionContextFor(chatId: string): IngestionContext | null {
   };
 }
 
-const isDuplicateAttachment = (
-  attachments: readonly FileAttachment[],
-  { name, fileSize, fileType }: FileAttachment,
-): boolean =>
-  attachments.some(
-    (other) => other.name === name && other.fileSize === fileSize && other.fileType === fileType,
-  );
+const isSameFile = (one: FileAttachment, other: FileAttachment): boolean =>
+  one.path && other.path
+    ? one.path === other.path
+    : one.name === other.name && one.fileSize === other.fileSize && one.fileType === other.fileType;
 
 /**
- * Makes a stored file part of the message, unless that holds it already or the model can't take it. Answers whether
- * it did.
+ * Makes a stored file part of the message, unless the model can't take it. One that is attached again takes the place
+ * of the first, since it may have changed. Answers whether it's there.
  */
-export function keepAttachment(
-  chatId: string,
-  { further = [], ...attachment }: AttachedFile,
-  isDuplicate: (attachments: readonly FileAttachment[]) => boolean = (attachments) =>
-    isDuplicateAttachment(attachments, attachment),
-): boolean {
+export function keepAttachment(chatId: string, { further = [], ...attachment }: AttachedFile): boolean {
   const { getInput, persistAttachments } = promptInputStore.getState();
   const { attachments } = getInput(chatId);
   const added = [attachment, ...further.map((piece) => ({ ...attachment, ...piece }))];
   const problem = findMediaProblem({ attachments: added, images: [] }, readChatModels(chatId));
   if (problem) addComposerError(chatId, problem);
-  if (problem || isDuplicate(attachments)) {
+  if (problem) {
     for (const one of added) deleteStoredFiles(chatId, one);
     return false;
   }
-  persistAttachments(chatId, [...attachments, ...added]);
+  const isReplaced = (other: FileAttachment) => added.some((one) => isSameFile(one, other));
+  for (const one of attachments.filter(isReplaced)) deleteStoredFiles(chatId, one);
+  persistAttachments(chatId, [...attachments.filter((one) => !isReplaced(one)), ...added]);
   return true;
 }
 
@@ -59,11 +53,11 @@ export function removeComposerAttachment(chatId: string, removed: FileAttachment
     chatId,
     getInput(chatId).attachments.filter((attachment) => attachment !== removed),
   );
-  if (removed.mediaRef) releaseMediaObjectUrl(removed.mediaRef);
   deleteStoredFiles(chatId, removed);
 }
 
 function deleteStoredFiles(chatId: string, { mediaRef, extracted }: FileAttachment): void {
+  if (mediaRef) releaseMediaObjectUrl(mediaRef);
   const context = ingestionContextFor(chatId);
   const refs = [
     mediaRef,

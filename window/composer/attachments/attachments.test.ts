@@ -4,7 +4,9 @@ import { setConnection } from "../../bridge/connected";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { isHostThere } from "../../bridge/hostProof";
+import { promptInputStore } from "../../chat";
 import { withKnownType } from "./attachmentKind";
+import { keepAttachment } from "./attachmentList";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { moveLargeTextToAttachment } from "./moveLargeTextToAttachment";
@@ -107,4 +109,12 @@ it("makes a file of a text that is too long for a prompt, and keeps the text whe
   expect(new TextDecoder().decode(bytes as Uint8Array)).toBe(text);
   host.answer("media:saveBuffer", () => Promise.reject(new Error("full")));
   expect(await moveLargeTextToAttachment(text, context)).toEqual({ text });
+});
+
+it("has a file that is attached again as it is now, and once", () => {
+  const file = { ...saved("a.txt", "text/plain"), path: "" };
+  const other = { ...file, name: "b.txt" };
+  for (const one of [file, other, { ...file, mediaRef: "newer" }]) keepAttachment("chat", one);
+  const { attachments } = promptInputStore.getState().getInput("chat");
+  expect(attachments.map(({ mediaRef }) => mediaRef)).toEqual(["ref-a.txt", "newer"]);
 });

@@ -71,6 +71,8 @@ it("takes along with copied pills what they stand for, also where their name mea
   write("two", `${tokens[0]} ${pasted}`);
   expect(pasted).toBe([buildMentionToken("file", "src/a.ts"), ...tokens.slice(1)].join(" "));
   expect(held("two")).toEqual([["lib/a.ts", "src/a.ts"], ["text"], ["ok"]]);
+  data.delete("x-vantre-pills");
+  expect(pastePillContents("new", "/p", clipboard)).toBe(`@a.ts @${resource.name} @npm test`);
 });
 
 it("waits for a resource only as long as it's mentioned, and has its contents when the mention comes back", async () => {

@@ -6,6 +6,7 @@ import {
   promptInputStore,
   type TerminalCapture,
   tokenizeMentions,
+  withTypedMentions,
 } from "../../chat";
 import { pathSep, toRelativePath } from "../../files";
 import { nameAmong } from "../mentions/fileMentions";
@@ -111,7 +112,20 @@ export function pastePillContents(chatId: string, projectPath: string, data: Dat
     );
   }
   if (contents.size > 0) known.set(chatId, contents);
-  return text;
+  return withoutEmptyPills(text, contents);
+}
+
+/** Copied from a place that only had the text, a pill would promise what the model doesn't get. */
+function withoutEmptyPills(text: string, contents: ReadonlyMap<string, PillContent>): string {
+  let end = 0;
+  const pieces = tokenizeMentions(text).flatMap(({ index, length, token }) => {
+    const before = text.slice(end, index);
+    end = index + length;
+    const mention = text.slice(index, end);
+    const isWhole = !keyOf(token) || contents.has(keyOf(token));
+    return [before, isWhole ? mention : withTypedMentions(mention)];
+  });
+  return [...pieces, text.slice(end)].join("");
 }
 
 /** Other programs can write anything there. */
