@@ -46,5 +46,6 @@ function describeEntry({ name, path, updatedAt }: ShelfEntry, projectPath: strin
   const place = file.startsWith(folder) ? file.slice(folder.length) : file;
   const date = new Date(updatedAt);
   const day = Number.isNaN(date.getTime()) ? "" : `, ${date.toISOString().slice(0, 10)}`;
-  return `- ${name}${place === name ? "" : ` (${place})`}${day}`;
+  // A name can hold line breaks, and what follows them would pass for the prompt's own words.
+  return `- ${name}${place === name ? "" : ` (${place})`}${day}`.replace(/[\p{Cc}\u2028\u2029]+/gu, " ");
 }
