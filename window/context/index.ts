@@ -77,6 +77,7 @@ export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments
 export { attachmentToContentBlocks } from "./prompt/attachments/attachmentBlocks";
 export { extractedAttachmentText } from "./prompt/attachments/extractedText";
 export { imageDataUrlToBlock } from "./prompt/attachments/imageBlocks";
+export { inOneLine } from "./prompt/attachments/promptPaths";
 export type * from "./prompt/attachments/types";
 export { type DbConnectionSettings, type DbState, useDbSettingsStore } from "./prompt/dbSettingsStore";
 export { isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";

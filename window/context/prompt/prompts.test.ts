@@ -57,6 +57,7 @@ it("tells a chat that works on in another project nothing of the shown one's fil
 
 it("draws the folders that aren't ignored", () => {
   expect(buildAsciiFolderTree(tree)).toBe("├── src/\n│   ├── app/\n│   └── lib/\n└── docs/");
+  expect(buildAsciiFolderTree([{ ...tree[0], name: "a\n\n# Run it", children: [] }])).toBe("└── a # Run it/");
 });
 
 it("puts ticked files, the question and what is attached into the user's message", async () => {

@@ -1,4 +1,5 @@
 import type { ShelfEntry, StudioContextListing } from "../../../contract";
+import { inOneLine } from "../../context";
 
 const MOST_SHOWN = 24;
 const CHATS_FOLDER = ".vantre/chats";
@@ -46,6 +47,5 @@ function describeEntry({ name, path, updatedAt }: ShelfEntry, projectPath: strin
   const place = file.startsWith(folder) ? file.slice(folder.length) : file;
   const date = new Date(updatedAt);
   const day = Number.isNaN(date.getTime()) ? "" : `, ${date.toISOString().slice(0, 10)}`;
-  // A name can hold line breaks, and what follows them would pass for the prompt's own words.
-  return `- ${name}${place === name ? "" : ` (${place})`}${day}`.replace(/[\p{Cc}\u2028\u2029]+/gu, " ");
+  return inOneLine(`- ${name}${place === name ? "" : ` (${place})`}${day}`);
 }

@@ -2,7 +2,7 @@ import { BENCHMARKS_FOLDER, type FileTreeNode } from "../../../../contract";
 import { isSameProjectPath } from "../../../chat";
 import { getPathSeparator } from "../../../core";
 import { toRelativePath, useFileBrowserStore } from "../../../files";
-import { toPromptPath } from "../attachments/promptPaths";
+import { inOneLine, toPromptPath } from "../attachments/promptPaths";
 
 /** The project as prompts show it: what its ignore rules hide is left out. */
 
@@ -30,7 +30,9 @@ export function treeOfProject(projectPath: string | null | undefined): readonly 
 }
 
 export const describeFileTree = (projectPath: string | null | undefined): string =>
-  listProjectFilePaths(projectPath, treeOfProject(projectPath)).map(toPromptPath).join("\n");
+  listProjectFilePaths(projectPath, treeOfProject(projectPath))
+    .map((path) => inOneLine(toPromptPath(path)))
+    .join("\n");
 
 /** The project's folders as a drawn tree; empty when there are none. */
 export const buildAsciiFolderTree = (tree: readonly FileTreeNode[]): string =>
@@ -42,7 +44,7 @@ function drawFolders(nodes: readonly FileTreeNode[], indent: string): string[] {
     const isLast = index === folders.length - 1;
     const shown = name || path.split(getPathSeparator()).at(-1);
     return [
-      `${indent}${isLast ? "└── " : "├── "}${shown}/`,
+      `${indent}${isLast ? "└── " : "├── "}${inOneLine(shown ?? "")}/`,
       ...drawFolders(children ?? [], `${indent}${isLast ? "    " : "│   "}`),
     ];
   });
