@@ -14,12 +14,13 @@ export function InlineCode({ children }: { children?: ReactNode }) {
   const paths = useProjectFile(reference);
   const [path] = paths;
   const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
-  if (!path) return <code>{shown}</code>;
+  if (!path) return <code dir="ltr">{shown}</code>;
 
   const open = () => void openInEditorOrTell(paths, { chatId, line: reference?.lineNumber });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button doesn't wrap with its sentence
     <code
+      dir="ltr"
       className="inline-file-name"
       // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: as above
       role="button"

@@ -53,7 +53,13 @@ const markLastCode = () => (tree: TreeNode) => {
   if (last?.type === "code") last.data = { hProperties: { dataIsLast: true } };
 };
 
-const PLUGINS = [readGfm, markLastCode];
+/** Each block runs as its own words do. */
+const setDirections = () => (tree: TreeNode) => {
+  for (const block of tree.children ?? [])
+    if (block.type !== "code") block.data = { hProperties: { dir: "auto" } };
+};
+
+const PLUGINS = [readGfm, markLastCode, setDirections];
 
 const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {

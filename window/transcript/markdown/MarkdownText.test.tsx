@@ -105,11 +105,11 @@ it.each(Object.entries(REPLIES))("shows %s the same way while it streams", async
 });
 
 it("keeps notes together with their marks over the whole text", async () => {
-  const text = `It leaks[^leak], badly[^2].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nSo again[^leak].\n\n[^leak]: See **line** 3\n[^2]: Or 4`;
+  const text = `It leaks[^leak], badly[^2].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nSo again[^leak].\n\n[^leak]: See **line** 3\n[^2]: Or 4\n\n    Or 5\n\nEnd`;
   await act(() => root.render(<MarkdownTextSegment text={text} isLoose finalized />));
   expect([...place.querySelectorAll("sup")].map((mark) => mark.textContent)).toEqual(["1", "2", "1"]);
   const notes = [...place.querySelectorAll("[data-part^='note:']")];
-  expect(notes.map((note) => note.textContent?.replaceAll("\n", ""))).toEqual(["1See line 3", "2Or 4"]);
+  expect(notes.map((note) => note.textContent?.replaceAll("\n", ""))).toEqual(["1See line 3", "2Or 4Or 5"]);
   expect(place.querySelector("h2")).toBeNull();
 });
 

@@ -14,6 +14,9 @@ export interface MarkdownLine {
 
 const FENCE = /^(`{3,}|~{3,})(.*)$/;
 const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?=\S)| *$)/;
+/** What belongs to a note stands this deep below its first line. */
+const NOTE = /^\[\^[^\]\s]+\]:/;
+const NOTE_DEPTH = 4;
 const TAB_WIDTH = 4;
 /** Deeper than this, a line counts as code. */
 const DEEPEST = 3;
@@ -72,6 +75,7 @@ export function* readLines(text: string): Generator<MarkdownLine> {
         if (!content) break;
       }
       const isNextEntry = isInList && column === 0 && content !== line;
+      if (items.length === 0 && NOTE.test(content)) items.push(NOTE_DEPTH);
       fence = openFence(content, items.at(-1) ?? 0, excess);
       yield { start, text: line, isBlank, isCode: false, isNextEntry, excess };
     }

@@ -10,17 +10,25 @@ import { localFileUrl, readFileAddress } from "../links/classifyMarkdownLink";
 import { pathsFrom, ShownFileContext, type TextPlace, useTextPlace } from "../links/textPlace";
 import { getMediaPreviewUrl, isSafeMediaRef } from "./mediaPreviewUrl";
 
-/** An image of a reply; a bare name means a file among the chat's media. */
+/** An image of a reply; a bare name means a file among the chat's media, or else one of the project. */
 export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img">) {
   const chatId = useShownChatId();
   const projectPath = useChatStore((state) => state._projectBySession.get(chatId ?? ""));
   const isOfFile = useContext(ShownFileContext) !== null;
   const place = useTextPlace();
   const isOwnMedia = !isOfFile && isSafeMediaRef(src) && projectPath && chatId;
-  const url =
-    (isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId)) ||
-    projectPictureUrl(String(src), place);
-  const picture = <img src={contentAddress(url)} alt={alt} title={title} loading="lazy" />;
+  const [missing, setMissing] = useState<string>();
+  const own = isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId);
+  const url = own && own !== missing ? own : projectPictureUrl(String(src), place);
+  const picture = (
+    <img
+      src={contentAddress(url)}
+      alt={alt}
+      title={title}
+      loading="lazy"
+      onError={() => own && setMissing(own)}
+    />
+  );
   const host = outsideHost(url);
   return host ? (
     <OutsidePicture key={url} url={url} host={host}>
