@@ -67,3 +67,13 @@ it("shows a text that took another's place whole, and all text where nothing mov
   pacer.update("Short and more to come", options);
   expect(seen("Short and more to come")).toBe("Short and more to come");
 });
+
+it("catches up in small steps after the window stood still", () => {
+  const { pacer, shown, seen } = play("");
+  const text = "word ".repeat(2000);
+  pacer.update(text, options);
+  vi.advanceTimersByTime(1000);
+  const steps = shown.slice(1).map((length, index) => length - shown[index]);
+  expect(Math.max(...steps)).toBeLessThan(700);
+  expect(seen(text)).toBe(text.trimEnd());
+});

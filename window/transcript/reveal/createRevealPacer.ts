@@ -24,6 +24,8 @@ const LEAD = 1.15;
 const SAMPLE_MS = 100;
 const SMOOTHING = 0.3;
 const SHOW_EVERY_MS = 33;
+/** Letters that are drawn well within a frame. After a stall the rest follows in the next steps. */
+const MOST_AT_ONCE = 600;
 const SETTLE_MS = 500;
 
 const countWords = (text: string): number => text.match(/\S+/g)?.length ?? 0;
@@ -107,7 +109,7 @@ export function createRevealPacer(
     revealRate ??= measureRates(time);
     credit += revealRate * seconds;
     let end = wordEnd();
-    while (credit >= 1 && end !== undefined) {
+    while (credit >= 1 && end !== undefined && cursor - shown < MOST_AT_ONCE) {
       cursor = end;
       credit -= 1;
       end = wordEnd();

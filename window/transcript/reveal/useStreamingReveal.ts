@@ -1,4 +1,4 @@
-import { startTransition, useLayoutEffect, useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { createRevealPacer } from "./createRevealPacer";
 
 interface StreamingRevealOptions {
@@ -32,9 +32,8 @@ export function useStreamingReveal(
   const firstLength = useRef(text.length);
 
   useLayoutEffect(() => {
-    // As a transition, new words are drawn after a key that is pressed meanwhile, not together with it.
-    const show = (length: number) => startTransition(() => setShownLength(length));
-    const created = createRevealPacer(firstLength.current, show, (isDraining) =>
+    // Not as a transition: text that comes fast would interrupt it again and again, until all of it is due at once.
+    const created = createRevealPacer(firstLength.current, setShownLength, (isDraining) =>
       onDrainingChange.current?.(isDraining),
     );
     pacer.current = created;
