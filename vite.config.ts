@@ -25,11 +25,24 @@ const stoppedTexts: Plugin = {
     ),
 };
 
+/** A browser reads a long table faster as text than as code. */
+const tablesAsText: Plugin = {
+  name: "tables-as-text",
+  enforce: "pre",
+  transform: {
+    filter: { id: /[\\/]i18n[\\/]\w+[\\/]\w+\.json$/ },
+    handler: (table) => ({
+      code: `export default JSON.parse(${JSON.stringify(JSON.stringify(JSON.parse(table)))})`,
+      moduleType: "js",
+    }),
+  },
+};
+
 export default defineConfig({
   root: "window",
   // The page lives under an address that changes with every start, so it names its files relatively.
   base: "./",
-  plugins: [react(), stoppedTexts],
+  plugins: [react(), stoppedTexts, tablesAsText],
   // Style sheets of different rooms share file names; the hash keeps their classes apart.
   css: { modules: { generateScopedName: "[name]__[local]_[hash:base64:4]" } },
   // The usual build tries to compile readers from text, which the page's content policy refuses aloud.

@@ -1,8 +1,11 @@
 import type { Chromium } from "../host/chromium/startChromium";
 
+export type BarePage = Awaited<ReturnType<typeof openBarePage>>;
+
 /**
  * A page that nobody listens in on. Playwright has the browser copy every frame of a socket to it, which costs
- * more than what is measured when much travels.
+ * more than what is measured when much travels. It also has it note which line made each request, for which the
+ * browser reads the whole script once more.
  */
 export async function openBarePage(browser: Chromium, url: string) {
   const page = await browser.openPage({ url, width: 1280, height: 800 });

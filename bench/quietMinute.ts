@@ -7,15 +7,13 @@ import { type Chromium, startChromium } from "../host/chromium/startChromium";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { startPracticeSite } from "../tests/support/practiceSite";
 import { openTestbed, type Testbed } from "../tests/support/testbed";
-import { openBarePage, railButton } from "./barePage";
+import { type BarePage, openBarePage, railButton } from "./barePage";
 import type { Figure } from "./figure";
 
 const SETTLE_MS = 15_000;
 const MINUTE_MS = 60_000;
 const MS_PER_TICK = 10;
 const COMPOSER = "[data-testid='chat-input']";
-
-type BarePage = Awaited<ReturnType<typeof openBarePage>>;
 
 /** What a window costs that is left alone after a turn on a git project: with its chat only, and with much open. */
 export async function quietMinute(): Promise<Figure[]> {

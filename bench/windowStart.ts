@@ -1,16 +1,21 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import type { Page } from "playwright-core";
+import { setTimeout as sleep } from "node:timers/promises";
+import { startChromium } from "../host/chromium/startChromium";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { openTestbed } from "../tests/support/testbed";
-import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { makeFolder, startVantre } from "../tests/support/vantre";
+import { type BarePage, openBarePage } from "./barePage";
 import { type Figure, median } from "./figure";
 
 const STARTS = 7;
-/** What a start took, in blank windows, when the program had only its chat and editor. */
-const BLANK_WINDOWS = 2.4;
+/** What a start may take, in blank windows. */
+const BLANK_WINDOWS = 1.5;
+/** What one took with a project when the program had only its chat and editor. */
+const BLANK_WINDOWS_WITH_PROJECT = 2.4;
 /** Whatever a window fetches within this time counts as fetched for its start. */
 const SETTLE_MS = 5000;
+const COMPOSER = "[data-testid='chat-input']";
 
 interface Start {
   dataDir: string;
@@ -44,7 +49,7 @@ export async function windowStart(): Promise<Figure[]> {
       {
         what: "the same with a project, until a message can be written",
         value: median(times.withProject),
-        limit: BLANK_WINDOWS * blank,
+        limit: BLANK_WINDOWS_WITH_PROJECT * blank,
         unit: "ms",
       },
       {
@@ -69,13 +74,12 @@ async function timeOfBlankWindow(): Promise<number> {
   const server = createServer((_request, response) => response.end("<!doctype html><p>Blank</p>"));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   const begin = performance.now();
-  const browser = await launchBrowser();
   try {
-    const page = await openWindow(browser, `http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
-    await shown(page, "p");
-    return performance.now() - begin;
+    return await withPage(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`, async (page) => {
+      await page.shows("p");
+      return performance.now() - begin;
+    });
   } finally {
-    await browser.close();
     server.close();
   }
 }
@@ -83,39 +87,50 @@ async function timeOfBlankWindow(): Promise<number> {
 /** Starts host and browser, and hands over the window once it answers. */
 async function withWindow(
   { dataDir, project, env }: Start,
-  measure: (page: Page, took: number) => number | Promise<number>,
+  measure: (page: BarePage, took: number) => number | Promise<number>,
 ): Promise<number> {
   const begin = performance.now();
   const vantre = await startVantre(dataDir, project ? [project] : [], env);
-  const browser = await launchBrowser();
   try {
-    const page = await openWindow(browser, vantre.address);
-    await shown(page, project ? "[data-testid='chat-input']" : "#root > *");
-    await page.evaluate(() => window.hostAPI.isFirstWindow());
-    return await measure(page, performance.now() - begin);
+    return await withPage(vantre.address, async (page) => {
+      await page.shows(project ? COMPOSER : "#root > *");
+      await page.run("hostAPI.isFirstWindow()");
+      return measure(page, performance.now() - begin);
+    });
   } finally {
-    await browser.close();
     await vantre.stop();
   }
 }
 
-/** Looks at every frame: a locator looks ever more seldom, which would round the time up by as much as 500 ms. */
-const shown = (page: Page, selector: string) =>
-  page.evaluate(async (wanted) => {
-    while (!document.querySelector(wanted)) await new Promise(requestAnimationFrame);
-  }, selector);
-
-async function sendMessage(page: Page): Promise<void> {
-  await page.getByTestId("chat-input").fill("A question");
-  await page.getByTestId("chat-input").press("Enter");
-  await page.locator("[data-component='ChatMessages']").getByText("A reply.").waitFor();
+/** In a browser that was never used before. */
+async function withPage(
+  address: string,
+  measure: (page: BarePage) => number | Promise<number>,
+): Promise<number> {
+  const profile = await makeFolder();
+  const browser = await startChromium({ profileDir: profile.path });
+  try {
+    return await measure(await openBarePage(browser, address));
+  } finally {
+    await browser.end();
+    await profile.remove();
+  }
 }
 
-async function scriptBytes(page: Page): Promise<number> {
-  await page.waitForTimeout(SETTLE_MS);
-  return page.evaluate(() =>
-    (performance.getEntriesByType("resource") as PerformanceResourceTiming[])
-      .filter(({ name }) => name.endsWith(".js"))
-      .reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0),
+async function sendMessage(page: BarePage): Promise<void> {
+  await page.call((selector) => document.querySelector<HTMLElement>(selector)?.focus(), COMPOSER);
+  await page.send("Input.insertText", { text: "A question" });
+  await page.send("Input.dispatchKeyEvent", { type: "keyDown", key: "Enter", windowsVirtualKeyCode: 13 });
+  await page.shows("[data-component='ChatMessages']", "A reply.");
+}
+
+async function scriptBytes(page: BarePage): Promise<number> {
+  await sleep(SETTLE_MS);
+  return page.call(
+    (ending) =>
+      (performance.getEntriesByType("resource") as PerformanceResourceTiming[])
+        .filter(({ name }) => name.endsWith(ending))
+        .reduce((sum, { decodedBodySize }) => sum + decodedBodySize, 0),
+    ".js",
   );
 }

@@ -2,6 +2,9 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../files/disk/readFile";
 
+/** Each piece takes a round of the host's loop, and a window waits for its scripts. */
+const PIECE_BYTES = 512 * 1024;
+
 /** Streams a file, or the one range of it that a player asks for. Rejects when there is no such file. */
 export async function sendFile(
   request: IncomingMessage,
@@ -26,7 +29,11 @@ export async function sendFile(
       ...(range ? { "Content-Range": `bytes ${start}-${end}/${stats.size}` } : {}),
     });
     if (request.method === "HEAD" || stats.size === 0) response.end();
-    else await pipeline(file.createReadStream({ start, end, autoClose: false }), response);
+    else
+      await pipeline(
+        file.createReadStream({ start, end, autoClose: false, highWaterMark: PIECE_BYTES }),
+        response,
+      );
   } finally {
     await file.close();
   }

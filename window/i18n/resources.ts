@@ -13,11 +13,16 @@ export type Namespaces = typeof en;
 
 type Table = { [name: string]: string | Table };
 
-/** In place: making thousands of rows anew would hold up each start. */
+/** In place, and only where a text changes: writing thousands of rows anew would hold up each start. */
 function mendTexts(table: Table, mend: (text: string) => string): void {
-  for (const [name, row] of Object.entries(table)) {
-    if (typeof row === "string") table[name] = mend(row);
-    else mendTexts(row, mend);
+  for (const name in table) {
+    const row = table[name];
+    if (typeof row !== "string") {
+      mendTexts(row, mend);
+      continue;
+    }
+    const mended = mend(row);
+    if (mended !== row) table[name] = mended;
   }
 }
 
