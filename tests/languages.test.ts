@@ -62,7 +62,7 @@ test("a chosen language shows in every window, and alone from the first frame of
   page.removeAllListeners("response");
   const loaded = (await Promise.all(scripts)).join();
   // The row that every language has, as the bundle writes it.
-  const greetings = [...loaded.matchAll(/\bgreeting:[`"]([^`"]+)[`"],shortcuts:/g)].map(([, text]) => text);
+  const greetings = [...loaded.matchAll(/"greeting":"([^"]+)","shortcuts":/g)].map(([, text]) => text);
   expect(greetings.toSorted()).toEqual([
     "Hallo, woran möchtest du arbeiten?",
     "Hi, what would you like to work on?",
