@@ -66,6 +66,7 @@ export function SweBenchRunnerView() {
           variant="primary"
           busy={isStartingSession}
           disabled={!runner.canRunBenchmark}
+          keepsFocus
           onClick={runner.startSelectedSessions}
         >
           {!isStartingSession && <PlayIcon size={14} />}
