@@ -608,6 +608,25 @@ describe("the companion", () => {
     await page.getByTestId("side-panel-button-folder").click();
   });
 
+  it("still hears somebody to whom it has shown the files, and says so, but nobody who left its panel", async () => {
+    await openPanel(async () => {
+      await useSpeech();
+      const words = ["Show me the files", "And now?"];
+      bed.provider.speech.recognise = () => words.shift() ?? "";
+      bed.provider.speech.voice = () => writeWav(tone(300), 24_000);
+      bed.provider.nextRound({ call: "companion_sidebar_openFiles", input: {} });
+      bed.provider.nextRound("Here they are.");
+      bed.provider.nextRound("Your turn.");
+    });
+    await page.getByTestId("companion-listening-badge").waitFor();
+    await expect.poll(() => talks().at(-1)?.messages.at(-1)?.text).toBe("And now?");
+    await button("Companion · Listening").click();
+    await said("Your turn.");
+    await page.getByTestId("side-panel-button-folder").click();
+    await button("Companion").waitFor();
+    expect(await page.getByTestId("companion-listening-badge").count()).toBe(0);
+  });
+
   it("answers a spoken turn aloud, and stops when the user talks over it", async () => {
     await openPanel(async () => {
       await useSpeech();
