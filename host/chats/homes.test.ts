@@ -124,6 +124,18 @@ it("leaves the chats of a moved folder who they are, and of its copy only one ke
   expect(await chats.settle(at("moved"))).toBe(null);
 });
 
+it("leaves a renamed folder its chats when a copy of it is opened first", async () => {
+  const ids = await makeChats();
+  await cp(at("app"), at("backup"), { recursive: true });
+  await rename(at("app"), at("renamed"));
+  start();
+  expect(await chats.settle(at("backup"))).toBe(null);
+  expect((await idsOf("backup")).filter((id) => ids.includes(id))).toEqual([]);
+  start();
+  expect(await chats.settle(at("renamed"))).toBe(at("app"));
+  expect(await idsOf("renamed")).toEqual(ids);
+});
+
 it("brings a moved project's task graph along, but not into a copy", async () => {
   const [chatId] = await makeChats();
   const page = { windowId: "w", pageId: "p" };

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, readFile, rename, rm } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
+import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { dirname, join, relative, sep } from "node:path";
 import { isRecord } from "../../contract";
 import { createQueues } from "../files/disk/inOrder";
 import { createSaver } from "../storage/createSaver";
@@ -19,7 +19,8 @@ import { INDEX_FILE } from "./records/recordIndex";
 /**
  * A chat is known by its id, so no two projects may hold the same one. Chats lie in their project's folder and
  * travel with it: when the folder was only moved they stay who they are, and when it was copied the copy's chats
- * get new ids before anybody sees them.
+ * get new ids before anybody sees them. A folder that was renamed is still the same one to the disk, by which it's
+ * told from a copy that is opened first.
  */
 export interface Homes {
   /** Call it before a project's chats are read. Answers the folder in which they lived before, if it was moved. */
@@ -40,6 +41,13 @@ interface HomesOptions {
 interface Renaming {
   from: string;
   newIds: Record<string, string>;
+}
+
+/** What a chats' folder says of the project that it belonged to last. */
+interface Home {
+  project: string;
+  /** the disk's number for the project's folder */
+  inode?: unknown;
 }
 
 const HOME_FILE = "home.json";
@@ -68,16 +76,33 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
   const inOrder = createQueues();
 
   const sealOf = (project: string) => seal("home", project);
-  const isHomeOf = async (chats: string): Promise<string | undefined> => {
+  const readHome = async (chats: string): Promise<Home | undefined> => {
     const home: unknown = await readFile(join(chats, HOME_FILE), "utf8")
       .then(JSON.parse)
       .catch(() => null);
     if (!isRecord(home) || typeof home.project !== "string") return undefined;
-    return home.seal === sealOf(home.project) ? home.project : undefined;
+    return home.seal === sealOf(home.project) ? { project: home.project, inode: home.inode } : undefined;
   };
 
+  /** The renamed folder of which this one is a copy, if it lies beside a known project. */
+  async function findOriginal(home: Home, project: string, chats: string): Promise<string | undefined> {
+    const parents = new Set([home.project, project, ...projects.keys()].map(dirname));
+    for (const parent of parents)
+      for (const name of await readdir(parent).catch(() => [])) {
+        const path = join(parent, name);
+        if (path === project || (await inodeOf(path)) !== home.inode) continue;
+        if ((await readHome(join(path, relative(project, chats))))?.project === home.project) return path;
+      }
+    return undefined;
+  }
+
   async function settle(project: string, chats: string): Promise<string | null> {
-    const before = await isHomeOf(chats);
+    const [home, inode] = await Promise.all([readHome(chats), inodeOf(project)]);
+    const before = home?.project;
+    if (home?.inode && before !== project && home.inode !== inode) {
+      const original = await findOriginal(home, project, chats);
+      if (original) await settle(original, join(original, relative(project, chats)));
+    }
     if (before !== project || !projects.has(project)) {
       const ids = await idsIn(chats);
       /** the copied chats, each with the project that has it too */
@@ -103,6 +128,7 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
         before &&
         before !== project &&
         ids.length > copied.size &&
+        ![...projects].some(([other, former]) => other !== project && former === before) &&
         (!existsSync(before) || isOldPathOf(before, project));
       if (isMoved) await renameIn(layoutsIn(chats), inPlaceOf(before, project));
       // A new project in a place that was left has nothing to do with the one that was there.
@@ -110,10 +136,11 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
       projects.set(project, isMoved ? before : "");
       await save();
     }
-    if (before !== project)
-      await replaceFile(join(chats, HOME_FILE), JSON.stringify({ project, seal: sealOf(project) })).catch(
-        ignoreMissing,
-      );
+    if (before !== project || home?.inode !== inode)
+      await replaceFile(
+        join(chats, HOME_FILE),
+        JSON.stringify({ project, inode, seal: sealOf(project) }),
+      ).catch(ignoreMissing);
     return projects.get(project) || null;
   }
 
@@ -149,6 +176,13 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
 }
 
 const isOldPathOf = (path: string, project: string) => path !== project && realFolder(path) === project;
+
+/** As text, since it can be larger than a number holds. */
+const inodeOf = (path: string): Promise<string | undefined> =>
+  stat(path, { bigint: true }).then(
+    ({ ino }) => String(ino),
+    () => undefined,
+  );
 
 const layoutsIn = (chats: string) => ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
 
