@@ -46,11 +46,16 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
       const last = $getRoot().getLastDescendant();
       if (last && caret !== undefined) placeCaret(last, caret);
     });
+  /** The caret of an editor that something covers would take the letters that are typed there. */
+  const isCovered = () => Boolean(editor.getRootElement()?.closest("[inert]"));
   return {
     // The editor only sets its caret, which doesn't take the keyboard from an app's page.
     focus: () =>
-      void setTimeout(() => editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }))),
+      void setTimeout(() => {
+        if (!isCovered()) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));
+      }),
     focusEnd: () => {
+      if (isCovered()) return;
       editor.getRootElement()?.focus();
       editor.update(() => void $getRoot().selectEnd());
     },
