@@ -48,6 +48,11 @@ export interface UnsavedText {
   isCopy?: true;
 }
 
+/** What a window couldn't tell the host, and the browser has kept. */
+export interface LeftText extends UnsavedText {
+  windowId: string;
+}
+
 /** Places count in the text as the changes before this one have left it. */
 export interface TextChange {
   at: number;
@@ -164,7 +169,8 @@ export interface FileRequests {
 
   /** which of these files have unsaved text */
   "unsaved-text:find"(project: string, paths: string[]): string[];
-  "unsaved-text:read"(project: string, path: string): UnsavedText | null;
+  /** with what the browser has kept of any window, for the host to have from now on */
+  "unsaved-text:read"(project: string, path: string, left: LeftText[]): UnsavedText | null;
   /** a piece of a large text, in front of what "unsaved-text:keep" brings of this version */
   "unsaved-text:part"(project: string, path: string, version: string, part: string): void;
   /** Null forgets it. Whoever sends the text makes up its version, and says how many pieces went ahead. */

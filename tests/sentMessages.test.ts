@@ -153,8 +153,11 @@ it("finds a draft in any browser, and keeps apart what two windows write in one 
     await input().click();
     await page.keyboard.press("Control+a");
     await page.keyboard.type(text);
-    const stored = () => page.evaluate(() => JSON.stringify({ ...localStorage }));
-    await expect.poll(stored).toMatch(new RegExp(`${text}.*isWithHost`));
+    await expect.poll(async () => JSON.stringify(await drafts())).toContain(text);
+    // The browser has a second copy until the host has the text.
+    await expect
+      .poll(() => page.evaluate(() => JSON.stringify({ ...localStorage })))
+      .not.toContain("edited-file");
   };
   const first = page;
   await write(first, "Half a thought");
@@ -179,6 +182,34 @@ it("finds a draft in any browser, and keeps apart what two windows write in one 
   page = await openWindow(browser, testbed.vantre.address);
   await input().waitFor();
   await expect.poll(() => input().textContent()).toBe("Another oneHalf a thought more");
+});
+
+it("finds what two windows of one browser wrote in a chat while their host was dead", async () => {
+  const openPage = await inOneProfile();
+  const first = page;
+  await input().click();
+  await page.keyboard.type("One");
+  await expect.poll(async () => JSON.stringify(await drafts())).toContain("One");
+  await openPage("?window=2");
+  await openProject(page, testbed.project.path);
+  await expect.poll(() => input().textContent()).toBe("One");
+  await testbed.vantre.stop("SIGKILL");
+  for (const [window, text] of [
+    [page, "Another thought"],
+    [first, "One more"],
+  ] as const) {
+    page = window;
+    await input().click();
+    await page.keyboard.press("Control+a");
+    await page.keyboard.type(text);
+    await expect.poll(async () => JSON.stringify(await drafts())).toContain(text);
+  }
+  // Neither gets to say goodbye.
+  for (const window of page.context().pages()) await window.goto("chrome://crash").catch(() => {});
+  await testbed.restart();
+  testbed.client.close();
+  await openPage();
+  await expect.poll(() => input().innerText()).toMatch(/^(?=.*Another thought)(?=.*One more)/s);
 });
 
 it("has a message in the chat or back in the composer, however soon window and host go down", async () => {

@@ -261,6 +261,25 @@ describe("the studio in the window", () => {
     await page.getByText("No applets yet").waitFor();
   });
 
+  it("gives a first message back to its project's page when no host was there to take it", async () => {
+    await testbed.client.request("studio:create-project", "Pond", "");
+    const field = page.getByRole("textbox", { name: "Start something in Pond" });
+    const openPage = () => page.getByTestId("studio-project-block").getByTitle(join(root, "Pond")).click();
+    await page.evaluate(() => dispatchEvent(new Event("focus")));
+    await openPage();
+    await field.click();
+    await testbed.vantre.stop("SIGKILL");
+    await field.fill("How deep?");
+    await field.press("Enter");
+    await testbed.restart();
+    await page.goto(testbed.vantre.address);
+    await page.getByTestId("side-panel-button-vantre").click();
+    await page.getByRole("menuitemradio", { name: "Vantre Studio" }).click();
+    await openPage();
+    await soon(() => field.inputValue()).toBe("How deep?");
+    await field.fill("");
+  });
+
   it("changes the language from the account menu", async () => {
     await page.getByTestId("studio-account").click();
     await page.getByTestId("studio-menu-item-language").click();

@@ -69,12 +69,16 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       const { messages } = await chats.state(project, chatId).catch(() => EMPTY_HISTORY);
       const said = messages.filter(({ isUser }) => isUser);
       const find = (id: string) => said.find(({ line }) => asBuffer(line).includes(JSON.stringify(id)));
-      const isCopy = async (id: string) => {
+      const inJson = JSON.stringify(text);
+      const isCopy = async (id: string, at: number) => {
+        // The draft is an earlier stage of its own message. Of one that is part of it, it has more than that.
+        const isOwn = at === 0;
         const message = find(id);
-        if (message) return asBuffer(message.line).includes(JSON.stringify(text).slice(1, -1));
+        if (message) return asBuffer(message.line).includes(isOwn ? inJson.slice(1, -1) : inJson);
         const isLeft = left.some((one) => one.id === id);
         const kept = isLeft ? undefined : await chats.sent.find(project, chatId, id);
-        return kept ? kept.text.includes(text) : turns.has(chatId, id);
+        if (kept) return isOwn ? kept.text.includes(text) : kept.text === text;
+        return isOwn && turns.has(chatId, id);
       };
       const copies = await Promise.all(ids.map(isCopy));
       const [arrived, lost] = [left.filter(({ id }) => find(id)), left.filter(({ id }) => !find(id))];

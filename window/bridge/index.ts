@@ -15,3 +15,4 @@ export { askBeforeLeaving } from "./leavePage";
 export { showNotice } from "./notice";
 export { openNewWindow } from "./ownEvents";
 export { CONNECTION_LOST, type Transport } from "./transport";
+export { windowId } from "./windowId";

@@ -4,6 +4,7 @@ import { type HostFrame, packFrame, SocketClose, unpackFrame, type WindowFrame }
 import { isHostThere, newChallenge, setHostKey } from "./hostProof";
 import { closePage, isPageLeaving, reloadPage } from "./leavePage";
 import { CONNECTION_LOST, type RawListener, type Transport } from "./transport";
+import { windowId } from "./windowId";
 
 /** What the host gives the page at its start. */
 export interface StartRecord {
@@ -64,7 +65,7 @@ export function openSocketTransport(
 
   /** who asks, for the host */
   const identity = new URLSearchParams({
-    window: new URLSearchParams(location.search).get("window") ?? "1",
+    window: windowId(),
     page: pageId,
     role: start.role,
   });

@@ -25,7 +25,6 @@ export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
 export { historyValuesEqual } from "./history/values";
 export { draftIdsOf, holdDraft, readDraft } from "./input/drafts";
-export { findKeptDrafts, forgetKeptDraft, keepDraft } from "./input/keptDrafts";
 export * from "./input/promptInput";
 export {
   promptInputStore,

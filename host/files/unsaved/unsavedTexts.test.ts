@@ -56,6 +56,26 @@ it("asks for the whole text when it doesn't know what a change belongs to", asyn
   expect(await texts.read("1", PROJECT, FILE)).toBeNull();
 });
 
+it("has what the browser kept of each window, unless that has told the host since", async () => {
+  closed.clear();
+  const texts = open();
+  const inBrowser = (windowId: string, content: string, modifiedAt: number) => ({
+    windowId,
+    content,
+    modifiedAt,
+  });
+  await texts.keep("1", PROJECT, FILE, { content: "later", modifiedAt: 5 }, "a");
+  await texts.keep("2", PROJECT, FILE, { content: "b", modifiedAt: 1 }, "b");
+  closed.add("1").add("2");
+  const left = [inBrowser("1", "earlier", 4), inBrowser("2", "beta", 2), inBrowser("2", "beta more", 3)];
+  const found = { content: "later", modifiedAt: 5, older: "beta more" };
+  expect(await texts.read("3", PROJECT, FILE, left)).toEqual(found);
+  expect(await open().read("3", PROJECT, FILE)).toEqual(found);
+  // A window that goes on after all has to send its whole text.
+  const change = [{ at: 0, removed: 0, added: "x" }];
+  expect(await texts.change("2", PROJECT, FILE, "b", change, 6)).toBe(false);
+});
+
 it("survives an unfinished line, and moves with its project", async () => {
   const texts = open();
   await texts.keep("1", PROJECT, FILE, { content: "a", modifiedAt: 1 }, "v");

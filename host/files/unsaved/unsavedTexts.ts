@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { constants } from "node:fs";
 import { appendFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
-import type { TextChange, UnsavedText } from "../../../contract";
+import type { LeftText, TextChange, UnsavedText } from "../../../contract";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 import { createQueues } from "../disk/inOrder";
@@ -57,16 +57,15 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       `${nameOf(project, path)}@${encodeURIComponent(windowId).replaceAll(".", "%2E")}`,
     );
 
-  const readEntry = (place: string) =>
-    inOrder(place, async () => {
-      const bytes = await readFile(place).catch(missingAsNull);
-      try {
-        return bytes && parse(bytes);
-      } catch (error) {
-        await moveAside(place, error as Error, reportDamage);
-        return null;
-      }
-    });
+  async function readEntry(place: string): Promise<UnsavedText | null> {
+    const bytes = await readFile(place).catch(missingAsNull);
+    try {
+      return bytes && parse(bytes);
+    } catch (error) {
+      await moveAside(place, error as Error, reportDamage);
+      return null;
+    }
+  }
 
   async function readEntries(windowId: string, project: string, path: string): Promise<Entry[]> {
     const parent = folderOf(project);
@@ -75,8 +74,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     const entries = await Promise.all(
       ((await readdir(parent).catch(missingAsNull)) ?? []).map(async (name) => {
         const [, of, id] = name.match(ENTRY_NAME) ?? [];
-        const text = of === wanted && (await readEntry(join(parent, name)));
         const place = join(parent, name);
+        const text = of === wanted && (await inOrder(place, () => readEntry(place)));
         // Those of earlier versions name no window.
         const isLeft = id === undefined || !isOpen(decodeURIComponent(id));
         return text ? [{ ...text, place, isOwn: place === own, isLeft }] : [];
@@ -101,6 +100,16 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     await replaceFile(place, [Buffer.from(head), ...text, olderBytes ?? Buffer.alloc(0)], OWN_EYES);
   }
 
+  /** The window may have told the host since. */
+  function takeIn(place: string, text: LeftText): Promise<void> {
+    open.delete(place);
+    return inOrder(place, async () => {
+      const known = await readEntry(place);
+      if (!known || known.modifiedAt <= text.modifiedAt)
+        await write(place, [Buffer.from(text.content)], text);
+    });
+  }
+
   /** What isn't written whole can't be added to. */
   const guard = (place: string, version: string, writing: Promise<void>) =>
     writing.catch((error) => {
@@ -116,7 +125,13 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /** The window's own text, or the newest of others. What else windows have left comes as the older one. */
-    async read(windowId: string, project: string, path: string): Promise<UnsavedText | null> {
+    async read(
+      windowId: string,
+      project: string,
+      path: string,
+      inBrowser: LeftText[] = [],
+    ): Promise<UnsavedText | null> {
+      for (const one of inBrowser) await takeIn(placeOf(one.windowId, project, path), one);
       const [text, ...others] = await readEntries(windowId, project, path);
       if (!text) return null;
       const left = others.filter(({ isLeft }) => isLeft);

@@ -29,7 +29,7 @@ function send(chat: string, text: string) {
   const kept = new Promise<void>((resolve, reject) => {
     answer = { resolve, reject };
   });
-  holdDraft(PROJECT, chat, draft(text, draftIdsOf(PROJECT, chat)), kept);
+  holdDraft(PROJECT, chat, draft(text, draftIdsOf(chat)), kept);
   removeDraft(PROJECT, chat);
   const settle = async (how: "resolve" | "reject") => {
     answer[how]();
@@ -55,7 +55,7 @@ it("has all that was sent, and what was written since, until the host has each o
 });
 
 it("has a message once that came back before the host's refusal was known", async () => {
-  const ids = draftIdsOf(PROJECT, "b");
+  const ids = draftIdsOf("b");
   const settle = send("b", "one");
   writeDraft(PROJECT, "b", draft("one\nmore", ids));
   await settle("reject");
@@ -72,12 +72,12 @@ it("leaves the draft of another window alone, and never takes its ids", async ()
   expect(stored("c")).toBe("theirs");
   removeDraft(PROJECT, "c");
   expect(stored("c")).toBe("theirs");
-  expect(draftIdsOf(PROJECT, "c")).not.toContain("x");
+  expect(draftIdsOf("c")).not.toContain("x");
 });
 
 it("has ids of its own in a chat in which another window began to write first", async () => {
   await recallDrafts(PROJECT, "d");
   setProjectStorageItem(PROJECT, "draft:d", { ...draft("theirs"), ids: ["x"] });
   writeDraft(PROJECT, "d", draft("mine"));
-  expect(draftIdsOf(PROJECT, "d")).not.toContain("x");
+  expect(draftIdsOf("d")).not.toContain("x");
 });

@@ -2,7 +2,7 @@ import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem 
 import { attemptStep } from "../attempt";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 import { ensureChatExists } from "../persistence/materialize";
-import { findKeptDrafts, flushKeptDrafts, forgetKeptDraft, isWrittenHere, keepDraft } from "./keptDrafts";
+import { findKeptDrafts, flushKeptDrafts, forgetKeptDraft, keepDraft } from "./keptDrafts";
 import type { PromptInput } from "./promptInput";
 
 /** What of an unsent message outlives the window. */
@@ -12,14 +12,12 @@ export type DraftContexts = Pick<
 >;
 export type Draft = DraftContexts &
   Pick<PromptInput, "editorStateJSON" | "text"> & {
-    /** The message has its id from its first stored letters on, and those of others that came back into it. */
+    /** The message has its own id from its first stored letters on. Those of drafts that are part of it follow. */
     ids?: string[];
   };
 type StoredDraft = Draft & {
   /** it's on its way, so whatever is written now is another message */
   isSent?: boolean;
-  /** the host has it too, and counts from then on */
-  isWithHost?: boolean;
 };
 
 const CONTEXT_FIELDS = [
@@ -59,11 +57,10 @@ export const readDraft = (projectPath: string, sessionId: string): Partial<Store
 function soundDraft(value: unknown): Partial<StoredDraft> {
   if (typeof value !== "object" || value === null) return {};
   const stored = value as Record<string, unknown>;
-  const { ids, isSent, isWithHost, editorStateJSON, text } = stored;
+  const { ids, isSent, editorStateJSON, text } = stored;
   return {
     ...(Array.isArray(ids) && { ids: ids.map(String) }),
     ...(isSent === true && { isSent }),
-    ...(isWithHost === true && { isWithHost }),
     ...(typeof editorStateJSON === "string" && { editorStateJSON }),
     ...(typeof text === "string" && { text }),
     ...Object.fromEntries(
@@ -74,7 +71,7 @@ function soundDraft(value: unknown): Partial<StoredDraft> {
 
 export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
   keepChat(projectPath, sessionId);
-  const ids = [...new Set([...(draft.ids ?? []), ...draftIdsOf(projectPath, sessionId)])];
+  const ids = [...new Set([...draftIdsOf(sessionId), ...(draft.ids ?? [])])];
   idsHere.set(sessionId, ids);
   const written: StoredDraft = { ...draft, ids };
   const place = held.get(sessionId);
@@ -84,19 +81,14 @@ export function writeDraft(projectPath: string, sessionId: string, draft: Draft)
 
 /** The browser's copy is there at once when the chat is opened; the host's outlives it. */
 function store(projectPath: string, sessionId: string, draft: StoredDraft): void {
-  const key = draftKey(sessionId);
-  const content = JSON.stringify(draft);
-  setProjectStorageItem(projectPath, key, draft);
-  keepDraft(sessionId, content, () => {
-    // Another window may have put its own there.
-    if (JSON.stringify(getProjectStorageItem(projectPath, key)) === content)
-      setProjectStorageItem(projectPath, key, { ...draft, isWithHost: true });
-  });
+  keepDraft(sessionId, JSON.stringify(draft));
+  setProjectStorageItem(projectPath, draftKey(sessionId), draft);
 }
 
 export function removeDraft(projectPath: string, sessionId: string): void {
-  const ids = draftIdsOf(projectPath, sessionId);
-  idsHere.set(sessionId, [crypto.randomUUID()]);
+  // A page that hasn't written anything yet shows what the browser has.
+  const ids = idsHere.get(sessionId) ?? readDraft(projectPath, sessionId).ids ?? [];
+  beginMessage(sessionId);
   const place = held.get(sessionId);
   if (!place) return forget(projectPath, sessionId, ids);
   place.next = undefined;
@@ -111,41 +103,61 @@ function forget(projectPath: string, sessionId: string, ids: string[]): void {
   forgetKeptDraft(sessionId);
 }
 
-/** The chat's draft and what other windows left, for a page that opens the chat. Null when nothing is to change. */
-export async function recallDrafts(projectPath: string, sessionId: string): Promise<Draft[] | null> {
+/**
+ * What the host has of the chat's draft, and what other windows left, for a page that opens the chat. Null when
+ * nothing is to change.
+ */
+export async function recallDrafts(projectPath: string, sessionId: string): Promise<RecalledDrafts | null> {
   const known = readDraft(projectPath, sessionId);
   const found = await findKeptDrafts(sessionId);
   // A message that was sent meanwhile stands in the draft's place.
   if (!found || held.has(sessionId)) return null;
-  const drafts = found.map(soundDraft);
-  const isNewer = !known.isWithHost && Object.keys(known).length > 0;
-  if (isNewer) {
-    // Both may have ended before the host had the last words of it.
-    const isSame = ({ ids = [] }: Partial<StoredDraft>) => ids.some((id) => known.ids?.includes(id));
-    drafts.splice(0, drafts[0] && isSame(drafts[0]) ? 1 : 0, known);
-  }
-  const [own = EMPTY, ...others] = drafts.map(({ isWithHost, ...draft }) => ({ ...EMPTY, ...draft }));
-  // What the user has written meanwhile isn't written over; the composer puts the two together.
-  if (isWrittenHere(sessionId)) return [own, ...others];
-  // Later the browser may have what another window writes.
-  idsHere.set(sessionId, own.ids ?? [crypto.randomUUID()]);
-  if (own.text || hasContexts(own)) store(projectPath, sessionId, own);
-  else removeProjectStorageItem(projectPath, draftKey(sessionId));
-  return [own, ...others];
+  const drafts = found.drafts.map(soundDraft);
+  // Earlier versions left drafts in the browser alone.
+  if (!known.ids && Object.keys(known).length > 0) drafts.unshift(known);
+  const [own = EMPTY, ...others] = drafts
+    .filter((draft, at) => !isOutgrown(draft, at, drafts))
+    .map((draft) => ({ ...EMPTY, ...draft }));
+  return { own, others, isCopy: found.isCopy };
 }
 
-/** by chat, of the message that is written in this window; the browser's copy can be another window's */
+interface RecalledDrafts {
+  own: Draft;
+  others: Draft[];
+  /** its own window goes on with it */
+  isCopy: boolean;
+}
+
+/** A window that ended too soon can have left a draft beside the one that went on from it. */
+const isOutgrown = ({ ids: [id] = [] }: Partial<Draft>, at: number, drafts: Partial<Draft>[]): boolean =>
+  drafts.some(
+    ({ ids = [] }, place) =>
+      id !== undefined && place !== at && ids.includes(id) && (place < at || ids[0] !== id),
+  );
+
+/** The recalled draft stands in the composer. The host has it already, so nothing is stored before it's changed. */
+export function takeUpDraft(projectPath: string, sessionId: string, { own, isCopy }: RecalledDrafts): void {
+  // Each window sends a message of its own.
+  beginMessage(sessionId, isCopy ? undefined : own);
+  if (own.text || hasContexts(own)) setProjectStorageItem(projectPath, draftKey(sessionId), own);
+  else removeProjectStorageItem(projectPath, draftKey(sessionId));
+}
+
+/** by chat, of the message that is written in this page; the browser's copy can be another window's */
 const idsHere = new Map<string, string[]>();
 
-/** The ids under which the chat's next message is sent. */
-export function draftIdsOf(projectPath: string, sessionId: string): string[] {
-  const known = idsHere.get(sessionId);
-  if (known) return known;
-  const { ids = [], isSent } = readDraft(projectPath, sessionId);
-  const own = ids.length > 0 && !isSent ? ids : [crypto.randomUUID()];
-  idsHere.set(sessionId, own);
-  return own;
+/**
+ * No message is sent under an id that was read somewhere, or it could pass for one that was sent already. Those of
+ * the draft that it goes on from only tell where that is left over.
+ */
+function beginMessage(sessionId: string, from: Partial<Draft> = {}): string[] {
+  const ids = [crypto.randomUUID(), ...(from.ids ?? []).slice(0, 1)];
+  idsHere.set(sessionId, ids);
+  return ids;
 }
+
+/** The ids under which the chat's next message is sent; the first is its own. */
+export const draftIdsOf = (sessionId: string): string[] => idsHere.get(sessionId) ?? beginMessage(sessionId);
 
 /** Messages that stand in the draft's place until the host has them, and what the user has written since. */
 interface Held {
@@ -189,7 +201,7 @@ export function holdDraft(
   place.sent.push(message);
   place.unanswered++;
   place.next = undefined;
-  idsHere.set(sessionId, [crypto.randomUUID()]);
+  beginMessage(sessionId);
   store(projectPath, sessionId, allOf(place));
   const letGo = (isSafe: boolean) => {
     if (isSafe) place.sent = place.sent.filter((one) => one !== message);

@@ -1,3 +1,4 @@
+import type { UnsavedText } from "../../../contract";
 import { KeptText } from "../../files";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
@@ -8,9 +9,7 @@ const PLACE = "drafts";
 interface KeptDraft {
   text: KeptText;
   /** what the host is to have */
-  now: string | null;
-  /** Called when the host has it. */
-  confirm?(): void;
+  now: UnsavedText | null;
 }
 
 const kept = new Map<string, KeptDraft>();
@@ -21,30 +20,25 @@ function open(chatId: string): KeptDraft {
   const known = kept.get(chatId);
   if (known) return known;
   const tell = (place: "host" | "browser" | null) => {
-    if (place === "host") draft.confirm?.();
     if (place) return void warned.delete(chatId);
     if (!warned.has(chatId))
       useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
     warned.add(chatId);
   };
-  const read = () => (draft.now === null ? null : textOf(draft.now));
   const draft: KeptDraft = {
     now: null,
-    text: new KeptText(PLACE, `${PLACE}/${chatId}`, { read, tell }),
+    text: new KeptText(PLACE, `${PLACE}/${chatId}`, { isShort: true, read: () => draft.now, tell }),
   };
   kept.set(chatId, draft);
   return draft;
 }
 
-/** Whatever another window had left is part of the draft by now, so there is nothing older. */
-const textOf = (content: string) => ({ content, modifiedAt: Date.now(), older: "" });
-
 /** Has the host keep the draft, where any browser finds it. */
-export function keepDraft(chatId: string, content: string, confirm?: () => void): void {
+export function keepDraft(chatId: string, content: string): void {
   const draft = open(chatId);
-  draft.now = content;
-  draft.confirm = confirm;
-  draft.text.put(textOf(content));
+  // Whatever another window had left is part of the draft by now, so there is nothing older.
+  draft.now = { content, modifiedAt: Date.now(), older: "" };
+  draft.text.put(draft.now);
 }
 
 export function forgetKeptDraft(chatId: string): void {
@@ -53,18 +47,22 @@ export function forgetKeptDraft(chatId: string): void {
   draft.text.forget();
 }
 
+interface FoundDrafts {
+  drafts: unknown[];
+  /** The first is what another open window has. */
+  isCopy: boolean;
+}
+
 /**
  * What the host has of a chat that this page knows no draft of yet: the window's own, or the newest of others, and
  * what else others have left. Null when the host can't tell, or the page knows better.
  */
-export async function findKeptDrafts(chatId: string): Promise<unknown[] | null> {
+export async function findKeptDrafts(chatId: string): Promise<FoundDrafts | null> {
   if (kept.has(chatId)) return null;
   try {
     const text = await open(chatId).text.load();
     const drafts = [text?.content, text?.older].flatMap((content) => (content ? [JSON.parse(content)] : []));
-    // Each window sends a message of its own.
-    if (text?.isCopy) drafts[0].ids = [crypto.randomUUID()];
-    return drafts;
+    return { drafts, isCopy: text?.isCopy === true };
   } catch {
     return null;
   }

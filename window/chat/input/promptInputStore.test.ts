@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { getProjectStorageItem, useGlobalStore } from "../../core";
+import { getProjectStorageItem, setProjectStorageItem, useGlobalStore } from "../../core";
+import { draftIdsOf } from "./drafts";
 import { promptInputStore } from "./promptInputStore";
 
 const PROJECT = "/work/drafts";
@@ -48,6 +49,25 @@ it("keeps a message that is given back with its own project while another is sho
   input().setCurrentPath(PROJECT);
   expect(reload("c").text).toBe("Unsent");
 });
+
+it.each([
+  ["nothing", "", "yes", true],
+  ["the same words", "yes", "yes", false],
+  ["something else", "no", "yes\nno", true],
+])(
+  "sends nothing under the id of an old draft that came after %s was typed",
+  async (chat, typed, text, isPart) => {
+    const old = JSON.stringify({ ids: ["old"], text: "yes" });
+    setProjectStorageItem("drafts", `edited-file:${chat}`, { content: old, modifiedAt: 1 });
+    const recalled = input().recall(chat, PROJECT);
+    if (typed) input().setInput(chat, { text: typed });
+    await recalled;
+    expect(input().getInput(chat).text).toBe(text);
+    const [own, ...others] = draftIdsOf(chat);
+    expect(own).not.toBe("old");
+    expect(others).toEqual(isPart ? ["old"] : []);
+  },
+);
 
 it("knows no manual mode in the studio", () => {
   input().setActiveSession("b");

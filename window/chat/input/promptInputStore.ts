@@ -19,14 +19,17 @@ import { chatStore } from "../store/chatStore";
 import {
   cancelDraftWrite,
   contextsOf,
+  type Draft,
   type DraftContexts,
   hasContexts,
   readDraft,
   recallDrafts,
   removeDraft,
   scheduleDraftWrite,
+  takeUpDraft,
   writeDraft,
 } from "./drafts";
+import { isWrittenHere } from "./keptDrafts";
 import {
   type ComposerDraft,
   createPromptInput,
@@ -95,8 +98,8 @@ export interface PromptInputStore {
    * chat's, where the window may show another project by now.
    */
   giveBack(sessionId: string, draft: SentDraft, projectPath?: string | null): void;
-  /** Shows what the host has of the chat's draft, which this browser may never have seen. */
-  recall(sessionId: string, projectPath: string): Promise<void>;
+  /** Shows what the host has of the chat's draft, which this browser may never have seen. Answers that draft. */
+  recall(sessionId: string, projectPath: string): Promise<Partial<Draft>>;
   /** stores again what this window holds of the chat's draft */
   storeInput(sessionId: string, projectPath: string): void;
   /** empties the composer and forgets the draft */
@@ -317,18 +320,25 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
 
       recall: async (sessionId, projectPath) => {
         const before = openInput(sessionId);
-        const drafts = await recallDrafts(projectPath, sessionId);
-        if (!drafts) return;
-        const [{ ids, ...own }, ...others] = drafts;
+        const recalled = await recallDrafts(projectPath, sessionId);
+        if (!recalled) return readDraft(projectPath, sessionId);
+        const { own, others, isCopy } = recalled;
         // The user may have begun to write or attach meanwhile.
         const now = get().getInput(sessionId);
-        const isUntouched = (Object.keys(EMPTY) as (keyof ComposerDraft)[]).every(
-          (field) => now[field] === before[field],
-        );
-        if (isUntouched) setInput(sessionId, own);
-        for (const draft of isUntouched ? others : drafts)
+        const isUntouched =
+          !isWrittenHere(sessionId) &&
+          (Object.keys(EMPTY) as (keyof ComposerDraft)[]).every((field) => now[field] === before[field]);
+        if (isUntouched) {
+          const { ids: _ids, ...input } = own;
+          setInput(sessionId, input);
+          takeUpDraft(projectPath, sessionId, recalled);
+        }
+        // Or they went on with what the browser had shown of it.
+        const isThere = isUntouched || isCopy || own.text === before.text;
+        for (const draft of isThere ? others : [own, ...others])
           if (draft.text ? !get().getInput(sessionId).text.includes(draft.text) : hasContexts(draft))
             get().giveBack(sessionId, { images: [], ...draft }, projectPath);
+        return own;
       },
 
       storeInput: (sessionId, projectPath) => {

@@ -27,6 +27,7 @@ export async function sendFirstPrompt(
     mode = "agentic",
     autoAcceptEdits = false,
     permissionMode,
+    onPromptKept,
   }: AddChatOptions,
 ): Promise<void> {
   /** It comes back into the new chat's composer, where it can be sent again. */
@@ -34,6 +35,7 @@ export async function sendFirstPrompt(
   const id = crypto.randomUUID();
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, { ...draft, ids: [id] }, projectPath);
+    onPromptKept?.();
     void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, id));
     useNotificationQueueStore.getState().showTransientError(reason);
   };
@@ -43,7 +45,7 @@ export async function sendFirstPrompt(
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
-    await keepPrompt(chatId, projectPath, id, draft);
+    await keepPrompt(chatId, projectPath, id, draft, onPromptKept);
     const message = await needs.readPrompt(chatId, prompt, { project: projectPath });
     const { userText, llmTextOverride = userText } = message;
     if (llmTextOverride !== prompt)
@@ -83,12 +85,16 @@ async function keepPrompt(
   projectPath: string,
   id: string,
   draft: PromptInput,
+  onPromptKept?: () => void,
 ): Promise<void> {
   const sent = { ...draft, editorStateJSON: null };
-  await Promise.all([
-    attemptStep(() => hostAPI().chatKeepSent?.(projectPath, chatId, id, sent)),
-    attemptStep(() => ensureChatExists(projectPath, chatId)),
-  ]);
+  await attemptStep(async () => {
+    await Promise.all([
+      hostAPI().chatKeepSent?.(projectPath, chatId, id, sent),
+      ensureChatExists(projectPath, chatId),
+    ]);
+    onPromptKept?.();
+  });
 }
 
 async function tabAppears(tabs: TabAccess, chatId: string): Promise<boolean> {

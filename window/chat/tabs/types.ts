@@ -33,6 +33,8 @@ export interface AddChatOptions {
   background?: boolean;
   excludeFromRestore?: boolean;
   onTabCreated?(chatId: string): void;
+  /** The host has the prompt, or it's back in the new chat's composer. */
+  onPromptKept?(): void;
 }
 
 interface PromoteToTabRequest {

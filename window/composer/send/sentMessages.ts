@@ -1,4 +1,4 @@
-import { type ComposerDraft, holdDraft, promptInputStore, readDraft } from "../../chat";
+import { type ComposerDraft, holdDraft, promptInputStore } from "../../chat";
 import { type ChatTurnReservation, useRemoteSessionStore } from "../../context";
 import type { Submission } from "./submission";
 
@@ -38,8 +38,7 @@ function giveBack({ chatId, projectPath, input, sentAs: ids }: Submission): void
  */
 export async function takeBackSent(chatId: string, projectPath: string | null): Promise<void> {
   if (!projectPath) return;
-  await promptInputStore.getState().recall(chatId, projectPath);
-  const { ids = [], text = "" } = readDraft(projectPath, chatId);
+  const { ids = [], text = "" } = await promptInputStore.getState().recall(chatId, projectPath);
   const answer = await window.hostAPI.chatTakeSent(projectPath, chatId, { ids, text }).catch(() => null);
   if (!answer) return;
   const { isSent, drafts } = answer;

@@ -31,7 +31,7 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
   return {
     chatId,
     projectPath,
-    sentAs: draftIdsOf(projectPath ?? "", chatId),
+    sentAs: draftIdsOf(chatId),
     projectDescription: project?.projectDescription ?? "",
     input: promptInputStore.getState().getInput(chatId),
     codeReferences: editor?.getCodeReferences() ?? [],

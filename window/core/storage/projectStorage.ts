@@ -31,6 +31,14 @@ export const setProjectStorageItem = (projectPath: string, key: string, value: u
 export const removeProjectStorageItem = (projectPath: string, key: string): void =>
   removeKey(projectStorageKey(projectPath, key));
 
+/** The keys, without the project, that begin so. */
+export const findProjectStorageKeys = (projectPath: string, start = ""): string[] => {
+  const prefix = projectStorageKey(projectPath, "");
+  return Object.keys(localStorage).flatMap((key) =>
+    key.startsWith(prefix + start) ? [key.slice(prefix.length)] : [],
+  );
+};
+
 const ofChat = (chatId: string) => (key: string) => key.endsWith(`:${chatId}`);
 
 /** A chat takes its draft and its modes along. */
@@ -39,20 +47,18 @@ export const moveChatStorage = (from: string, to: string, chatId: string): void 
 
 /** For a chat that was deleted: storage is small, and a long draft would stay there for good. */
 export function removeChatStorage(projectPath: string, chatId: string): void {
-  const prefix = projectStorageKey(projectPath, "");
-  const isOfChat = ofChat(chatId);
-  for (const key of Object.keys(localStorage)) if (key.startsWith(prefix) && isOfChat(key)) removeKey(key);
+  for (const key of findProjectStorageKeys(projectPath).filter(ofChat(chatId)))
+    removeProjectStorageItem(projectPath, key);
 }
 
 /** Gives another project all that is kept for this one, except what it has already. */
 export function moveProjectStorage(from: string, to: string, isMoved = (_key: string) => true): void {
-  const prefix = projectStorageKey(from, "");
-  if (prefix === projectStorageKey(to, "")) return;
+  if (projectStorageKey(from, "") === projectStorageKey(to, "")) return;
   try {
-    for (const key of Object.keys(localStorage)) {
-      if (!key.startsWith(prefix) || !isMoved(key)) continue;
+    for (const name of findProjectStorageKeys(from).filter(isMoved)) {
+      const key = projectStorageKey(from, name);
       const text = localStorage.getItem(key) ?? "";
-      const moved = projectStorageKey(to, key.slice(prefix.length));
+      const moved = projectStorageKey(to, name);
       // Removed first, since storage may have no room for both.
       localStorage.removeItem(key);
       if (localStorage.getItem(moved) === null) writeLocalStorage(moved, text);

@@ -1,5 +1,11 @@
-import type { TextChange, UnsavedText } from "../../../contract";
-import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import type { LeftText, TextChange, UnsavedText } from "../../../contract";
+import { windowId } from "../../bridge";
+import {
+  findProjectStorageKeys,
+  getProjectStorageItem,
+  removeProjectStorageItem,
+  setProjectStorageItem,
+} from "../../core";
 import { toSlashRelativePath } from "../paths/relativePaths";
 
 /** The window does other work before it sends the next part of a large text. */
@@ -9,11 +15,26 @@ const RETRY_MS = 1000;
 
 const keyOf = (projectPath: string, path: string): string =>
   `edited-file:${toSlashRelativePath(projectPath, path)}`;
+/** Each page has keys of its own, or two that lose the host together would write over each other's. */
+const PAGE = `#${crypto.randomUUID()}`;
+const OF_A_PAGE = /^#[0-9a-f-]{36}$/;
 
-/** Only there when the host couldn't be told, or from before it kept these texts. */
-function readBrowserCopy(projectPath: string, path: string): UnsavedText | null {
-  const text = getProjectStorageItem<Partial<UnsavedText>>(projectPath, keyOf(projectPath, path));
-  return typeof text?.modifiedAt === "number" ? { content: "", ...text, modifiedAt: text.modifiedAt } : null;
+interface BrowserCopy {
+  key: string;
+  text: LeftText;
+}
+
+/** Only there when the host couldn't be told, or from before it kept these texts. The newest comes last. */
+function findBrowserCopies(projectPath: string, path: string): BrowserCopy[] {
+  const start = keyOf(projectPath, path);
+  const copies = findProjectStorageKeys(projectPath, start).flatMap((key): BrowserCopy[] => {
+    const page = key.slice(start.length);
+    if (page && !OF_A_PAGE.test(page)) return [];
+    const text = getProjectStorageItem<Partial<LeftText>>(projectPath, key);
+    if (typeof text?.modifiedAt !== "number") return [];
+    return [{ key, text: { content: "", windowId: windowId(), ...text, modifiedAt: text.modifiedAt } }];
+  });
+  return copies.sort((a, b) => a.text.modifiedAt - b.text.modifiedAt);
 }
 
 /** A page without a host has only the browser's storage. */
@@ -24,7 +45,7 @@ export async function findKeptTexts(projectPath: string, paths: string[]): Promi
   if (paths.length === 0) return [];
   const asked = host()?.invoke("unsaved-text:find", projectPath, paths);
   const onDisk = new Set(await asked?.catch(() => null));
-  return paths.filter((path) => onDisk.has(path) || readBrowserCopy(projectPath, path));
+  return paths.filter((path) => onDisk.has(path) || findBrowserCopies(projectPath, path).length > 0);
 }
 
 /** Putting the pieces of a large text together takes long. */
@@ -52,6 +73,8 @@ export const keepText = (projectPath: string, path: string, text: UnsavedText): 
   new KeptText(projectPath, path, { read: () => text, tell() {} }).put(text);
 
 interface Needs {
+  /** A short text is in the browser too until the host has it, should both end at once. */
+  isShort?: boolean;
   /** what is to be kept now */
   read(): UnsavedText | null;
   /** where the text would outlive the window; null when it wouldn't */
@@ -68,7 +91,12 @@ export class KeptText {
   private unanswered = 0;
   /** made while the whole text is on its way */
   private laterChanges: TextChange[] | null = null;
-  private isInBrowser = false;
+  /** of the last edit; a page that outlives its host holds nothing newer than that */
+  private modifiedAt = 0;
+  /** The present text is put there once only: another page may have taken it up since. */
+  private browserCopy: "none" | "older" | "present" = "none";
+  private isLoading = false;
+  private isPutMeanwhile = false;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
@@ -78,14 +106,41 @@ export class KeptText {
   ) {}
 
   async load(): Promise<UnsavedText | null> {
-    const inBrowser = readBrowserCopy(this.projectPath, this.path);
-    this.isInBrowser = inBrowser !== null;
-    const onDisk = await host()?.invoke("unsaved-text:read", this.projectPath, this.path);
-    return inBrowser && inBrowser.modifiedAt >= (onDisk?.modifiedAt ?? 0) ? inBrowser : (onDisk ?? null);
+    const { projectPath, path } = this;
+    const copies = findBrowserCopies(projectPath, path);
+    const ipc = host();
+    if (!ipc) return copies.at(-1)?.text ?? null;
+    this.isLoading = true;
+    try {
+      const left = copies.map(({ text }) => text);
+      const text = await ipc.invoke("unsaved-text:read", projectPath, path, left);
+      // A page that has no host may go on writing.
+      const now = findBrowserCopies(projectPath, path);
+      for (const { key, text } of copies)
+        if (now.some((one) => one.key === key && one.text.modifiedAt === text.modifiedAt))
+          removeProjectStorageItem(projectPath, key);
+      return text;
+    } finally {
+      this.isLoading = false;
+      if (this.isPutMeanwhile) this.putAgain();
+    }
   }
 
   put(text: UnsavedText | TextInPieces): void {
-    if (this.retryTimer) return;
+    this.noteEdit(text.modifiedAt);
+    if (this.needs.isShort) this.keepInBrowser();
+    this.send(text);
+  }
+
+  private noteEdit(modifiedAt: number): void {
+    this.modifiedAt = modifiedAt;
+    if (this.browserCopy === "present") this.browserCopy = "older";
+  }
+
+  private send(text: UnsavedText | TextInPieces): void {
+    // Or the host would lose what this window has left there before.
+    this.isPutMeanwhile = this.isLoading;
+    if (this.retryTimer || this.isLoading) return;
     this.version = crypto.randomUUID();
     this.laterChanges = [];
     void this.expect(this.sendWhole(text, this.version));
@@ -122,6 +177,7 @@ export class KeptText {
   change(changes: TextChange[], modifiedAt: number): boolean {
     const { projectPath, path, version } = this;
     if (!version) return false;
+    this.noteEdit(modifiedAt);
     if (this.laterChanges) return this.laterChanges.push(...changes) > 0;
     void this.expect(host()?.invoke("unsaved-text:change", projectPath, path, version, changes, modifiedAt));
     return true;
@@ -169,18 +225,30 @@ export class KeptText {
 
   private putAgain(): void {
     this.retryTimer = undefined;
+    const text = this.read();
+    if (text) this.send(text);
+  }
+
+  private read(): UnsavedText | null {
     const text = this.needs.read();
-    if (text) this.put(text);
+    return text && { ...text, modifiedAt: this.modifiedAt };
   }
 
   private keepInBrowser(): boolean {
-    const text = this.needs.read();
-    this.isInBrowser = true;
-    return !text || setProjectStorageItem(this.projectPath, keyOf(this.projectPath, this.path), text);
+    const text = this.browserCopy === "present" ? null : this.read();
+    if (!text) return true;
+    const copy: LeftText = { ...text, windowId: windowId() };
+    const isKept = setProjectStorageItem(this.projectPath, this.browserKey, copy);
+    if (isKept) this.browserCopy = "present";
+    return isKept;
   }
 
   private removeBrowserCopy(): void {
-    if (this.isInBrowser) removeProjectStorageItem(this.projectPath, keyOf(this.projectPath, this.path));
-    this.isInBrowser = false;
+    if (this.browserCopy !== "none") removeProjectStorageItem(this.projectPath, this.browserKey);
+    this.browserCopy = "none";
+  }
+
+  private get browserKey(): string {
+    return keyOf(this.projectPath, this.path) + PAGE;
   }
 }

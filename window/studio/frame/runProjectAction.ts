@@ -38,7 +38,8 @@ export async function runProjectAction(
 }
 
 async function startChat(tabs: TabStore, projectPath: string, options: NewChatOptions): Promise<void> {
-  const { studioMode, initialText, attachments, permissionMode, mainModelPreset, autoSend } = options;
+  const { studioMode, initialText, attachments, permissionMode, mainModelPreset, autoSend, onTextTaken } =
+    options;
   const prompt = autoSend ? initialText : undefined;
   const text = prompt ? undefined : initialText;
   const input = promptInputStore.getState();
@@ -62,10 +63,17 @@ async function startChat(tabs: TabStore, projectPath: string, options: NewChatOp
     prepare(chatId);
     if (permissionMode !== undefined)
       await updateChatPermissionMode({ chatId, projectPath, mode: permissionMode });
-  } else
-    chatId = await tabs
-      .getState()
-      .handleAddChat({ prompt, mainModelPreset, permissionMode, ungrouped: true, onTabCreated: prepare });
+  } else {
+    chatId = await tabs.getState().handleAddChat({
+      prompt,
+      mainModelPreset,
+      permissionMode,
+      ungrouped: true,
+      onTabCreated: prepare,
+      onPromptKept: () => onTextTaken?.(true),
+    });
+    if (!chatId) onTextTaken?.(false);
+  }
   if (chatId && autoSend && !prompt) input.requestSubmit(chatId);
   await useStudioProjectsStore.getState().loadChats(projectPath);
 }

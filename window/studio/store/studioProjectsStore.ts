@@ -12,6 +12,8 @@ export interface NewChatOptions {
   attachments?: PromptInput["attachments"];
   mainModelPreset?: AddChatOptions["mainModelPreset"];
   autoSend?: boolean;
+  /** told of a text that is sent: whether the new chat has it, or there is none */
+  onTextTaken?(isTaken: boolean): void;
 }
 
 export type StudioProjectAction = { projectPath: string } & (

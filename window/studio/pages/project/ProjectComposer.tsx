@@ -1,59 +1,63 @@
 import { type SyntheticEvent, useEffect, useState } from "react";
 import type { StudioProject } from "../../../../contract";
-import { findKeptDrafts, forgetKeptDraft, keepDraft, normalizeStudioMode } from "../../../chat";
+import {
+  draftIdsOf,
+  holdDraft,
+  normalizeStudioMode,
+  promptInputStore,
+  type StudioMode,
+  usePromptInputStore,
+} from "../../../chat";
 import { StudioComposerModeTrack } from "../../../composer";
 import { getProjectStorageItem, setProjectStorageItem } from "../../../core";
-import { useTranslation } from "../../../i18n";
+import { i18n, useTranslation } from "../../../i18n";
 import { Button, isCommitEnterKey, useCompactWidth } from "../../../kit";
 import { newChatIn } from "../../store/projectActions";
+import { tellFailure } from "../../store/projectChanges";
 import styles from "./project.module.css";
 
 const MODE_KEY = "studioOverviewMode";
 
-/** By id: a look at a document or at another project takes the page away, and mustn't cost what was typed. */
-const drafts = new Map<string, string>();
-/** The host keeps it under this id, as it keeps a chat's. */
+/** What is written here is kept like a chat's draft. */
 const draftIdOf = ({ path, madeAt }: StudioProject) => `project ${path}${madeAt ? ` ${madeAt}` : ""}`;
 
 function writeDraft(id: string, text: string): void {
-  drafts.set(id, text);
-  if (text) keepDraft(id, JSON.stringify({ text }));
-  else forgetKeptDraft(id);
+  const { setInput, persistEditorState } = promptInputStore.getState();
+  setInput(id, { text });
+  // A plain field has no more state than its text.
+  persistEditorState(id, text ? "" : null, text);
 }
 
-/** What this window had before it was loaded anew, and what others left. Only what is typed makes it this window's own. */
-async function recallDraft(id: string): Promise<string> {
-  const kept = (await findKeptDrafts(id)) as { text: string }[] | null;
-  const typed = drafts.get(id);
-  if (!kept?.length) return typed ?? "";
-  const texts = kept.map(({ text }) => text);
-  if (typed) writeDraft(id, [...texts, typed].join("\n\n"));
-  else drafts.set(id, texts.join("\n\n"));
-  return drafts.get(id) ?? "";
+/** The text stays in the page's draft until the new chat has it. */
+function sendInNewChat(id: string, path: string, studioMode: StudioMode): void {
+  const { getInput, discard, giveBack } = promptInputStore.getState();
+  const draft = { ...getInput(id), ids: draftIdsOf(id) };
+  const taken = new Promise<void>((resolve, reject) => {
+    const onTextTaken = (isTaken: boolean) => (isTaken ? resolve() : reject());
+    newChatIn(path, { studioMode, initialText: draft.text.trim(), autoSend: true, onTextTaken });
+  });
+  holdDraft(path, id, draft, taken);
+  discard(id);
+  taken.catch(() => {
+    giveBack(id, draft, path);
+    tellFailure(i18n.t("chat:errors.notSent"));
+  });
 }
 
 export function ProjectComposer({ project, isLarge }: { project: StudioProject; isLarge: boolean }) {
   const { t } = useTranslation();
   const { path, name } = project;
   const draftId = draftIdOf(project);
-  const [text, setText] = useState(drafts.get(draftId) ?? "");
+  const text = usePromptInputStore((store) => store.getInput(draftId).text);
   const [studioMode, setStudioMode] = useState(() =>
     normalizeStudioMode(getProjectStorageItem(path, MODE_KEY)),
   );
-  useEffect(() => {
-    let isShown = true;
-    void recallDraft(draftId).then((draft) => isShown && setText(draft));
-    return () => {
-      isShown = false;
-    };
-  }, [draftId]);
+  useEffect(() => void promptInputStore.getState().recall(draftId, path), [draftId, path]);
   const { ref: controls, isCompact: isCondensed } = useCompactWidth(360);
   const label = t("common:studio.project.composer.placeholder", { name });
   const submit = (event: SyntheticEvent) => {
     event.preventDefault();
-    if (!text.trim()) return;
-    writeDraft(draftId, "");
-    newChatIn(path, { studioMode, initialText: text.trim(), autoSend: true });
+    if (text.trim()) sendInNewChat(draftId, path, studioMode);
   };
   return (
     <form className={styles.composer} onSubmit={submit}>
@@ -62,10 +66,7 @@ export function ProjectComposer({ project, isLarge }: { project: StudioProject; 
         aria-label={label}
         placeholder={label}
         value={text}
-        onChange={({ target: { value } }) => {
-          writeDraft(draftId, value);
-          setText(value);
-        }}
+        onChange={({ target: { value } }) => writeDraft(draftId, value)}
         onKeyDown={(event) => !event.shiftKey && isCommitEnterKey(event) && submit(event)}
       />
       <div ref={controls}>
