@@ -103,9 +103,13 @@ export async function openPermissionRequests(
     windows.broadcast("llm:permission-auto-resolved", { requestId });
   }
 
-  /** A question whose turn is gone answers itself, too; a window goes on with a new turn. */
+  /**
+   * A question whose turn is gone answers itself, too; a window goes on with a new turn. A command needs no
+   * denial any more, since nothing waits for it.
+   */
   function startLateClock(request: PermissionRequest, project: string): void {
-    const { chatId, requestId } = request;
+    const { chatId, requestId, permissionInfo: info } = request;
+    if (info.type === "bash") delete info.autoDenyDeadline;
     const mode = () => modes.of(project, chatId);
     clocks.start(request, mode, (userAnswers) =>
       windows.broadcast("llm:question-auto-answer-due", { requestId, userAnswers }),
