@@ -50,6 +50,12 @@ it.each([
   ["javascript", "> jest ./*\n", 0, "test"],
   ["rust", `${RUST}\nrunning 12 tests\n\ntest result: ok. 12 passed; 0 failed\n\n${RUST}`, 0, "passed"],
   ["rust", RUST, 0, "test"],
+  [
+    "rust",
+    `running 1 test\n\ntest result: ok. 1 passed; 0 failed\n\n\nrunning 2 tests\n\n${RUST}`,
+    0,
+    "test",
+  ],
   ["rust", "error[E0308]: mismatched types\nerror: could not compile `bob`", 101, "build"],
   ["rust", "error: failed to get `rand` as a dependency of package `bob`", 101, "couldn't be fetched"],
   // The solution has printed without a line's end.

@@ -23,7 +23,8 @@ const BUILD_FAILURE =
 const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,
   javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
-  rust: /^test result: ok\. [1-9]\d* passed/m,
+  // A solution may bring tests of its own, which run before the exercise's.
+  rust: /^test result: ok\. [1-9]\d* passed(?![\s\S]*^running [1-9])/m,
   go: /PASS\nok /,
   cpp: /^All tests passed \([1-9]/m,
   java: /^Tests ended: [1-9]\d* passed$/m,
