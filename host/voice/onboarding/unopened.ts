@@ -8,7 +8,8 @@ export type Unopened = ReturnType<typeof createUnopened>;
 /** Folders that a first run has made and not opened yet. A talk that breaks off is begun anew, and makes its own. */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
-  const store = () => settings.set(KEY, [...folders]);
+  // Settings that can't be written are no reason to make no workspace.
+  const store = () => settings.set(KEY, [...folders]).catch(() => {});
   const takeBack = (folder: string) => rmdir(folder).catch(() => {});
   const left = settings.get(KEY);
   // Those of a host that was killed. What isn't empty stays.
