@@ -5,7 +5,7 @@
  */
 
 import { join } from "node:path";
-import { LogCategory } from "../../contract";
+import { draftPlace, LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
@@ -149,7 +149,10 @@ export function filesChannels({
     "media:save": (_caller, ...file) => media.attach(...file),
     "media:saveBuffer": (_caller, ...file) => media.attach(...file),
     "media:readBase64": (_caller, ...file) => media.readBase64(...file),
-    "media:delete": (_caller, ...file) => media.delete(...file),
+    "media:delete": async ({ windowId }, project, chatId, mediaRef) => {
+      if (!(await unsaved.isInOtherWindow(windowId, ...draftPlace(chatId), mediaRef)))
+        await media.delete(project, chatId, mediaRef);
+    },
     "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media }),
   } satisfies Partial<RequestHandlers>;
   const messages = {

@@ -147,6 +147,12 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       return { content, modifiedAt, older, ...(!isOwn && !isLeft && { isCopy: true }) };
     },
 
+    /** Two windows can have the same text, and with it the same attachments. */
+    async isInOtherWindow(windowId: string, project: string, path: string, words: string): Promise<boolean> {
+      const entries = await readEntries(windowId, project, path);
+      return entries.some(({ isOwn, content }) => !isOwn && content.includes(words));
+    },
+
     addPart(windowId: string, project: string, path: string, version: string, part: string): void {
       const place = placeOf(windowId, project, path);
       const known = coming.get(place);

@@ -1,10 +1,7 @@
-import type { UnsavedText } from "../../../contract";
+import { draftPlace, type UnsavedText } from "../../../contract";
 import { KeptText } from "../../files";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
-
-/** A chat has its id in every project, so its draft needn't move when the chat or its project does. */
-const PLACE = "drafts";
 
 interface KeptDraft {
   text: KeptText;
@@ -27,7 +24,7 @@ function open(chatId: string): KeptDraft {
   };
   const draft: KeptDraft = {
     now: null,
-    text: new KeptText(PLACE, `${PLACE}/${chatId}`, { isShort: true, read: () => draft.now, tell }),
+    text: new KeptText(...draftPlace(chatId), { isShort: true, read: () => draft.now, tell }),
   };
   kept.set(chatId, draft);
   return draft;

@@ -1,5 +1,5 @@
 import type { FileAttachment } from "../../../contract";
-import { chatStore, promptInputStore } from "../../chat";
+import { chatStore, isUserMessage, promptInputStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { releaseMediaObjectUrl } from "../../edits";
 import { addComposerError } from "../chatInput/composerStore";
@@ -56,7 +56,19 @@ export function removeComposerAttachment(chatId: string, removed: FileAttachment
   deleteStoredFiles(chatId, removed);
 }
 
-function deleteStoredFiles(chatId: string, { mediaRef, extracted }: FileAttachment): void {
+/** Another window can have sent the same draft. */
+const isInChat = (chatId: string, { mediaRef }: FileAttachment): boolean =>
+  (chatStore.getState()._messagesBySession.get(chatId) ?? []).some(
+    (message) =>
+      isUserMessage(message) &&
+      [message.messageData, ...Object.values(message.messageData.variants)].some(({ fileAttachments = [] }) =>
+        fileAttachments.some((sent) => sent.mediaRef === mediaRef),
+      ),
+  );
+
+function deleteStoredFiles(chatId: string, attachment: FileAttachment): void {
+  const { mediaRef, extracted } = attachment;
+  if (isInChat(chatId, attachment)) return;
   if (mediaRef) releaseMediaObjectUrl(mediaRef);
   const context = ingestionContextFor(chatId);
   const refs = [
