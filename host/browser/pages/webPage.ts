@@ -88,9 +88,11 @@ export class WebPage {
       this.follow(session),
       session.send("Inspector.enable"),
       session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
-      session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       this.resize(),
-    ]);
+    ])
+      // Some browsers lose a tab that a link opened when this comes first.
+      .then(() => session.send("Emulation.setFocusEmulationEnabled", { enabled: true }))
+      .catch(() => {});
   }
 
   /** What the page and each frame in a session of its own need alike. */
