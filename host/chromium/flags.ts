@@ -17,7 +17,8 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
     // No window of ours has an address bar, yet each would load two pages for its suggestions, in a process of their own.
-    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+    // None fills in forms either, yet each would ask the browser's maker what its text fields are for.
+    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication",
   ];
   // These browsers don't start at all for root with their sandbox.
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
