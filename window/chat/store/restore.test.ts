@@ -139,6 +139,16 @@ it("applies nothing of a project that was left meanwhile", async () => {
   expect(state()?.selectedPaths).toEqual([]);
 });
 
+it("takes the path of a long chat from its history, and asks for no other meanwhile", async () => {
+  const answerHistory = holdAnswer("chat:get-conversation-history");
+  const restored = Promise.all([chats()._restoreChatMessages(chatId), chats()._restoreChatState(chatId)]);
+  await expect.poll(() => state()?._modelLoadAttempted).toBe(true);
+  answerHistory({ messages: [message("a", null)], activeBranchPath: ["a"], revision: 1 });
+  await restored;
+  expect(state()?.activeBranchPath).toEqual(["a"]);
+  expect(transport.sent.map(([channel]) => channel)).not.toContain("chat:get-active-branch-path");
+});
+
 it("takes a permission mode back when the host refuses it", async () => {
   chats().ensureSessionInitialized(chatId);
   const change = () => updateChatPermissionMode({ chatId, projectPath: PROJECT, mode: 4 });

@@ -161,15 +161,18 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
             return undefined;
           },
         ),
-      async () =>
-        chats.stateOf(sessionId)?.historyRevision !== undefined ||
-        step(
+      () => restorePresets(),
+      async () => {
+        // Most histories bring their path, and none can be checked before its messages are there.
+        await loading.get(sessionId)?.catch(() => {});
+        if (chats.stateOf(sessionId)?.historyRevision !== undefined) return true;
+        return step(
           "loadActiveBranchPath",
           () => loadPath(projectPath, sessionId),
           (activeBranchPath, state) =>
             state.historyRevision === undefined ? { activeBranchPath } : undefined,
-        ),
-      () => restorePresets(),
+        );
+      },
     ];
 
     async function restorePresets(): Promise<boolean> {

@@ -22,7 +22,9 @@ export async function restoreBranchSelections(
       .slice(1)
       .flatMap(({ id }, index) => (path[index].children_id.includes(id) ? [[path[index].id, id]] : []));
     const branchSelections = { ...Object.fromEntries(derived), ...state.branchSelections };
-    chats.patchState(sessionId, { branchSelections });
+    // Whatever is worked out from the chat's branches is worked out anew for another object.
+    if (Object.keys(branchSelections).length > Object.keys(state.branchSelections ?? {}).length)
+      chats.patchState(sessionId, { branchSelections });
     rechecks.arm(sessionId);
     logger.info(
       LogCategory.CHAT_STORE,
