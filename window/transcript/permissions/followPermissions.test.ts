@@ -7,6 +7,7 @@ import { permissionsOf } from "./permissionStore";
 
 const requests = new Set<(event: unknown, request: PermissionRequest) => void>();
 const resolved = new Set<(event: unknown, given: { requestId: string }) => void>();
+const turns = new Set<(chatId: string, was: boolean, is: boolean) => void>();
 const sendPermissionResponse = vi.fn();
 const clearPendingPermission = vi.fn(async () => {});
 
@@ -19,7 +20,13 @@ beforeAll(() => {
       sendPermissionResponse,
     },
   });
-  chatStore.setState({ getSessionProject: () => "/project" });
+  chatStore.setState({
+    getSessionProject: () => "/project",
+    subscribeToGeneratingChanges: (listener) => {
+      turns.add(listener);
+      return () => {};
+    },
+  });
   followPermissions();
 });
 beforeEach(() => vi.clearAllMocks());
@@ -38,6 +45,13 @@ it("holds a request until somebody answers it, here or elsewhere", () => {
   ask("one", "r2", "call2");
   for (const listener of resolved) listener({}, { requestId: "r1" });
   expect(open("one")).toEqual(["call2"]);
+});
+
+it("leaves a request before whoever answers it while the page that ran its turn goes away", () => {
+  ask("left", "r5", "call5");
+  const held = permissionsOf("left").requests;
+  for (const listener of turns) listener("left", true, false);
+  expect(permissionsOf("left").requests).toBe(held);
 });
 
 it("denies each open request of a stopped chat once", () => {
