@@ -76,7 +76,7 @@ it.each([
   ],
   ["java", "BobTest > shouting PASSED\n\nTests ended: 2 passed\n\nBUILD SUCCESSFUL in 19s\n", 0, "passed"],
   // It has ended the program in its second test.
-  ["java", "BobTest > shouting PASSED\n\nBUILD SUCCESSFUL in 19s\n", 0, "test"],
+  ["java", "BobTest > shouting PASSED\n\nTests ended: 0 passed\n\nBUILD SUCCESSFUL in 19s\n", 0, "test"],
   ["java", `${GRADLE}...10%...20%.`, null, "couldn't be fetched"],
   [
     "java",

@@ -31,11 +31,11 @@ const REPORTS: Record<string, RegExp> = {
 };
 
 /**
- * Gradle takes a solution that ends the program for success, even in the midst of the tests. The suite that has a
- * parent and no class is the program that ran them: it's told of only when it came to its own end.
+ * Gradle takes a solution that ends the program for success, even in the midst of the tests. But its count of the
+ * whole run, which alone has no parent, holds only what ended in order.
  */
 const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
-  if (suite.parent && !suite.className) println "\\nTests ended: $result.successfulTestCount passed"
+  if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
 } } }`;
 
 /** What makes tests report that wouldn't. */
