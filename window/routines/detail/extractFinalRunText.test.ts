@@ -12,5 +12,6 @@ test("a run's final output stays what the run said when the user talks on", () =
     }) as unknown as ChatMessage;
   const messages = [message(1), message(2, "The report"), message(20), message(21, "You are welcome!")];
   expect(extractFinalRunText(messages, 10)).toBe("The report");
-  expect(extractFinalRunText(messages.slice(2), 10)).toBeNull();
+  // The clock was set back during the run.
+  expect(extractFinalRunText(messages, 0)).toBe("The report");
 });

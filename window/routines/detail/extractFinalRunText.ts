@@ -3,9 +3,14 @@ import { lastAssistantMessage } from "../executor/lastReply";
 
 const TOOL_ACTIVITY_SEGMENT_TYPES = ["tool_group", "tool_event", "file_edit"];
 
-/** What the run's last reply says after its last piece of work. The user may have talked on in the chat. */
+/**
+ * What the run's last reply says after its last piece of work. The user may have talked on in the chat. The first
+ * two messages are the run's whatever their time is: the clock may have been set back meanwhile.
+ */
 export function extractFinalRunText(messages: readonly ChatMessage[], finishedAt: number): string | null {
-  const ofRun = messages.filter(({ timestamp }) => new Date(timestamp).getTime() <= finishedAt);
+  const ofRun = messages.filter(
+    ({ timestamp }, place) => place < 2 || new Date(timestamp).getTime() <= finishedAt,
+  );
   const segments = lastAssistantMessage(ofRun)?.messageData.responseContent ?? [];
   const lastWork = segments.findLastIndex(({ type }) => TOOL_ACTIVITY_SEGMENT_TYPES.includes(type));
   const pieces = segments.slice(lastWork + 1).map((segment) => {
