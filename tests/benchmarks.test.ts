@@ -211,6 +211,21 @@ it("pauses when the provider refuses, and passes no solution that ends the tests
   instead = undefined;
 });
 
+it("ends without a case that is too long for the model, once it has taken another", LONG, async () => {
+  const tooLong = { refuse: 400, message: "This model's maximum context length is 1000 tokens." };
+  instead = () => [tooLong];
+  const { uid } = await startRun({});
+  expect(await statusesOnce(uid, "paused")).toEqual(Array(3).fill("queued"));
+  const refused = new Set<string>();
+  instead = (codes) =>
+    refused.add(codes).size === 1 || codes === [...refused][0]
+      ? [tooLong]
+      : [edit(`${codes}/double.js`, STUB, RIGHT)];
+  await bed.client.request("benchmark:resumeRun", uid);
+  expect((await statusesOnce(uid, "completed")).sort()).toEqual(["failed", "passed", "passed"]);
+  instead = undefined;
+});
+
 it("keeps its verdicts over a pause and a killed host, which leaves no container running", LONG, async () => {
   const uid = crypto.randomUUID();
   instead = (codes) => {

@@ -1,7 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { caseChatTitle, experimentFolder, sumReplies } from "../../../contract";
+import {
+  caseChatTitle,
+  experimentFolder,
+  PROMPT_FAILED,
+  sumReplies,
+  WINDOW_TOO_SMALL,
+} from "../../../contract";
 import type { BenchmarkNeeds } from "../needs";
 import { cutOutput } from "../runProgram";
 import { type CaseChats, NoWindow } from "./caseChats";
@@ -106,9 +112,17 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     }
   }
 
+  /** What is too long for a model that could take other prompts will always be. */
+  async function judgeRefusal(refusal: Error): Promise<void> {
+    const hasTested = one.metrics.maxAttempts !== undefined;
+    const takesOthers = hasTested || run.cases.some(({ isDone }) => isDone);
+    if (!takesOthers || !refusal.message.startsWith(PROMPT_FAILED + WINDOW_TOO_SMALL)) throw refusal;
+    await finish("failed", hasTested ? {} : { error: refusal.message });
+  }
+
   const release = caseChats.guard(chatId, config.largeModels);
   try {
-    await solve(await prepare());
+    await prepare().then(solve).catch(judgeRefusal);
   } finally {
     if (windows.has(page.pageId)) windows.send(page, "benchmark:close-tab", { ...chat, forceClose: false });
     else store.interruptedChats.push(chat);

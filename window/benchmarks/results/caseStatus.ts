@@ -1,6 +1,7 @@
 import { type BenchmarkCase, type BenchmarkCaseMetrics, parseJsonRecord } from "../../../contract";
 import type { TextKey, Translate } from "../../i18n";
 import type { Tone } from "../../kit";
+import { reasonText } from "./formats";
 
 export interface ShownCase extends BenchmarkCase {
   _metrics: BenchmarkCaseMetrics;
@@ -53,7 +54,8 @@ type TooltipName = NameIn<TextKey>;
 export function deriveStatusTooltip(one: ShownCase, t: Translate): string {
   const status = one.status.toLowerCase();
   const { error } = one._metrics;
-  const text = (name: TooltipName) => t(`settings:benchmarkResults.tooltips.${name}`, { error });
+  const text = (name: TooltipName) =>
+    t(`settings:benchmarkResults.tooltips.${name}`, { error: error && reasonText(error) });
   if (status === "failed") return text(FAILURE_TOOLTIPS[failureOf(one)]);
   if (TESTING.includes(status)) return text("testing");
   if (PROMPTING.includes(status)) return text("prompting");
