@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
-import { mkdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, join } from "node:path";
@@ -99,8 +99,8 @@ describe("an app made from the kit", () => {
     await page.getByText("My notes updated to v1.1.0").waitFor();
 
     await chooseFromMenu("my-notes", "Uninstall");
-    await page.getByTestId("uninstall-confirm-btn").click();
-    await page.getByTestId("undo-uninstall").click();
+    await page.getByTestId("uninstall-confirm-btn").press("Enter");
+    await page.locator('[data-testid="undo-uninstall"]:focus').press("Enter");
     await page.getByTestId("app-open-my-notes").click();
     await soon(notes).toEqual(["Buy seeds", "Water"]);
     await page.getByTestId("app-back").click();
@@ -375,5 +375,43 @@ describe("installing", () => {
     expect(await routines()).toMatchObject([
       { app_id: "busy", enabled: 0, instructions: "Sum up well", permission_mode: "readonly" },
     ]);
+  });
+
+  it("leaves a local copy its id and data, and asks anew for a routine's new words", async () => {
+    const { client, dataDir } = testbed;
+    const folder = join(dataDir, "apps/local/desk");
+    const write = async (instructions: string) => {
+      const routines = [{ name: "Sweep", instructions, triggers: [{ kind: "daily" }], permission: "all" }];
+      const manifest = { id: "desk", name: "Desk", version: "1.0.0", serve: { mode: "static" }, routines };
+      await writeFile(join(folder, "vantre-app.json"), JSON.stringify(manifest));
+      await client.request("apps:list");
+    };
+    const sweep = async () =>
+      ((await client.request("routines:list")) as { routines: Routine[] }).routines.find(
+        ({ app_id }) => app_id === "desk",
+      );
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, "index.html"), "");
+    await write("Sweep the desk");
+    await client.request("routines:setEnabled", (await sweep())?.id ?? "", true);
+    await write("Sweep the desk");
+    expect(await sweep()).toMatchObject({ enabled: 1 });
+    await write("Send the desk away");
+    expect(await sweep()).toMatchObject({ enabled: 0 });
+
+    const other = await pack({ id: "desk", name: "Other" });
+    const replace = { replaceDifferentApp: true } as const;
+    expect(await installPackage(client, other, replace)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining("A local copy of Desk"),
+    });
+    const old = await addressOfApp(client, "desk");
+    await install({ id: "desk", name: "Desk" });
+    expect(await addressOfApp(client, "desk")).toBe(old);
+    await client.request("apps:uninstall", "desk");
+    await rm(folder, { recursive: true });
+    expect(await installPackage(client, other)).toMatchObject({ ok: false });
+    expect(await installPackage(client, other, replace)).toEqual({ ok: true });
+    expect(await addressOfApp(client, "desk")).not.toBe(old);
   });
 });

@@ -34,6 +34,10 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
+            // Nor about new words for one that asks nothing.
+            const isNews = known.permission_mode !== "all" || known.instructions !== input.instructions;
+            if (app.isLocal && input.permissionMode === "all" && isNews)
+              await routines.setEnabled(known.id, false);
             await routines.update(known.id, { ...input, modelPreset, notificationsJson, behaviorJson });
             continue;
           }

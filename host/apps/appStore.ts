@@ -1,6 +1,7 @@
 import { createHash, randomInt, randomUUID } from "node:crypto";
 import { mkdir, readdir, realpath, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import { isFolder } from "../files/disk/readFile";
 import type { ServerTool } from "../mcp/client/session";
 import { createSaver } from "../storage/createSaver";
@@ -74,6 +75,11 @@ export const newLabel = (): string =>
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;
 
+export const ownerOf = ({ name, version, detail }: Manifest): Owner => ({
+  publisher: detail.publisher?.name ?? "",
+  name,
+  version,
+});
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 
@@ -127,9 +133,16 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
       }
     }
     [locals, faulty] = [found, faults];
-    const unknown = [...found.keys()].filter((id) => !states.has(id));
-    for (const id of unknown) states.set(id, { label: newLabel() });
-    if (unknown.length > 0) await save();
+    let isChanged = false;
+    for (const [id, { manifest }] of found) {
+      const state = states.get(id) ?? { label: newLabel() };
+      const owner = ownerOf(manifest);
+      if (state.installation || isDeepStrictEqual(state.owner, owner)) continue;
+      // The data stays the copy's own when that is taken away.
+      states.set(id, Object.assign(state, { owner }));
+      isChanged = true;
+    }
+    if (isChanged) await save();
   }
 
   /** For another app that takes the id. It's noted first, so that no end of the host between the two loses the data. */

@@ -7,7 +7,7 @@ import type { McpRules } from "../agent/permissions/mcpRules";
 import { createQueues } from "../files/disk/inOrder";
 import { isFolder } from "../files/disk/readFile";
 import type { AppRoutines } from "./appRoutines";
-import { type AppStore, appServerId, newLabel, type Owner, removeFolder } from "./appStore";
+import { type AppStore, appServerId, newLabel, type Owner, ownerOf, removeFolder } from "./appStore";
 import { inspectPackage, unpack } from "./package/appPackage";
 import type { Manifest } from "./package/manifest";
 import type { AppServers } from "./server/appServers";
@@ -22,10 +22,10 @@ export interface InstallerNeeds {
   changed(): void;
 }
 
-const publisherOf = ({ detail }: Manifest) => detail.publisher?.name ?? "";
+const isSamePublisher = (owner: Owner, manifest: Manifest) => owner.publisher === ownerOf(manifest).publisher;
 /** Where no publisher is named, only the name tells two apps of one id apart. */
-const isAppOf = ({ publisher, name }: Owner, manifest: Manifest) =>
-  publisher === publisherOf(manifest) && (publisher !== "" || name === manifest.name);
+const isAppOf = (owner: Owner, manifest: Manifest) =>
+  isSamePublisher(owner, manifest) && (owner.publisher !== "" || owner.name === manifest.name);
 
 /** Everything that the user is asked about, each as a text of its own. */
 function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
@@ -57,11 +57,16 @@ export function createInstaller(needs: InstallerNeeds) {
   async function kindOf(manifest: Manifest): Promise<AppInstallKind> {
     const { id, version } = manifest;
     const { owner, installation } = states.get(id) ?? {};
-    const isHeld = installation !== undefined || (await isFolder(folders.data(id)));
-    if (owner && isHeld && !isAppOf(owner, manifest)) return "id-collision";
+    const isShadowed = store.get(id)?.isLocal;
+    if (owner && !isAppOf(owner, manifest)) {
+      // It would have to give up its data while it's in use.
+      if (isShadowed)
+        throw new Error(`A local copy of ${owner.name} has the id "${id}". Take it away first.`);
+      if (installation || (await isFolder(folders.data(id)))) return "id-collision";
+    }
     const order = installation && compareVersions(version, installation.manifest.version);
     if (order === -1) return "downgrade";
-    if (store.get(id)?.isLocal) return "shadowed";
+    if (isShadowed) return "shadowed";
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
@@ -88,10 +93,9 @@ export function createInstaller(needs: InstallerNeeds) {
 
   /** `isUpdate`: the user has said so, and it may have another name */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
-    const { id, name, version } = manifest;
+    const { id } = manifest;
     const before = states.get(id);
     const old = before?.installation;
-    // Data whose origin is unknown or another's isn't handed over through the browser's storage either.
     const isSameApp = before && (isUpdate || !before.owner || isAppOf(before.owner, manifest));
     const files = join(stage, "files");
     await unpack(file, files);
@@ -107,8 +111,8 @@ export function createInstaller(needs: InstallerNeeds) {
       }
       states.set(id, {
         label: isSameApp ? before.label : newLabel(),
-        owner: { publisher: publisherOf(manifest), name, version },
-        disabled: isSameApp && old ? before.disabled : false,
+        owner: ownerOf(manifest),
+        disabled: isSameApp && store.get(id) ? before.disabled : false,
         installation: { number, manifest, addedAt: (isSameApp && old?.addedAt) || Date.now() },
       });
       await saveOrPutBack(id, before);
@@ -166,7 +170,7 @@ export function createInstaller(needs: InstallerNeeds) {
       withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
         const installed = states.get(id)?.installation?.manifest;
         const useInstall = 'Use "Install app" to see what it asks for.';
-        if (!installed || manifest.id !== id || publisherOf(manifest) !== publisherOf(installed))
+        if (!installed || manifest.id !== id || !isSamePublisher(ownerOf(installed), manifest))
           throw new Error(`This package holds a different app. ${useInstall}`);
         if (compareVersions(manifest.version, installed.version) <= 0)
           return { updated: false, installedVersion: installed.version };

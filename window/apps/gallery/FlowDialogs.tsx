@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { AppPackageInfo } from "../../../contract";
-import { Button, CloseIcon, ConfirmModal, ErrorText, IconButton, Note } from "../../kit";
+import { Button, CloseIcon, ConfirmModal, ErrorText, IconButton, Note, takeLostFocus } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { type CapabilityLine, capabilityLines } from "./capabilityLines";
 import styles from "./dialogs.module.css";
@@ -54,7 +54,11 @@ export function FlowDialogs({ flows }: { flows: AppFlows }) {
           <div role="status" className={styles.toast} data-testid={trashId ? "undo-toast" : "apps-notice"}>
             {toast.text}
             {trashId && (
-              <Button data-testid="undo-uninstall" onClick={() => flows.undoUninstall(trashId)}>
+              <Button
+                ref={takeLostFocus}
+                data-testid="undo-uninstall"
+                onClick={() => flows.undoUninstall(trashId)}
+              >
                 {t("apps:actions.undo")}
               </Button>
             )}
