@@ -241,12 +241,26 @@ describe("the studio in the window", () => {
 
     // Another one gets the same folder, but nothing of the first.
     await testbed.client.request("studio:create-project", "Passing", "");
+    await writeFile(join(path, "plan.txt"), "first");
     await comeBack();
     await page.getByTestId("studio-project-block").getByTitle(path).click();
     await field.fill(`${await field.inputValue()}New`);
     await page.reload();
     await page.getByTestId("studio-project-block").getByTitle(path).click();
     await soon(() => field.inputValue()).toBe("New");
+    const openPlan = async (text: string) => {
+      await button("plan.txt").click();
+      await page.locator(".monaco-editor .view-line", { hasText: text }).click();
+    };
+    await openPlan("first");
+    await page.keyboard.type("unsaved");
+    await testbed.client.request("studio:remove-project", path);
+    await testbed.client.request("studio:create-project", "Passing", "");
+    await writeFile(join(path, "plan.txt"), "second");
+    await comeBack();
+    await page.getByRole("heading", { name: "Projects" }).waitFor();
+    await page.getByTestId("studio-project-block").getByTitle(path).click();
+    await openPlan("second");
     await testbed.client.request("studio:remove-project", path);
     await comeBack();
     await page.getByRole("heading", { name: "Projects" }).waitFor();

@@ -5,11 +5,10 @@ import {
   type StudioProjectPatch,
   type StudioResult,
 } from "../../../contract";
-import { chatStore, dropTabStore, isSameProjectPath, peekChatRegistryStore } from "../../chat";
+import { chatStore, isSameProjectPath } from "../../chat";
 import { getErrorMessage, getProjectStoreState } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
-import { closeFilesOf } from "../../workspace";
 import { useStudioProjectsStore } from "./studioProjectsStore";
 
 const { getState, setState } = useStudioProjectsStore;
@@ -71,16 +70,11 @@ export async function archiveProject({ path, name }: StudioProject): Promise<voi
   await patchProject(path, { archivedAt: Date.now() });
 }
 
-export async function deleteProject({ path, name, external }: StudioProject): Promise<void> {
+export async function deleteProject({ path, name }: StudioProject): Promise<void> {
   const busy = i18n.t("common:studio.delete.busy", { name });
   if (isBusy(path)) return tellFailure(busy);
   leaveProject(path);
   const answer = await window.hostAPI.studioRemoveProject(path).catch(ioError);
   if (!answer.ok) return tellFailure(answer.code === "BUSY" ? busy : i18n.t("common:studio.delete.failed"));
-  // A new project can get the same folder, and mustn't show the chats and texts of this one.
-  dropTabStore(path);
-  if (!external) closeFilesOf(path);
-  peekChatRegistryStore(path)?.getState().replaceAllChats([]);
-  getState().changeChatRows(path, () => []);
   await getState().refresh();
 }

@@ -1,7 +1,15 @@
 import { create } from "zustand";
 import type { ChatMetadata, PermissionMode, StudioProject } from "../../../contract";
-import { type AddChatOptions, isSameProjectPath, type PromptInput, type StudioMode } from "../../chat";
+import {
+  type AddChatOptions,
+  dropTabStore,
+  isSameProjectPath,
+  type PromptInput,
+  peekChatRegistryStore,
+  type StudioMode,
+} from "../../chat";
 import { getProjectStoreState, useIsStudioMode } from "../../core";
+import { closeFilesOf } from "../../workspace";
 
 export type StudioPage = "none" | "projects" | "project" | "dispatch";
 
@@ -62,6 +70,37 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
     if (window?.currentProjectPath !== path) window?.setCurrentPath(path);
   };
 
+  /** One after another: an older list that comes last would miss what was just made. */
+  let reading = Promise.resolve();
+  async function readProjects(): Promise<void> {
+    try {
+      const projects = await window.hostAPI.studioListProjects();
+      const gone = get().projects.filter(
+        (known) => !projects.some(({ path, madeAt }) => path === known.path && madeAt === known.madeAt),
+      );
+      await forget(gone);
+      set({ projects, status: "ready" });
+    } catch {
+      set({ status: "error" });
+    }
+  }
+  /** Whichever window deleted them. Another project can get the same folder, and mustn't show their chats and texts. */
+  async function forget(gone: StudioProject[]): Promise<void> {
+    const shown = getProjectStoreState();
+    if (gone.some(({ path }) => isSameProjectPath(shown?.currentProjectPath, path))) {
+      set({ page: "projects" });
+      shown?.setCurrentPath(null);
+      // What is shown isn't dropped.
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    for (const { path, external } of gone) {
+      dropTabStore(path);
+      if (!external) closeFilesOf(path);
+      peekChatRegistryStore(path)?.getState().replaceAllChats([]);
+      get().changeChatRows(path, () => []);
+    }
+  }
+
   return {
     projects: [],
     status: "idle",
@@ -75,12 +114,9 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
 
     refresh: async () => {
       set({ status: "loading" });
-      try {
-        set({ projects: await window.hostAPI.studioListProjects(), status: "ready" });
-        if (get().looseRoot) void refreshLooseProject();
-      } catch {
-        set({ status: "error" });
-      }
+      reading = reading.then(readProjects);
+      await reading;
+      if (get().looseRoot) void refreshLooseProject();
     },
     ensureLooseRoot: async () => {
       if (get().looseRoot) return get().looseRoot;

@@ -8,7 +8,10 @@ const files = new Map<string, OpenFile>();
 
 /** The file's text, loaded if it isn't here yet. */
 export function openFile(path: string, projectPath: string): OpenFile {
-  const file = files.get(path) ?? new OpenFile(path, projectPath);
+  const known = files.get(path);
+  // The window heard of no change while it showed another project.
+  if (known && !known.isShown) void known.followDisk();
+  const file = known ?? new OpenFile(path, projectPath);
   files.set(path, file);
   return file;
 }
@@ -41,7 +44,7 @@ export const discardFile = async (path: string): Promise<void> =>
 /** The project's folder is gone. What was unsaved stays with the host, in case it comes back. */
 export function closeFilesOf(projectPath: string): void {
   for (const [path, file] of files) {
-    if (file.projectPath !== projectPath) continue;
+    if (file.projectPath !== projectPath || file.isShown) continue;
     file.close();
     files.delete(path);
   }
