@@ -1,5 +1,4 @@
 import { lookup } from "node:dns/promises";
-import { isIP } from "node:net";
 import { hostname as machineName, networkInterfaces } from "node:os";
 import { setTimeout as sleep } from "node:timers/promises";
 
@@ -17,8 +16,14 @@ export const bareHost = ({ hostname }: URL): string =>
 export const isThisMachine = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
+/**
+ * Of a host as a URL or a look-up gives it, where this much tells. Node's own check would hold the loop for some
+ * milliseconds when it's first used.
+ */
+const isNumber = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
+
 export const isOwnAddress = (host: string): boolean =>
-  isIP(host)
+  isNumber(host)
     ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
     : host === machineName().toLowerCase();
 
@@ -26,7 +31,7 @@ export const isOwnAddress = (host: string): boolean =>
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);
   if (isThisMachine(url) || isOwnAddress(host)) return true;
-  if (isIP(host)) return false;
+  if (isNumber(host)) return false;
   // Behind a proxy, a look-up may get no answer at all.
   const found = await Promise.race([
     lookup(host, { all: true }).catch(() => []),

@@ -128,14 +128,10 @@ function routineTools(routines: Routines): Tool[] {
 }
 
 export function routineToolSource(routines: Routines): ToolSource {
-  const tools = routineTools(routines).map(
-    (tool): Tool => ({
-      ...tool,
-      get description() {
-        return tool.description;
-      },
-      prepare: (input, context) => refusing(() => tool.prepare(input, context)),
-    }),
-  );
+  const tools = routineTools(routines);
+  for (const tool of tools) {
+    const { prepare } = tool;
+    tool.prepare = (input, context) => refusing(() => prepare(input, context));
+  }
   return () => tools;
 }
