@@ -1,5 +1,6 @@
-import { readdirSync, statSync } from "node:fs";
+import { readdirSync } from "node:fs";
 import { join } from "node:path";
+import { statsOf } from "../disk/statsOf";
 import { isShown } from "./ignoreRules";
 
 /** A link to a folder is shown as one but never entered: it may lead round in a circle. */
@@ -11,11 +12,8 @@ export function listFolder(path: string): Map<string, EntryKind> | null {
     const entries = new Map<string, EntryKind>();
     for (const entry of readdirSync(path, { withFileTypes: true })) {
       if (!isShown(entry.name)) continue;
-      const isFolder = entry.isDirectory();
-      const leadsToFolder =
-        entry.isSymbolicLink() &&
-        statSync(join(path, entry.name), { throwIfNoEntry: false })?.isDirectory() === true;
-      entries.set(entry.name, isFolder ? "folder" : leadsToFolder ? "link" : "file");
+      const isLink = entry.isSymbolicLink() && statsOf(join(path, entry.name))?.isDirectory();
+      entries.set(entry.name, entry.isDirectory() ? "folder" : isLink ? "link" : "file");
     }
     return entries;
   } catch {

@@ -62,6 +62,7 @@ it("lists everything but what is ignored, which it lists when asked", () => {
   write(".git/config");
   symlinkSync("..", at("src/up"));
   symlinkSync("nowhere", at("src/broken"));
+  symlinkSync("circle", at("src/circle"));
   open();
   expect(shown()).toEqual([
     ".gitignore",
@@ -71,6 +72,7 @@ it("lists everything but what is ignored, which it lists when asked", () => {
     "src/a b/",
     "src/a b/ü.ts",
     "src/broken",
+    "src/circle",
     "src/up/",
     "[src/x.log]",
   ]);

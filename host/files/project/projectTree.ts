@@ -1,7 +1,7 @@
-import { statSync } from "node:fs";
 import { sep } from "node:path";
 import type { FileChange } from "../../../contract";
 import { createTreeText } from "../../../contract/treeText";
+import { statsOf } from "../disk/statsOf";
 import { createFolderWatch, type FolderWatch } from "./folderWatch";
 import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignoreRules";
 import { type EntryKind, listFolder } from "./listFolder";
@@ -246,7 +246,7 @@ const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + 
 
 /** Numbers of files are used again at once, so the time of birth belongs to it. */
 function identityOf(path: string): string {
-  const stats = statSync(path, { throwIfNoEntry: false });
+  const stats = statsOf(path);
   return `${stats?.ino} ${stats?.birthtimeMs}`;
 }
 

@@ -1,7 +1,7 @@
-import { statSync } from "node:fs";
 import { dirname, sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import { readTreeText } from "../../../contract/treeText";
+import { statsOf } from "../disk/statsOf";
 import { readTree } from "../project/readTree";
 
 interface Counted {
@@ -73,7 +73,7 @@ export class ProjectTokens {
   }
 
   private count(path: string, changed: Counts): void {
-    const stats = statSync(path, { throwIfNoEntry: false });
+    const stats = statsOf(path);
     if (!stats?.isFile()) return this.keep(path, null, changed);
     const version = `${stats.size} ${stats.mtimeMs}`;
     if (this.files.get(path)?.version !== version)

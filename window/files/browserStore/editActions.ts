@@ -83,6 +83,8 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
       set({ editingNode: null }, false, "fileBrowser/renameNodeInTree");
       const newPath = oldPath.replace(/[^/\\]+$/, () => newName);
       globalThis.dispatchEvent?.(new CustomEvent("file-renamed", { detail: { oldPath, newPath } }));
+      const parent = oldPath.replace(/[/\\][^/\\]+$/, "");
+      if (get().loadedFolders.has(parent)) void get().expandIgnoredDirectory(parent);
     },
   };
 }

@@ -22,6 +22,8 @@ export interface FileBrowserData {
   sortBy: SortKey;
   sortDirection: SortDirection;
   expandedFolders: Set<string>;
+  /** The host may tell nothing of changes in these, so they are read whenever they are opened. */
+  loadedFolders: ReadonlySet<string>;
   contextMenu: { node: FileTreeNode; position: { x: number; y: number } } | null;
   /** the entry being renamed in its row */
   editingNode: FileTreeNode | null;
@@ -43,7 +45,7 @@ export interface TreeActions {
   noteProjectGone(): void;
   setDirectoryTree(tree: FileTreeNode[] | FileTreeNode | null | undefined): void;
   toggleFolder(path: string): void;
-  /** Loads the contents of an ignored folder. */
+  /** Loads the contents of a folder that the host doesn't follow, and of those in it that are open. */
   expandIgnoredDirectory(path: string): Promise<void>;
   setExpandedFolders(paths: Set<string>): void;
   addFileToTree(projectPath: string, filePath: string, isDirectory: boolean): void;
@@ -98,6 +100,7 @@ export const initialFileBrowserData = (): FileBrowserData => ({
   sortBy: "name",
   sortDirection: "asc",
   expandedFolders: new Set(),
+  loadedFolders: new Set(),
   contextMenu: null,
   editingNode: null,
   pendingCreate: null,

@@ -102,11 +102,27 @@ it("closes the row for a new entry when its folder has gone", () => {
   expect(store().pendingCreate).toBeNull();
 });
 
-it("loads an ignored folder when it is opened", async () => {
-  store().setDirectoryTree([folder("/p/node_modules", [], { isIgnored: true })]);
-  store().startCreate("/p/node_modules", "file");
-  await vi.advanceTimersByTimeAsync(0);
-  expect(store().directoryTree[0]?.children).toMatchObject([{ name: "a.txt", isIgnored: true }]);
+it("reads an ignored folder whenever it is opened, with the open folders in it", async () => {
+  const inside = { "/p/dist": [folder("/p/dist/sub")], "/p/dist/sub": [file("/p/dist/sub/a")] };
+  transport.answer("read-directory", (path: keyof typeof inside) => inside[path]);
+  transport.answer("renameNode", () => true);
+  const shown = async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    const [sub] = store().directoryTree[0].children;
+    return sub?.children.map(({ path, isIgnored }) => isIgnored && path);
+  };
+  store().setDirectoryTree([folder("/p/dist", [], { isIgnored: true })]);
+  store().startCreate("/p/dist", "file");
+  expect(await shown()).toEqual([]);
+  store().toggleFolder("/p/dist/sub");
+  expect(await shown()).toEqual(["/p/dist/sub/a"]);
+  inside["/p/dist/sub"] = [file("/p/dist/sub/b")];
+  store().toggleFolder("/p/dist");
+  store().toggleFolder("/p/dist");
+  expect(await shown()).toEqual(["/p/dist/sub/b"]);
+  inside["/p/dist/sub"] = [file("/p/dist/sub/c")];
+  await store().renameNodeInTree("/p/dist/sub/b", "c");
+  expect(await shown()).toEqual(["/p/dist/sub/c"]);
 });
 
 it("creates a file in its place in the tree, and says when it can't", async () => {

@@ -67,7 +67,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
       set({ expandedFolders }, false, "fileBrowser/toggleFolder");
       const node = opens ? FileTreeOperations.findNodeByPath(path, get().directoryTree) : null;
       // One without children may be ignored, or a link, which the host doesn't enter by itself.
-      if (!node?.is_directory || node.children.length > 0) return;
+      if (!node?.is_directory || (node.children.length > 0 && !get().loadedFolders.has(path))) return;
       logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Expanding directory: {}", path);
       void get().expandIgnoredDirectory(path);
     },
@@ -81,27 +81,21 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
       logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Fetching contents of: {}", path);
       try {
         const entries = (await readDirectory(path)) ?? [];
-        if (entries.length > 0)
-          set(
-            ({ directoryTree }) => ({
-              directoryTree: withChildren(
-                directoryTree,
-                path,
-                FileTreeOperations.findNodeByPath(path, directoryTree)?.isIgnored
-                  ? entries.map(markIgnored)
-                  : entries,
-              ),
-            }),
-            false,
-            "fileBrowser/expandIgnoredDirectory",
-          );
-        const message =
-          entries.length > 0 ? "[LazyLoad] Loaded {} items for: {}" : "[LazyLoad] Directory is empty: {}";
-        logger.info(
-          LogCategory.FILE_BROWSER,
-          message,
-          ...(entries.length > 0 ? [entries.length, path] : [path]),
+        logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Loaded {} items for: {}", entries.length, path);
+        const { directoryTree, loadedFolders, expandedFolders, expandIgnoredDirectory } = get();
+        const isIgnored = FileTreeOperations.findNodeByPath(path, directoryTree)?.isIgnored;
+        const children = isIgnored ? entries.map(markIgnored) : entries;
+        set(
+          {
+            directoryTree: withChildren(directoryTree, path, children),
+            loadedFolders: new Set(loadedFolders).add(path),
+          },
+          false,
+          "fileBrowser/expandIgnoredDirectory",
         );
+        for (const { path, is_directory, children } of entries)
+          if (is_directory && children.length === 0 && expandedFolders.has(path))
+            void expandIgnoredDirectory(path);
       } catch (error) {
         logger.error(LogCategory.FILE_BROWSER, "[LazyLoad] Error fetching: {} {}", path, error);
       } finally {
