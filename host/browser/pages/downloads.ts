@@ -2,6 +2,7 @@ import { constants, copyFile, mkdir, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { extname, join } from "node:path";
 import type { Session } from "../../chromium/protocol";
+import { endOfName } from "../../storage/endOfName";
 import { unheeded } from "./waiting";
 
 export interface Download {
@@ -9,12 +10,15 @@ export interface Download {
   path?: string;
 }
 
+/** Leaves room for a number, and on Windows for the folder. */
+const LONGEST_NAME_BYTES = 180;
+
 /** A name that a page chose, made one that stays in its folder and isn't hidden. */
 export const cleanFileName = (name: string): string =>
-  name
-    .replace(/[\p{Cc}\p{Cf}/\\:*?"<>|]/gu, "_")
-    .slice(-120)
-    .replace(/^[. ]+|[. ]+$/g, "") || "file";
+  endOfName(name.replace(/[\p{Cc}\p{Cf}/\\:*?"<>|]/gu, "_"), LONGEST_NAME_BYTES).replace(
+    /^[. ]+|[. ]+$/g,
+    "",
+  ) || "file";
 
 /** The browser writes into `transfers`; what is complete goes among the user's downloads. */
 export async function saveDownloads(

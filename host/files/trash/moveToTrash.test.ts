@@ -27,6 +27,10 @@ it("keeps everything that was deleted, also under the same name", async () => {
   expect(await readFile(join(trash, "info/a b.txt.2.trashinfo"), "utf8")).toMatch(
     /^\[Trash Info\]\nPath=.*\/a%20b\.txt\nDeletionDate=\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\n$/,
   );
+  const long = `${"名".repeat(83)}.txt`;
+  await writeFile(join(folder, long), "long");
+  await moveToTrash(join(folder, long));
+  expect(await readFile(join(trash, `files/${"名".repeat(78)}.txt`), "utf8")).toBe("long");
   await expect(moveToTrash(join(folder, "gone"))).rejects.toThrow("ENOENT");
 });
 

@@ -1,6 +1,10 @@
 import { cp, lstat, mkdir, open, rename, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
+import { endOfName } from "../../storage/endOfName";
+
+/** Leaves room for a number and the ending of the note. */
+const LONGEST_NAME_BYTES = 240;
 
 /**
  * Puts a file or folder where the desktop's trash looks for it, so that it can be restored from there.
@@ -44,7 +48,7 @@ async function putInto(
 ): Promise<void> {
   const [files, info] = [join(folder, "files"), join(folder, "info")];
   for (const part of [files, info]) await mkdir(part, { recursive: true, mode: 0o700 });
-  const { name, file } = await reserve(info, basename(path));
+  const { name, file } = await reserve(info, endOfName(basename(path), LONGEST_NAME_BYTES));
   try {
     const from = top === "/" ? path : path.slice(top.length).replace(/^\//, "");
     const date = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19);
