@@ -52,7 +52,7 @@ it("opens the project's files from a reply and from a file, and says when one is
   await write("coverage/LICENSE", "Theirs");
   await write("coverage/notes.md", "[licence](LICENSE)");
   await ask(
-    "[readme](README.md) [notes](coverage/notes.md) [coverage](coverage/index.html) [gone](src/gone.md) [mail](mailto:a@b.c)",
+    "[readme](README.md) [notes](coverage/notes.md) [coverage](coverage/index.html) [gone](src/gone.md) [last](docs/guide.md#the-end)",
   );
   const open = (name: string) => page.getByRole("link", { name, exact: true }).click();
   const heading = (name: string) => page.getByRole("heading", { name, exact: true });
@@ -74,10 +74,16 @@ it("opens the project's files from a reply and from a file, and says when one is
   await page.waitForFunction(
     () => document.querySelector<HTMLImageElement>("img[alt=shot]")?.naturalWidth === 40,
   );
+  const showsEnd = () =>
+    expect
+      .poll(() => heading("The end").evaluate((element) => element.getBoundingClientRect().top))
+      .toBeLessThan(720);
   await open("end");
-  await expect
-    .poll(() => heading("The end").evaluate((element) => element.getBoundingClientRect().top))
-    .toBeLessThan(720);
+  await showsEnd();
+  await heading("Guide").scrollIntoViewIfNeeded();
+  await goBack();
+  await open("last");
+  await showsEnd();
   await open("up");
   await heading("Top").waitFor();
   expect(await page.getByRole("tab").count()).toBe(6);

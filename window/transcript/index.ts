@@ -33,6 +33,7 @@ export { OffersRunContext } from "./codeBlock/CodeBlockBody";
 export { followAgents } from "./followAgents";
 export * from "./format/amounts";
 export * from "./format/durations";
+export { findPart } from "./links/scrollToPart";
 export { MarkdownContent } from "./markdown/MarkdownContent";
 export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";
 export { getMediaPreviewUrl } from "./media/mediaPreviewUrl";

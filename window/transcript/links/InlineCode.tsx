@@ -11,7 +11,7 @@ export function InlineCode({ children }: { children?: ReactNode }) {
   const chatId = useShownChatId();
   const text = String(children ?? "");
   const reference = parseInlineFileReference(text);
-  const paths = useProjectFile(reference);
+  const paths = useProjectFile(reference?.normalizedPath);
   const [path] = paths;
   const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
   if (!path) return <code dir="ltr">{shown}</code>;

@@ -24,10 +24,10 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   const place = useTextPlace();
   // "src/app.ts" could be the address of a web page as well.
   const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
-  const projectFiles = useProjectFile(reference, true);
+  const projectFiles = useProjectFile(reference?.path, true);
   const target =
-    projectFiles.length > 0
-      ? localTarget(projectFiles, reference?.lineNumber)
+    reference && projectFiles.length > 0
+      ? localTarget(projectFiles, reference)
       : classifyMarkdownLink(href, place);
   if (target.kind === "blocked")
     return (

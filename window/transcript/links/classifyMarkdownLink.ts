@@ -9,9 +9,15 @@ import { NOWHERE, pathsFrom, type TextPlace } from "./textPlace";
 export type LinkTarget =
   | { kind: "web"; url: string }
   | { kind: "browser-viewable-file"; filePath: string; otherPaths?: string[] }
-  | { kind: "editor-file"; filePath: string; otherPaths?: string[]; line?: number }
+  | ({ kind: "editor-file"; filePath: string; otherPaths?: string[] } & PlaceInFile)
   | { kind: "page-part"; name: string }
   | { kind: "blocked"; reason: string };
+
+/** Where in its file a link leads: to a line, or to a part by the name that its heading has in links. */
+export interface PlaceInFile {
+  line?: number;
+  part?: string;
+}
 
 const LOCAL_PATH = /^(?:\/(?!\/)|~\/|\.{1,2}\/|~$|[a-z]:[\\/])/i;
 
@@ -26,7 +32,7 @@ export function classifyMarkdownLink(
   const path = pathOfFileUrl(text, platform);
   if (path !== undefined) {
     const reference = parseInlineFileReference(path);
-    return localTarget([reference?.normalizedPath ?? path], reference?.lineNumber);
+    return localTarget([reference?.normalizedPath ?? path], { line: reference?.lineNumber });
   }
   if (LOCAL_PATH.test(text)) return fileTarget(text, place);
   if (/^vantre-file:/i.test(text)) return { kind: "blocked", reason: "vantre_file_non_local_authority" };
@@ -51,24 +57,31 @@ function pathOfFileUrl(text: string, platform: string): string | undefined {
 }
 
 /** A relative address: its path is encoded, and what follows "#" or "?" isn't part of it. */
-export function readFileAddress(text: string) {
-  const [address, query = ""] = text.split(/(?=[?#])/, 2);
-  const line = /^#L\d/i.test(query) ? query.toUpperCase() : "";
-  return parseInlineFileReference(decode(address) + line);
+export function readFileAddress(text: string): ({ path: string } & PlaceInFile) | null {
+  const [address] = text.split(/[?#]/, 1);
+  const [hash = ""] = /#.+$/.exec(text) ?? [];
+  const isLine = /^#L\d/i.test(hash);
+  const reference = parseInlineFileReference(decode(address) + (isLine ? hash.toUpperCase() : ""));
+  if (!reference) return null;
+  const part = isLine ? undefined : decode(hash.slice(1)) || undefined;
+  return { path: reference.normalizedPath, line: reference.lineNumber, part };
 }
 
 function fileTarget(text: string, place: TextPlace): LinkTarget {
   const reference = readFileAddress(text);
   if (!reference) return { kind: "blocked", reason: "empty" };
-  return localTarget(pathsFrom(place, reference.normalizedPath), reference.lineNumber);
+  return localTarget(pathsFrom(place, reference.path), reference);
 }
 
 /** A file that the browser shows opens there, any other in the editor. */
-export function localTarget([filePath, ...others]: readonly string[], line?: number): LinkTarget {
+export function localTarget(
+  [filePath, ...others]: readonly string[],
+  { line, part }: PlaceInFile = {},
+): LinkTarget {
   const otherPaths = others.length > 0 ? { otherPaths: others } : {};
   return BROWSER_VIEWABLE_EXTENSIONS.has(extensionOrNull(filePath) ?? "")
     ? { kind: "browser-viewable-file", filePath, ...otherPaths }
-    : { kind: "editor-file", filePath, ...otherPaths, ...(line && { line }) };
+    : { kind: "editor-file", filePath, ...otherPaths, ...(line && { line }), ...(part && { part }) };
 }
 
 function addressTarget(address: AddressInput, text: string): LinkTarget {

@@ -48,18 +48,18 @@ it.each([
   ["README.md", ["/p/docs/README.md", "/p/README.md"]],
   ["../package.json", ["/p/package.json"]],
   ["coverage/index.html", ["/p/docs/coverage/index.html", "/p/coverage/index.html"]],
-  ["./other%20one.md?raw#part", ["/p/docs/other one.md"]],
-  ["/src/app.ts#L12", ["/src/app.ts", "/p/src/app.ts"], 12],
-  ["src/app.ts:12", ["/p/docs/src/app.ts", "/p/src/app.ts"], 12],
+  ["./other%20one.md?raw#%C3%BCber-uns", ["/p/docs/other one.md"], { part: "über-uns" }],
+  ["/src/app.ts#L12", ["/src/app.ts", "/p/src/app.ts"], { line: 12 }],
+  ["src/app.ts:12", ["/p/docs/src/app.ts", "/p/src/app.ts"], { line: 12 }],
   ["Makefile", ["/p/docs/Makefile", "/p/Makefile"]],
-])("takes %s in a file for another file", (href, paths, line?: number) => {
+])("takes %s in a file for another file", (href, paths, placeInFile?: object) => {
   const target = classifyMarkdownLink(href, { root: "/p", folder: "/p/docs" }, "linux");
   const [filePath, ...otherPaths] = paths;
   expect(target).toEqual({
     kind: "editor-file",
     filePath,
     ...(otherPaths.length > 0 && { otherPaths }),
-    ...(line && { line }),
+    ...placeInFile,
   });
 });
 

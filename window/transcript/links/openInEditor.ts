@@ -1,10 +1,10 @@
 import { fileSystemService, pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
+import type { PlaceInFile } from "./classifyMarkdownLink";
 
-export interface OpenRequest {
+export interface OpenRequest extends PlaceInFile {
   chatId: string | null;
-  line?: number;
 }
 
 interface Failure {
@@ -15,14 +15,18 @@ interface Failure {
 /** Opens the first of the paths that is there, a folder in the file manager, and tells the user when none is. */
 export async function openInEditorOrTell(
   paths: readonly string[],
-  { chatId, line }: OpenRequest,
+  { chatId, line, part }: OpenRequest,
 ): Promise<void> {
   let failure: Failure | undefined;
   for (const path of paths) {
     const answer = await window.hostAPI.ipc
       .invoke("file:open-in-editor", path, chatId ?? undefined, line, line, true)
       .catch(() => ({ success: false, code: undefined, reason: undefined }));
-    if (answer.success) return;
+    if (answer.success) {
+      const detail = { filePath: path, part };
+      if (part) window.dispatchEvent(new CustomEvent("vantre-show-file-part", { detail }));
+      return;
+    }
     if (answer.code === "NOT_A_FILE" && (await fileSystemService.revealInFileManager(path)).ok) return;
     failure ??= answer;
   }

@@ -13,7 +13,7 @@ export function openLinkTarget(
   } else if (target.kind === "web") openTab(target.url);
   else if (target.kind === "browser-viewable-file") void openViewable(pathsOf(target));
   else if (target.kind === "editor-file")
-    void openInEditorOrTell(pathsOf(target), { line: target.line, ...request });
+    void openInEditorOrTell(pathsOf(target), { line: target.line, part: target.part, ...request });
 }
 
 const pathsOf = ({ filePath, otherPaths = [] }: { filePath: string; otherPaths?: string[] }) => [

@@ -2,7 +2,6 @@ import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
-import type { InlineFileReference } from "./inlineFileReference";
 import { pathsFrom, type TextPlace, useTextPlace } from "./textPlace";
 
 /** The files of a project, by path and by name. */
@@ -48,9 +47,9 @@ const NONE: readonly string[] = [];
  * Code in a sentence often names a file without its folder, which then has to be the only one of that name; a
  * link goes by the path first. Likelier places that only the disk knows stand before it.
  */
-export function useProjectFile(reference: InlineFileReference | null, isLink = false): readonly string[] {
+export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();
-  const path = place.root ? (reference?.normalizedPath ?? "") : "";
+  const path = place.root ? named : "";
   const paths = useMemo(() => (path ? pathsFrom(place, path) : NONE), [place, path]);
   return useFileBrowserStore(
     useShallow(({ directoryTree }) => {

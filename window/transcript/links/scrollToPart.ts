@@ -6,7 +6,8 @@ const slugOf = (heading: string): string =>
     .replace(/[^\p{L}\p{M}\p{N}\p{Pc}\- ]/gu, "")
     .replaceAll(" ", "-");
 
-function findPart(text: Element | null, name: string): HTMLElement | undefined {
+/** The note, or the heading, that has this name in links. */
+export function findPart(text: Element | null, name: string): HTMLElement | undefined {
   const seen = new Map<string, number>();
   for (const part of text?.querySelectorAll<HTMLElement>("[data-part], h1, h2, h3, h4, h5, h6") ?? []) {
     if (part.dataset.part === name) return part;

@@ -42,7 +42,7 @@ export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img
 /** A path leads to a file of the project; any other address stays as it is. */
 function projectPictureUrl(src: string, place: TextPlace): string {
   if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return src;
-  const path = readFileAddress(src)?.normalizedPath;
+  const path = readFileAddress(src)?.path;
   // A page's "/" is the top of its site, which for a file is the project.
   return path ? localFileUrl(pathsFrom(place, path).at(path.startsWith("/") ? -1 : 0) as string) : src;
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import styles from "./MarkdownPreview.module.css";
-import { rememberScroll, restoreScroll } from "./previewScroll";
+import { onPartWanted, rememberScroll, restoreScroll } from "./previewScroll";
 
 /** A size that is still changing moves the content by itself, for so long. */
 const RESIZE_PAUSE_MS = 250;
@@ -15,10 +15,16 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
   useLayoutEffect(() => {
     const element = page.current;
     if (!element) return;
-    isRestoring.current = true;
-    const end = restoreScroll(element, path, () => {
-      isRestoring.current = false;
-    });
+    let end = () => {};
+    const restore = () => {
+      end();
+      isRestoring.current = true;
+      end = restoreScroll(element, path, () => {
+        isRestoring.current = false;
+      });
+    };
+    restore();
+    const forget = onPartWanted((wanted) => wanted === path && restore());
     let height = element.clientHeight;
     const observer = new ResizeObserver(() => {
       if (height && element.clientHeight && element.clientHeight !== height)
@@ -27,6 +33,7 @@ export function MarkdownPreview({ path, text }: { path: string; text: string }) 
     });
     observer.observe(element);
     return () => {
+      forget();
       end();
       observer.disconnect();
     };

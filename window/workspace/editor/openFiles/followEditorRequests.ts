@@ -1,4 +1,5 @@
 import { isPathInside, pathSep } from "../../../files";
+import { showPart } from "../previewScroll";
 import { revealLine } from "../shownEditors";
 import { followRename } from "./followRename";
 import { discardFile, listOpenFiles, saveFile, showText } from "./openFiles";
@@ -39,6 +40,9 @@ export function followEditorRequests(): void {
   listen<FileDetail>("vantre-show-monaco-editor", ({ filePath, startLine, endLine }) => {
     if (filePath && typeof startLine === "number" && typeof endLine === "number") goTo(filePath, startLine);
   });
+  listen<{ filePath: string; part: string }>("vantre-show-file-part", ({ filePath, part }) =>
+    showPart(filePath, part),
+  );
   window.addEventListener("beforeunload", () => {
     for (const file of listOpenFiles()) file.flush();
   });
