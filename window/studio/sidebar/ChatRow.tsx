@@ -157,11 +157,13 @@ export const ChatRow = memo(function ChatRow({
   );
 });
 
+const scrollIntoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ block: "nearest" });
+
 function MovePanel({ onPick }: { onPick(path: string): void }) {
   const { t } = useTranslation();
   const projects = useStudioProjects().filter(({ archivedAt }) => !archivedAt);
   return (
-    <div className={styles.move} data-testid="studio-move-panel">
+    <div ref={scrollIntoView} className={styles.move} data-testid="studio-move-panel">
       <p className={styles.hint}>{t("common:studio.sidebar.moveIntoProject")}</p>
       {projects.length === 0 && <p className={styles.hint}>{t("common:studio.sidebar.noProjects")}</p>}
       {projects.map(({ path, name }) => (
