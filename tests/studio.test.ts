@@ -182,7 +182,7 @@ describe("the studio in the window", () => {
     await page.locator(".monaco-editor .view-line", { hasText: "north" }).click();
     await page.keyboard.press("End");
     await page.keyboard.type(" and south");
-    await page.getByTestId("studio-close-viewer").click();
+    await page.keyboard.press("Control+w");
     await page.getByText("Would you like to save them before closing?").waitFor();
     await page.getByRole("dialog").getByRole("button", { name: "Save", exact: true }).click();
     await page.getByTestId("studio-close-viewer").waitFor({ state: "hidden" });
@@ -264,6 +264,9 @@ describe("the studio in the window", () => {
     await testbed.client.request("studio:remove-project", path);
     await comeBack();
     await page.getByRole("heading", { name: "Projects" }).waitFor();
+    await page.keyboard.press("Control+t");
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("Projects").click();
   });
 
   it("opens the applets when no project is left to show", async () => {

@@ -1,18 +1,24 @@
 import { useState } from "react";
-import { getChatStorage, getDisplayTabTitle, isSameProjectPath, type Tab, useChatStore } from "../../chat";
+import {
+  getChatStorage,
+  getDisplayTabTitle,
+  isSameProjectPath,
+  type Tab,
+  useChatStore,
+  useTabStore,
+} from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CloseIcon, ForkIcon, IconButton } from "../../kit";
+import { CloseIcon, ForkIcon, IconButton, useWindowEvent } from "../../kit";
 import { useRoutinesStore } from "../../routines";
 import { useTabClosing } from "../../workspace";
 import { shownChatTitle } from "../parts/shownChatTitle";
 import { forkChatIn } from "../store/chatChanges";
-import { useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
+import { useAreTabsCovered, useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
 import styles from "./frame.module.css";
 
 /** Stands in place of a pane's tab strip, and tells where the shown tab belongs. */
 export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
-  const { t } = useTranslation();
   const path = useCurrentProjectPath();
   const closing = useTabClosing();
   const type = tab && (tab.type ?? "chat");
@@ -28,14 +34,7 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
             path={path}
             leaf={type === "chat" ? shownChatTitle(tab.title) : getDisplayTabTitle(tab.title, tab.type)}
           />
-          {type !== "chat" && (
-            <IconButton
-              icon={CloseIcon}
-              label={t("common:studio.projects.close")}
-              data-testid="studio-close-viewer"
-              onClick={() => closing.closeTab(tab.id)}
-            />
-          )}
+          {type !== "chat" && <CloseButton tabId={tab.id} onClose={() => closing.closeTab(tab.id)} />}
         </>
       )}
       {closing.dialog}
@@ -63,6 +62,21 @@ function ForkButton({ path, tab }: { path: string; tab: Tab }) {
         onClick={fork}
       />
     )
+  );
+}
+
+function CloseButton({ tabId, onClose }: { tabId: string; onClose(): void }) {
+  const { t } = useTranslation();
+  const isActive = useTabStore(({ activeTabId }) => activeTabId === tabId);
+  const areTabsCovered = useAreTabsCovered();
+  useWindowEvent("close-current-tab", () => isActive && !areTabsCovered && onClose());
+  return (
+    <IconButton
+      icon={CloseIcon}
+      label={t("common:studio.projects.close")}
+      data-testid="studio-close-viewer"
+      onClick={onClose}
+    />
   );
 }
 

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { getProjectStoreState, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { IconButton, SidePanelIcon } from "../../kit";
+import { IconButton, SidePanelIcon, useWindowEvent } from "../../kit";
 import { StudioModeSwitch } from "../frame/StudioModeSwitch";
-import { newLooseChat } from "../store/projectActions";
+import { newChatHere, newLooseChat } from "../store/projectActions";
 import { STUDIO_SIDEBAR_PANEL_ID, useStudioSidebarStore } from "../store/sidebarStore";
 import {
   isAtHomeInStudio,
@@ -35,6 +35,7 @@ export function StudioSidebar({
     window.addEventListener("focus", catchUp);
     return () => window.removeEventListener("focus", catchUp);
   }, []);
+  useWindowEvent("new-tab", newChatHere);
   useEffect(() => {
     if (!currentPath) return;
     const { setExpanded, loadChats } = useStudioProjectsStore.getState();

@@ -25,6 +25,13 @@ export async function newLooseChat(): Promise<void> {
   if (path) newChatIn(path);
 }
 
+/** For the key: in the project that the user looks at, else in none. */
+export function newChatHere(): void {
+  const path = getProjectStoreState()?.currentProjectPath;
+  if (path && useStudioProjectsStore.getState().page !== "projects") newChatIn(path);
+  else void newLooseChat();
+}
+
 /** A tab needs a project; without one it opens among the chats that have none. */
 export async function openStudioTab(type: "routines" | "apps"): Promise<void> {
   const projectPath = getProjectStoreState()?.currentProjectPath ?? (await looseRootOrTell());
