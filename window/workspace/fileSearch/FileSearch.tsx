@@ -101,7 +101,7 @@ export function FileSearch() {
       {hasTerm && !isLoading && groups.length === 0 && !outcome?.isOutOfTime && (
         <p className={styles.note} role="status">
           {t(
-            searchPattern(request.term, request)
+            searchPattern(request.term, request) && !outcome?.isRefused
               ? "fileBrowser:search.noResultsFound"
               : "fileBrowser:search.invalidRegex",
           )}

@@ -30,12 +30,15 @@ export interface SearchResults {
   hasMore: boolean;
   /** the search was ended before it had seen all files */
   isOutOfTime: boolean;
+  /** the host's regular expressions don't know all that the window's do */
+  isRefused: boolean;
 }
 
-/** Searches the project's files. A search that fails finds nothing. */
+/** Searches the project's files. */
 export async function runSearch(projectPath: string, request: SearchRequest): Promise<SearchResults> {
-  const answer: SearchHit[] = await askHost(projectPath, request).catch(() => []);
-  const found = answer.filter(({ line }) => line !== OUT_OF_TIME_LINE);
+  const answer = await askHost(projectPath, request).catch(() => null);
+  const all: SearchHit[] = answer ?? [];
+  const found = all.filter(({ line }) => line !== OUT_OF_TIME_LINE);
   const hits = [
     ...found.filter(({ line }) => line === 0).slice(0, MOST_SEARCH_HITS.names),
     ...found.filter(({ line }) => line !== 0).slice(0, MOST_SEARCH_HITS.lines),
@@ -45,6 +48,7 @@ export async function runSearch(projectPath: string, request: SearchRequest): Pr
   return {
     groups: groupHits(shown, request.term, request),
     hasMore: hits.length < found.length,
-    isOutOfTime: found.length < answer.length,
+    isOutOfTime: found.length < all.length,
+    isRefused: answer === null && request.isRegex,
   };
 }
