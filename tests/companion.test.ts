@@ -332,6 +332,7 @@ describe("the companion", () => {
     await act("show_in_interface", { targetIds: ["chat-input", "settings-tab-models"], text: "Look here" });
     await button("Next").click();
     // The settings that the tour opens don't take the keyboard from it, and have it afterwards.
+    await page.locator('[data-companion-target="settings-tab-models"]').waitFor();
     await button("Got it").and(page.locator(":focus")).waitFor();
     await page.keyboard.press("Enter");
     await page.locator('[data-companion-target="settings-tab-models"]:focus').waitFor();
@@ -625,6 +626,19 @@ describe("the companion", () => {
     await page.getByTestId("side-panel-button-folder").click();
     await button("Companion").waitFor();
     expect(await page.getByTestId("companion-listening-badge").count()).toBe(0);
+  });
+
+  it("hears on after an answer that was stopped", async () => {
+    await openPanel(async () => {
+      await useSpeech();
+      bed.provider.speech.recognise = () => (talks().length ? "Something else" : "Tell me a story");
+      bed.provider.nextRound({ silence: true });
+      bed.provider.nextRound("Gladly.");
+    });
+    await page.getByText(/^Thinking/).waitFor();
+    await button("Stop").click();
+    await said("Something else");
+    await said("Gladly.");
   });
 
   it("answers a spoken turn aloud, and stops when the user talks over it", async () => {

@@ -51,7 +51,7 @@ export class OnboardingTalk {
   private isBusy = true;
   private isEnded = false;
   /** What was typed meanwhile goes out then, and the host drops the call that hangs. */
-  private readonly patience = createPatience(() => this.endTurn());
+  private readonly patience = createPatience(() => this.takeTurn());
 
   readonly voice = new VoiceLoop({
     getAgentSpeakStartedAt: () => this.speakStartedAt,
@@ -126,9 +126,7 @@ export class OnboardingTalk {
     if (!this.get().conversationId) return;
     // While its question stands the agent is only waiting.
     if (this.isBusy) this.cancelResponse();
-    this.voice.giveTurnToUser();
-    this.set({ micState: this.restingState(), livePartial: "" });
-    this.endTurn();
+    this.takeTurn();
   }
 
   switchInput(inputMode: TalkState["inputMode"]): void {
@@ -168,6 +166,13 @@ export class OnboardingTalk {
     this.voice.silence();
     this.speakStartedAt = 0;
     this.send(this.api.realtimeOnboardingCancelResponse, {});
+  }
+
+  /** for the user */
+  private takeTurn(): void {
+    this.voice.giveTurnToUser();
+    this.set({ micState: this.restingState(), livePartial: "" });
+    this.endTurn();
   }
 
   private beginTurn(): void {

@@ -26,12 +26,15 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     speculate: () => runtime?.command("speculate"),
     cancelSpeculation: () => runtime?.command("cancel-speculation"),
     onTurnModeChange: (owner) => setState({ isListening: owner === "user" }),
-    cancelResponse: stopAnswer,
+    cancelResponse() {
+      // Whoever talks over it has the turn already.
+      isAnswering = false;
+      stopAnswer();
+    },
   });
 
   function stopAnswer(): void {
     voice.silence();
-    isAnswering = false;
     runtime?.stopAnswer();
   }
 
@@ -66,11 +69,15 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
       onCloseRequested,
       isClosed: () => isClosed,
       onEnd: stop,
-      onPhase(phase) {
+      onAnswering() {
         if (isClosed) return;
-        isAnswering = phase !== "ready";
-        if (isAnswering) voice.giveTurnToAgent();
-        else voice.handOver();
+        isAnswering = true;
+        voice.giveTurnToAgent();
+      },
+      onHandOver() {
+        if (isClosed || !isAnswering) return;
+        isAnswering = false;
+        voice.handOver();
       },
     });
     await controller.open(projectRoot, runtime);

@@ -1,9 +1,4 @@
-import type {
-  CompanionHistory,
-  CompanionProjectContext,
-  ConversationPhase,
-  VoiceEvents,
-} from "../../../contract";
+import type { CompanionHistory, CompanionProjectContext, VoiceEvents } from "../../../contract";
 import { getErrorMessage, invokeIpc } from "../../core";
 import { i18n } from "../../i18n";
 import { whenRested } from "../../keyboard";
@@ -30,7 +25,8 @@ interface RuntimeOptions {
   player: CompanionAudioPlayer;
   /** the conversation outlasts its panel while the recap is made, and mustn't act then */
   isClosed(): boolean;
-  onPhase(phase: ConversationPhase): void;
+  onAnswering(): void;
+  onHandOver(): void;
   onCloseRequested(): void;
   onEnd(): void;
 }
@@ -59,6 +55,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     answerId = undefined;
     setState({ speakStartedAt: 0, isAwaitingReply: false, isThinking: false });
     finishActions();
+    view.onHandOver();
   }
   const patience = createPatience(handOver);
 
@@ -128,7 +125,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
         isThinking: phase === "transcribing" || phase === "thinking",
         ...(phase !== "speaking" && { speakStartedAt: 0 }),
       });
-      view.onPhase(phase);
+      if (phase !== "ready") view.onAnswering();
     }),
   ];
 
