@@ -11,6 +11,8 @@ import type { ConversationOptions, ConversationTool } from "./types";
 
 const MOST_ROUNDS = 8;
 const OVERTAKEN_WORDS_MS = 2000;
+/** A fast model's letters go out together: the window draws each event. */
+const GATHER_MS = 50;
 const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on before this had an outcome." };
 
 type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
@@ -193,14 +195,25 @@ export class Conversation {
       },
       signal,
     );
+    let gathered = "";
+    let timer: NodeJS.Timeout | undefined;
+    function send(): void {
+      clearTimeout(timer);
+      timer = undefined;
+      if (!gathered || signal.aborted) return;
+      tell.delta(gathered, responseId);
+      if (voice) speaker.write(gathered);
+      gathered = "";
+    }
     return {
       hasText: false,
       write(delta: string): void {
         this.hasText = true;
-        tell.delta(delta, responseId);
-        if (voice) speaker.write(delta);
+        gathered += delta;
+        timer ??= setTimeout(send, GATHER_MS);
       },
       async finish(): Promise<void> {
+        send();
         const failure = await speaker.finish();
         if (failure && !signal.aborted) tell.error(failure.message, "speech-failed");
       },
