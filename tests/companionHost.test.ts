@@ -56,6 +56,22 @@ it("settles a waiting call when the user goes on, and never remembers a destruct
   });
 });
 
+it("keeps nothing of a cleared talk in another window", async () => {
+  const other = await connectClient(bed.vantre.address);
+  const projectRoot = bed.project.path;
+  const conversationId = await startCompanion(other, projectRoot);
+  bed.provider.next("Herons, I see.");
+  await other.request("companion:submit-text", { conversationId, text: "I count herons" });
+  await expect.poll(() => other.events("companion:audio-done")).toHaveLength(1);
+  await bed.client.request("companion:clear-history", { projectRoot });
+  await expect.poll(() => other.events("companion:close-requested")).toHaveLength(1);
+  expect(await other.request("companion:request-recap", { conversationId })).toEqual({
+    ok: true,
+    data: { recap: "" },
+  });
+  other.close();
+});
+
 async function startOnboarding(options: Partial<OnboardingStart> = {}): Promise<string> {
   const { conversationId = "" } = await bed.client.request("profile:realtime-onboarding-start", {
     mainPreset: PRACTICE_PRESET,

@@ -91,6 +91,12 @@ export function companionChannels(services: VoiceServices) {
       return OK;
     },
     "companion:clear-history": async (_page, { projectRoot }) => {
+      // Another window's talk would go on knowing it, and sum it up when it ends.
+      for (const talk of talks.all())
+        if (talk.projectRoot === projectRoot) {
+          talk.forget();
+          talk.hangUp();
+        }
       await profile.talks.clear(projectRoot);
       return OK;
     },

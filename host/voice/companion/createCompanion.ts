@@ -96,8 +96,10 @@ export function createCompanion(
   });
 
   return {
+    projectRoot: start.projectRoot,
     conversation,
     refused,
+    hangUp: () => send("companion:close-requested", {}),
     /** The earlier one, when nothing was said or the model is slow. */
     async recap(): Promise<string> {
       conversation.cancel();

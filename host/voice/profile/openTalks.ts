@@ -17,7 +17,8 @@ export type Talks = ReturnType<typeof openTalks>;
 /** The companion's conversations: a file for each project, to which each finished message is added. */
 export function openTalks(folder: string, settings: Pick<Settings, "get" | "delete">) {
   const inOrder = createQueues();
-  let forgottenAt = 0;
+  /** by project, and for all of them; what is older may still be on its way from a window */
+  const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: string) =>
     join(folder, `${createHash("sha256").update(project).digest("hex").slice(0, 32)}.jsonl`);
   // A crash can leave half a line, and the next one must not become part of it.
@@ -36,9 +37,10 @@ export function openTalks(folder: string, settings: Pick<Settings, "get" | "dele
   async function append(project: string, entry: Partial<CompanionHistory>): Promise<void> {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = pathOf(project);
-    const isNew = !(await stat(path).catch(() => undefined));
-    await appendFile(path, lineOf(entry), PRIVATE);
-    if (isNew) await keepNewest();
+    if (await stat(path).catch(() => undefined)) return appendFile(path, lineOf(entry), PRIVATE);
+    // Whole or not at all: a former talk that is there counts as taken over.
+    await replaceFile(path, lineOf(entry), PRIVATE);
+    await keepNewest();
   }
 
   let takenOver: Promise<void> | undefined;
@@ -88,14 +90,19 @@ export function openTalks(folder: string, settings: Pick<Settings, "get" | "dele
     read: (project: string) => work(() => read(project)),
     add: (project: string, { messages = [], recap, tourOfferedAt }: Partial<CompanionHistory>) =>
       work(async () => {
-        const known = messages.filter(({ createdAt }) => createdAt > forgottenAt);
+        const since = Math.max(...[project, undefined].map((scope) => forgottenAt.get(scope) ?? 0));
+        const known = messages.filter(({ createdAt }) => createdAt > since);
         if (known.length > 0 || recap !== undefined || tourOfferedAt)
           await append(project, { messages: known, recap, tourOfferedAt });
       }),
-    clear: (project: string) => work(() => rm(pathOf(project), { force: true })),
+    clear: (project: string) =>
+      work(async () => {
+        forgottenAt.set(project, Date.now());
+        await rm(pathOf(project), { force: true });
+      }),
     forget: () =>
       work(async () => {
-        forgottenAt = Date.now();
+        forgottenAt.set(undefined, Date.now());
         await settings.delete(FORMER_KEY);
         await rm(folder, { recursive: true, force: true });
       }),
