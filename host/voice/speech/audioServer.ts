@@ -5,6 +5,8 @@ import { providerFetch } from "../../models/providerFetch";
 import type { AudioServer } from "./chooseService";
 
 const ANSWER_LIMIT_MS = 25_000;
+/** A server that never ends must fill neither the memory nor the user's draft. */
+const MOST_BYTES = { transcriptions: 1_000_000, speech: 100_000_000 };
 
 /** Its message holds the server's own words, without the key. */
 export class SpeechError extends Error {
@@ -40,7 +42,7 @@ export function askForAudio(server: AudioServer, speech: SpeakRequest, signal: A
 
 async function post(
   server: AudioServer,
-  path: string,
+  path: keyof typeof MOST_BYTES,
   content: Response,
   signal: AbortSignal,
 ): Promise<Buffer> {
@@ -56,7 +58,7 @@ async function post(
       body: new Uint8Array(await content.arrayBuffer()),
       signal: stop.signal,
     });
-    const answer = Buffer.from(await response.arrayBuffer());
+    const answer = await readUpTo(MOST_BYTES[path], response);
     if (response.ok) return answer;
     const { status, statusText } = response;
     throw { statusCode: status, responseBody: answer.toString(), message: `${status} ${statusText}` };
@@ -78,4 +80,15 @@ async function post(
     clearTimeout(timer);
     signal.removeEventListener("abort", abort);
   }
+}
+
+async function readUpTo(most: number, { body }: Response): Promise<Buffer> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
+    size += chunk.length;
+    if (size > most) throw new Error("The speech service's answer has no end.");
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
 }
