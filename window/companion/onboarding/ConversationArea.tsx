@@ -7,10 +7,17 @@ import { activeModels } from "../session/activeModels";
 import type { OnboardingTalk, TalkState } from "./OnboardingTalk";
 import styles from "./RealtimeOnboarding.module.css";
 
-export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state: TalkState }) {
+interface ConversationAreaProps {
+  talk: OnboardingTalk;
+  state: TalkState;
+  /** what stands in the field; a question for the microphone takes the field's place for a while */
+  text: string;
+  setText(text: string): void;
+}
+
+export function ConversationArea({ talk, state, text, setText }: ConversationAreaProps) {
   const { t } = useTranslation();
   const { conversationId, log, livePartial, queued, micState, inputMode, question } = state;
-  const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
   const { ref, onScroll, snapToBottom } = useFollowBottom<HTMLDivElement>(24);
   useLayoutEffect(snapToBottom);

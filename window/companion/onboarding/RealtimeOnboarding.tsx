@@ -20,6 +20,7 @@ import { hasMicrophone } from "../audio/VoiceLoop";
 import { ONBOARDING_FLAGS } from "../facts/onboardingFlags";
 import { useOrbStageStore } from "../orb/orbStageStore";
 import { usableMainPreset } from "../session/activeModels";
+import { keepDraft, readDraft } from "../session/drafts";
 import { ConversationArea } from "./ConversationArea";
 import { FindingsDeck, ProbeGlyph } from "./Findings";
 import { PermissionNotice } from "./PermissionNotice";
@@ -70,6 +71,8 @@ export function RealtimeOnboarding({
   const [hasBegun, setBegun] = useState(false);
   /** by somebody who hasn't allowed the microphone yet */
   const [wantsToSpeak, setWantsToSpeak] = useState(false);
+  const [text, setText] = useState(() => readDraft("onboarding"));
+  useEffect(() => keepDraft("onboarding", text), [text]);
   useEffect(() => void hasMicrophone().then(setHasDevice), []);
   useBorrowedFocus(overlay);
   // What lies behind it is out of sight.
@@ -225,7 +228,9 @@ export function RealtimeOnboarding({
             </button>
           </>
         )}
-        {hasBegun && !wantsToSpeak && <ConversationArea talk={talk} state={state} />}
+        {hasBegun && !wantsToSpeak && (
+          <ConversationArea talk={talk} state={state} text={text} setText={setText} />
+        )}
         {(state.error || state.startError) && (
           <p role="alert" className={styles.error}>
             {state.error ?? state.startError}
@@ -266,15 +271,24 @@ function OrbAnchor({ isActive }: { isActive: boolean }) {
   useLayoutEffect(() => {
     const element = box.current;
     if (!element || !isActive) return;
+    const stage = element.parentElement ?? element;
     const measure = () => {
       const { x, y, width, height } = element.getBoundingClientRect();
+      // The orb lies above all of it, so it can't be cut off where it is scrolled out.
+      const size = y < stage.getBoundingClientRect().top - 1 ? 0 : height;
       if (height > 0)
-        useOrbStageStore.getState().setAnchorRect({ x: x + (width - height) / 2, y, width: height, height });
+        useOrbStageStore
+          .getState()
+          .setAnchorRect({ x: x + (width - size) / 2, y, width: size, height: size });
     };
     // Its neighbours move it without changing its size.
     const observer = new ResizeObserver(measure);
-    for (const part of [document.body, element, element.parentElement ?? element]) observer.observe(part);
-    return () => observer.disconnect();
+    for (const part of [document.body, element, stage]) observer.observe(part);
+    stage.addEventListener("scroll", measure);
+    return () => {
+      observer.disconnect();
+      stage.removeEventListener("scroll", measure);
+    };
   }, [isActive]);
   return <div ref={box} className={styles.anchor} />;
 }

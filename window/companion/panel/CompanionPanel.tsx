@@ -17,7 +17,7 @@ import { type CompanionSessionState, useCompanionSessionStore } from "../session
 import styles from "./CompanionPanel.module.css";
 import { useTalkMode } from "./CompanionTalk";
 import { CompanionTranscript, LastAction } from "./CompanionTranscript";
-import { beginAnew, hangUp, type TalkMode, useCompanionTalkStore } from "./talkStore";
+import { beginAnew, hangUp, setDraft, type TalkMode, useCompanionTalkStore } from "./talkStore";
 
 const CLEAR_ARMED_MS = 3000;
 
@@ -28,7 +28,6 @@ function statusOf(state: CompanionSessionState, hears: boolean) {
   return hears && state.isListening ? "listening" : "ready";
 }
 const chooseMode = (chosenMode: TalkMode) => useCompanionTalkStore.setState({ chosenMode });
-const setText = (draft: string) => useCompanionTalkStore.setState({ draft });
 
 const isBusy = ({ isAwaitingReply, speakStartedAt, isThinking, messages }: CompanionSessionState) =>
   isAwaitingReply || isThinking || speakStartedAt > 0 || messages.some(({ isComplete }) => !isComplete);
@@ -142,9 +141,9 @@ function MessageField() {
   async function send(event: FormEvent): Promise<void> {
     event.preventDefault();
     if (!isLive || mustWait || !text.trim()) return;
-    setText("");
+    setDraft("");
     field.current?.focus();
-    if (!(await session?.sendText(text.trim()))) setText(text + useCompanionTalkStore.getState().draft);
+    if (!(await session?.sendText(text.trim()))) setDraft(text + useCompanionTalkStore.getState().draft);
   }
 
   return (
@@ -155,7 +154,7 @@ function MessageField() {
         disabled={!isLive}
         placeholder={t("common:companion.panel.placeholder")}
         aria-label={t("common:companion.panel.field")}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => setDraft(target.value)}
       />
       <Button
         type="submit"

@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { keepDraft, readDraft } from "../session/drafts";
 import type { PanelSession } from "./openPanelSession";
 
 export type TalkMode = "voice" | "text";
@@ -25,7 +26,7 @@ export const useCompanionTalkStore = create<TalkState>()(() => ({
   hearsOnBehind: false,
   hears: false,
   attempt: 0,
-  draft: "",
+  draft: readDraft("panel"),
 }));
 
 export const useIsTalkOpen = (): boolean => useCompanionTalkStore(({ isOpen }) => isOpen);
@@ -34,6 +35,11 @@ export const useHearsBehind = (): boolean =>
   useCompanionTalkStore(({ hears, isInSight }) => hears && !isInSight);
 
 const { setState } = useCompanionTalkStore;
+
+export function setDraft(draft: string): void {
+  setState({ draft });
+  keepDraft("panel", draft);
+}
 
 export const beginAnew = (): void => setState(({ attempt }) => ({ attempt: attempt + 1 }));
 
