@@ -5,6 +5,7 @@ import {
   getErrorMessage,
   invokeIpc,
   useCompanionConfig,
+  useCurrentProjectPath,
   useSetCompanionConfig,
 } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -38,6 +39,7 @@ type SectionName = SwitchName | ButtonName | "voiceMode" | "defaultVoice" | "all
 export function CompanionSettingsPage() {
   const { t } = useTranslation();
   const { enabled, alwaysAllowedActions } = useCompanionConfig();
+  const projectRoot = useCurrentProjectPath();
   const mode = useCompanionSessionStore((state) => state.mode);
   const nameOf = (id: string) => t(`common:${id.replace(".", ".verbs.")}`, id);
   return (
@@ -64,7 +66,7 @@ export function CompanionSettingsPage() {
           <VoiceGrid />
         </Section>
         <Switch id="proactive-nudges" name="proactiveNudges" field="enableProactiveNudges" />
-        <PerProjectTone />
+        <PerProjectTone key={projectRoot} projectRoot={projectRoot} />
         <Switch id="background-profiling" name="backgroundProfiling" field="enableBackgroundProfiling" />
         <Section id="allowed-actions" name="allowedActions">
           {alwaysAllowedActions.length === 0 && (

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
-import { getErrorMessage, useCurrentProjectPath } from "../../core";
+import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   Button,
@@ -19,9 +19,8 @@ import styles from "./CompanionSettingsPage.module.css";
 const AXES = Object.keys(WORK_STYLE_AXES) as WorkStyleAxis[];
 const TEXTS = "settings:companion.perProjectTone";
 
-export function PerProjectTone() {
+export function PerProjectTone({ projectRoot }: { projectRoot: string | null }) {
   const { t } = useTranslation();
-  const projectRoot = useCurrentProjectPath();
   const { ref, isCompact } = useCompactWidth<HTMLElement>(560);
   const [[general, scoped], setStyles] = useState<WorkStyle[]>([{}, {}]);
   const load = useCallback(async () => {
