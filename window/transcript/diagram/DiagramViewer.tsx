@@ -1,4 +1,11 @@
-import { type KeyboardEvent, type PointerEvent, useRef, useState, type WheelEvent } from "react";
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type WheelEvent,
+} from "react";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, ExpandIcon, IconButton, MinusIcon, ModalPortal, PlusIcon, UndoIcon } from "../../kit";
 import { CopyImageButton, DownloadButton } from "./DiagramButtons";
@@ -8,6 +15,19 @@ import styles from "./DiagramViewer.module.css";
 const START = { zoom: 3, x: 0, y: 0 };
 const MIN_ZOOM = 0.25;
 const MAX_ZOOM = 10;
+const clampZoom = (zoom: number) => Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom));
+
+/** In the middle, at its usual size or as large as the stage can show whole. */
+function placeWhole(stage: Element | null): typeof START {
+  const drawing = stage?.querySelector("svg");
+  if (!stage || !drawing) return START;
+  const fitting = Math.min(
+    stage.clientWidth / drawing.clientWidth,
+    stage.clientHeight / drawing.clientHeight,
+  );
+  return { ...START, zoom: clampZoom(Math.min(START.zoom, fitting || START.zoom)) };
+}
+
 const KEY_STEP = 60;
 const MOVES: Record<string, [x: number, y: number]> = {
   ArrowLeft: [KEY_STEP, 0],
@@ -24,8 +44,11 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose(): void }
   /** where the drawing would be with the pointer at the window's corner */
   const grip = useRef<{ x: number; y: number }>(undefined);
 
-  const zoomBy = (step: number) =>
-    setPlace((now) => ({ ...now, zoom: Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, now.zoom + step)) }));
+  const stage = useRef<HTMLElement>(null);
+  const showWhole = () => setPlace(placeWhole(stage.current));
+  useLayoutEffect(() => setPlace(placeWhole(stage.current)), []);
+
+  const zoomBy = (step: number) => setPlace((now) => ({ ...now, zoom: clampZoom(now.zoom + step) }));
   const grab = (event: PointerEvent) => {
     if (event.button !== 0) return;
     grip.current = { x: place.x - event.clientX, y: place.y - event.clientY };
@@ -62,11 +85,7 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose(): void }
             onClick={() => zoomBy(-0.25)}
           />
           <IconButton icon={PlusIcon} label={t("chat:mermaid.actions.zoomIn")} onClick={() => zoomBy(0.25)} />
-          <IconButton
-            icon={UndoIcon}
-            label={t("chat:mermaid.actions.resetZoom")}
-            onClick={() => setPlace(START)}
-          />
+          <IconButton icon={UndoIcon} label={t("chat:mermaid.actions.resetZoom")} onClick={showWhole} />
           <CopyImageButton svg={svg} />
           <DownloadButton svg={svg} />
           <IconButton
@@ -77,6 +96,7 @@ export function DiagramViewer({ svg, onClose }: { svg: string; onClose(): void }
           <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={onClose} />
         </div>
         <section
+          ref={stage}
           aria-label={t("chat:mermaid.title")}
           className={styles.stage}
           onWheel={({ deltaY }: WheelEvent) => deltaY && zoomBy(deltaY > 0 ? -0.1 : 0.1)}
