@@ -207,6 +207,9 @@ export interface FileRequests {
     type: string,
   ): SavedMedia | PictureProblem;
   "media:readBase64"(project: string, chatId: string, mediaRef: string): string;
+  /** whether two files of a chat hold the same */
+  "media:isSame"(project: string, chatId: string, mediaRef: string, otherRef: string): boolean;
+  /** A file stays that another window's draft or a waiting message has. */
   "media:delete"(project: string, chatId: string, mediaRef: string): void;
   "attachment:extract"(request: ExtractionRequest): ExtractionResult;
 }

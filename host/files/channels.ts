@@ -9,6 +9,7 @@ import { draftPlace, LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
@@ -40,6 +41,7 @@ interface Services {
   picker: FolderPicker;
   log: Log;
   fileChanges: Pick<FileChanges, "writeForUser">;
+  chats: Pick<OpenChats, "sent">;
 }
 
 export function filesChannels({
@@ -51,6 +53,7 @@ export function filesChannels({
   picker,
   log,
   fileChanges,
+  chats,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
     isOpen: (windowId) => windows.isOpen(windowId),
@@ -149,9 +152,12 @@ export function filesChannels({
     "media:save": (_caller, ...file) => media.attach(...file),
     "media:saveBuffer": (_caller, ...file) => media.attach(...file),
     "media:readBase64": (_caller, ...file) => media.readBase64(...file),
+    "media:isSame": (_caller, ...files) => media.isSame(...files),
     "media:delete": async ({ windowId }, project, chatId, mediaRef) => {
-      if (!(await unsaved.isInOtherWindow(windowId, ...draftPlace(chatId), mediaRef)))
-        await media.delete(project, chatId, mediaRef);
+      const isUsed =
+        (await unsaved.isInOtherWindow(windowId, ...draftPlace(chatId), mediaRef)) ||
+        (await chats.sent.hasAttachment(project, chatId, mediaRef));
+      if (!isUsed) await media.delete(project, chatId, mediaRef);
     },
     "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media }),
   } satisfies Partial<RequestHandlers>;

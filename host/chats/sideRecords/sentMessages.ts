@@ -56,6 +56,12 @@ export class SentMessages {
     return (await this.read(project, chatId)).length > 0;
   }
 
+  /** Another window can have sent the same draft. */
+  async hasAttachment(project: string, chatId: string, mediaRef: string): Promise<boolean> {
+    const waiting = await this.read(project, chatId);
+    return JSON.stringify(waiting.map(({ draft }) => draft.attachments)).includes(`"${mediaRef}"`);
+  }
+
   /**
    * Hands what pages have left behind over to this one. It drops each message once that stands in its composer;
    * if it goes before, the next page gets them.

@@ -23,6 +23,7 @@ export interface Media {
   /** keeps what the host has made itself, as it is */
   saveBytes(project: string, chatId: string, bytes: Bytes, name: string, type: string): Promise<SavedMedia>;
   readBase64(project: string, chatId: string, mediaRef: string): Promise<string>;
+  isSame(project: string, chatId: string, mediaRef: string, otherRef: string): Promise<boolean>;
   /** one that isn't there any more counts as deleted */
   delete(project: string, chatId: string, mediaRef: string): Promise<void>;
 }
@@ -72,6 +73,11 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
     saveBytes: save,
     readBase64: async (project, chatId, mediaRef) =>
       (await readFile(pathOf(project, chatId, mediaRef))).toString("base64"),
+    async isSame(project, chatId, ...refs) {
+      const paths = refs.map((ref) => pathOf(project, chatId, ref));
+      const [one, other] = await Promise.all(paths.map((path) => readFile(path)));
+      return one.equals(other);
+    },
     delete: (project, chatId, mediaRef) => rm(pathOf(project, chatId, mediaRef), { force: true }),
   };
 }

@@ -122,3 +122,13 @@ it("refuses what was cut off, isn't a picture or claims too many pixels", async 
   bomb.writeUInt32BE(100_000, 20);
   expect(await preparePicture(bomb)).toBe("too large");
 });
+
+it.each([
+  ["its colours apart", { t284: [2] }],
+  ["differences of numbers with a point", { t317: [3] }],
+  ["an unknown compression", { t259: [50_000] }],
+])("refuses a TIFF with %s, which would come out garbled or black", async (_, tags) => {
+  const pixels = new Uint8Array(4 * 4 * 4).fill(200);
+  const tiff = UTIF.encodeImage(pixels, 4, 4, tags as unknown as UTIF.IFD);
+  expect(await preparePicture(new Uint8Array(tiff))).toBe("unreadable");
+});

@@ -117,6 +117,7 @@ function drawn(pixels: ImageData): Canvas {
 
 function readTiff(bytes: Buffer): Drawable {
   const [page] = UTIF.decode(bytes);
+  if (!isReadTiff(page)) throw new Error("Its pixels are stored in an unknown way.");
   UTIF.decodeImage(bytes, page);
   const [colors] = (page.t262 as number[] | undefined) ?? [];
   const pixels = colors === CMYK ? readCmyk(page) : new Uint8ClampedArray(UTIF.toRGBA8(page));
@@ -124,6 +125,20 @@ function readTiff(bytes: Buffer): Drawable {
   if (!pixels.some(Boolean)) throw new Error("Its colours are of an unknown kind.");
   const [orientation] = (page.t274 as number[] | undefined) ?? [];
   return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
+}
+
+/** Of other pixels the library makes a black or a garbled picture, and says nothing. */
+function isReadTiff(page: UTIF.IFD): boolean {
+  const tag = (number: number) => (page[`t${number}`] as number[] | undefined)?.[0] ?? 1;
+  const [depth, compression, samples, arrangement, difference, format] = [258, 259, 277, 284, 317, 339].map(
+    tag,
+  );
+  const isFloat = depth === 32 && format === 3 && difference === 1;
+  return (
+    (compression <= 8 || compression === 32946 || compression === 32773) &&
+    (samples === 1 || arrangement === 1) &&
+    (isFloat || (depth <= 16 && format === 1 && difference <= 2))
+  );
 }
 
 const CMYK = 5;

@@ -99,6 +99,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
           ? uploadMedia(project, chatId, content, name, type)
           : saveBytes(project, chatId, content, name, type),
       readBase64: request("media:readBase64"),
+      isSame: request("media:isSame"),
       delete: request("media:delete"),
     },
     attachment: {

@@ -33,8 +33,9 @@ const MIME_BY_EXTENSION = new Map<string, string>([
 export const mimeTypeFromFileName = (name: string): string | null =>
   MIME_BY_EXTENSION.get(/\.([^.]+)$/.exec(name.trim())?.[1].toLowerCase() ?? "") ?? null;
 
+/** Of which a file can be read unless it's damaged. There are many kinds of TIFF. */
 export const isUsualMedia = (mime: string): boolean =>
-  MEDIA_TYPES.some(([, known]) => known === mime.toLowerCase());
+  mime !== "image/tiff" && MEDIA_TYPES.some(([, known]) => known === mime.toLowerCase());
 
 /** The ending that fits a picture or video without a name. */
 export const mediaExtension = (mime: string): string =>

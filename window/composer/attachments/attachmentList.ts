@@ -21,18 +21,26 @@ export function ingestionContextFor(chatId: string): IngestionContext | null {
   };
 }
 
-const isSameFile = (one: FileAttachment, other: FileAttachment): boolean =>
-  one.path && other.path
-    ? one.path === other.path
-    : one.name === other.name && one.fileSize === other.fileSize && one.fileType === other.fileType;
+/** A browser tells no paths, and files of different folders can have one name and size. */
+async function isSameFile(chatId: string, one: FileAttachment, other: FileAttachment): Promise<boolean> {
+  if (one.path && other.path) return one.path === other.path;
+  if (one.name !== other.name || one.fileSize !== other.fileSize || one.fileType !== other.fileType)
+    return false;
+  const context = ingestionContextFor(chatId);
+  const [ref, otherRef] = [one, other].map(({ extracted, mediaRef }) => extracted?.rawMediaRef ?? mediaRef);
+  if (!context?.media || !ref || !otherRef) return false;
+  return context.media.isSame(context.currentPath, chatId, ref, otherRef).catch(() => false);
+}
 
 /**
  * Makes a stored file part of the message, unless the model can't take it. One that is attached again takes the place
  * of the first, since it may have changed. Answers whether it's there.
  */
-export function keepAttachment(chatId: string, { further = [], ...attachment }: AttachedFile): boolean {
+export async function keepAttachment(
+  chatId: string,
+  { further = [], ...attachment }: AttachedFile,
+): Promise<boolean> {
   const { getInput, persistAttachments } = promptInputStore.getState();
-  const { attachments } = getInput(chatId);
   const added = [attachment, ...further.map((piece) => ({ ...attachment, ...piece }))];
   const problem = findMediaProblem({ attachments: added, images: [] }, readChatModels(chatId));
   if (problem) addComposerError(chatId, problem);
@@ -40,9 +48,12 @@ export function keepAttachment(chatId: string, { further = [], ...attachment }: 
     for (const one of added) deleteStoredFiles(chatId, one);
     return false;
   }
-  const isReplaced = (other: FileAttachment) => added.some((one) => isSameFile(one, other));
-  for (const one of attachments.filter(isReplaced)) deleteStoredFiles(chatId, one);
-  persistAttachments(chatId, [...attachments.filter((one) => !isReplaced(one)), ...added]);
+  const replaced = new Set<FileAttachment>();
+  for (const other of getInput(chatId).attachments)
+    for (const one of added) if (await isSameFile(chatId, one, other)) replaced.add(other);
+  const { attachments } = getInput(chatId);
+  persistAttachments(chatId, [...attachments.filter((other) => !replaced.has(other)), ...added]);
+  for (const other of replaced) deleteStoredFiles(chatId, other);
   return true;
 }
 

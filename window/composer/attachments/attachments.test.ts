@@ -4,7 +4,7 @@ import { setConnection } from "../../bridge/connected";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { isHostThere } from "../../bridge/hostProof";
-import { promptInputStore } from "../../chat";
+import { chatStore, promptInputStore } from "../../chat";
 import { withKnownType } from "./attachmentKind";
 import { keepAttachment } from "./attachmentList";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
@@ -111,10 +111,15 @@ it("makes a file of a text that is too long for a prompt, and keeps the text whe
   expect(await moveLargeTextToAttachment(text, context)).toEqual({ text });
 });
 
-it("has a file that is attached again as it is now, and once", () => {
-  const file = { ...saved("a.txt", "text/plain"), path: "" };
-  const other = { ...file, name: "b.txt" };
-  for (const one of [file, other, { ...file, mediaRef: "newer" }]) keepAttachment("chat", one);
+it("has a file that is attached again once, and another one of its name and size beside it", async () => {
+  chatStore.setState({ getSessionProject: () => "/p" });
+  const contents: Record<string, string> = { first: "a", again: "a", other: "b" };
+  host.answer(
+    "media:isSame",
+    (_project: string, _chat: string, one: string, two: string) => contents[one] === contents[two],
+  );
+  for (const mediaRef of Object.keys(contents))
+    await keepAttachment("chat", { ...saved("a.txt", "text/plain"), path: "", mediaRef });
   const { attachments } = promptInputStore.getState().getInput("chat");
-  expect(attachments.map(({ mediaRef }) => mediaRef)).toEqual(["ref-a.txt", "newer"]);
+  expect(attachments.map(({ mediaRef }) => mediaRef)).toEqual(["again", "other"]);
 });

@@ -56,7 +56,7 @@ export async function attachFileWithPendingChip(
   const file = withKnownType(given);
   const attach = async () => {
     const attachment = await ingestAttachmentFile(file, context);
-    if (attachment && keepAttachment(chatId, attachment)) showFromMemory(attachment, file);
+    if (attachment && (await keepAttachment(chatId, attachment))) showFromMemory(attachment, file);
   };
   await withUploadChip(chatId, makePendingUpload(file.name, file), attach, describeFailure);
 }

@@ -60,6 +60,6 @@ async function attachPath(
       ? extractDocumentAttachment(source, context, document)
       : saveMedia(context, source));
     const attachment = withProjectPath(saved, path, context.currentPath);
-    if (attachment) keepAttachment(chatId, attachment);
+    if (attachment) await keepAttachment(chatId, attachment);
   });
 }

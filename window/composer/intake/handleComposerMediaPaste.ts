@@ -64,7 +64,7 @@ function attachPastedText(chatId: string, text: string, context: IngestionContex
     makePendingUpload("pasted-text.txt"),
     async () => {
       const { attachment } = await moveLargeTextToAttachment(text, context);
-      if (attachment) keepAttachment(chatId, attachment);
+      if (attachment) await keepAttachment(chatId, attachment);
     },
     (error) => {
       logger.error(
