@@ -3,7 +3,9 @@ import {
   ROUTINE_FAILURE_MESSAGES,
   type RunFailureReason,
   reasonKeyForRunNote,
+  WINDOW_TOO_SMALL,
 } from "../../../contract";
+import { buildProviderErrorNotice } from "../../context";
 import { i18n } from "../../i18n";
 import { tidyRunErrorText } from "../../kit";
 
@@ -49,6 +51,8 @@ function describeRunError(error: unknown): string | null {
 export function runNoteText(note: string | null): string | null {
   // A name may hold any word of a provider's failure, such as "dns" or "rate-limit".
   if (note && isGoneNote(note)) return note;
+  // It's stored as a sentence, with a full stop that the failure itself doesn't have.
+  if (note?.startsWith(WINDOW_TOO_SMALL)) return buildProviderErrorNotice(note.replace(/\.$/, ""));
   const described = reasonKeyForRunNote(note) ? note : describeRunError(note);
   const reason = reasonKeyForRunNote(described);
   return reason ? i18n.t(`routines:note.${reason}`) : described;

@@ -1,5 +1,10 @@
 import { afterAll, expect, test } from "vitest";
-import { GONE_NOTES, ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineTrigger } from "../../../contract";
+import {
+  GONE_NOTES,
+  ROUTINE_FAILURE_MESSAGES as NOTES,
+  type RoutineTrigger,
+  WINDOW_TOO_SMALL,
+} from "../../../contract";
 import { formatDate, formatNumber, showLanguage } from "../../i18n";
 import { formatCadence } from "./cadence";
 import { modelPresetJsonLabel } from "./labels";
@@ -19,6 +24,10 @@ test.each([
   ["Sent with password = swordfish", NOTES.genericFailure],
   [GONE_NOTES.folder("/work/dns-zones"), "The folder /work/dns-zones isn't there any more."],
   [GONE_NOTES.branch("rate-limit"), `The branch "rate-limit" isn't there any more.`],
+  [
+    `${WINDOW_TOO_SMALL}{"window":8000,"needed":9000,"fixed":900,"hasTools":true}.`,
+    "This message is too long for the model: it would need about 9,000 tokens, and the model takes 8,000. Shorten the message, or choose a model with a larger context window.",
+  ],
   ["  ", null],
 ])("the note %s reads %s", (note, text) => {
   expect(runNoteText(note)).toBe(text);

@@ -57,5 +57,6 @@ export async function startOrResume(run: Run, entry: DagTaskEntry): Promise<void
     return spawnImplementationChild(run, entry);
   if (!resumePhase || !run.hasConversation(discoveryTabId)) return spawnDiscoveryChild(run, entry);
   entry.phase = "discovery_in_progress";
-  run.send(discoveryTabId, buildDiscoveryResumePrompt(entry.taskId), "Discovery send failed");
+  const text = buildDiscoveryResumePrompt(entry.taskId, run.config.runDirFor(run.taskOf(entry)));
+  run.send(discoveryTabId, text, "Discovery send failed");
 }

@@ -50,10 +50,11 @@ export function buildDiscoveryPrompt(
   );
 }
 
-export const buildDiscoveryResumePrompt = (taskId: string): string =>
+/** The conversation may name the folder that the project had before it was renamed. */
+export const buildDiscoveryResumePrompt = (taskId: string, runDir: string): string =>
   interrupted(
     "discovery",
-    `Re-read your earlier messages, finish the investigation, and call ReportDiscovery exactly once for task \`${taskId}\` when done.`,
+    `Re-read your earlier messages, finish the investigation, and call ReportDiscovery exactly once for task \`${taskId}\` when done. Its tests belong in \`${runDir}/${taskId}/\`.`,
   );
 
 export function buildRedFailureFeedbackMessage(
