@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
@@ -366,6 +366,30 @@ it("tells of a missing image, and keeps the catalogue when it can't be fetched",
   await expect(bed.client.request("swe-bench:refresh-instances")).rejects.toThrow();
   await bed.restart();
   expect(await bed.client.request("swe-bench:get-instances")).toHaveLength(4);
+});
+
+it("goes on with a run whose project was renamed", LONG, async () => {
+  const { path } = bed.project;
+  const { uid } = await startRun({ largeModels: ["retired"] });
+  await statusesOnce(uid, "paused");
+  await page.close();
+  bed.project.path = `${path}-renamed`;
+  try {
+    renameSync(path, bed.project.path);
+    await bed.restart();
+    page = await openWindow(browser, bed.vantre.address);
+    await showBenchmark(page, "Aider Polyglot Benchmark");
+    await page.getByRole("radio", { name: "Benchmark Results" }).click();
+    const find = async () =>
+      (await bed.client.request("benchmark:getRuns")).find((run) => run.uid === uid)?.run_dir;
+    await expect.poll(find).toContain(bed.project.path);
+    await bed.client.request("benchmark:resumeRun", uid);
+    await statusesOnce(uid, "paused");
+    const { run } = await bed.client.request("benchmark:getRun", uid);
+    expect(run.pause_reason).toContain("retired");
+  } finally {
+    renameSync(bed.project.path, path);
+  }
 });
 
 it.skipIf(!findProgram("docker"))("gave its stand-in only arguments that the real client takes", LONG, () => {

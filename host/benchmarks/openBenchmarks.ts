@@ -63,7 +63,7 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
       "benchmark:updateCase": (_page, caseId, patch) => polyglot.updateCase(caseId, patch),
       "benchmark:writeArtifact": (_page, uid, path, content) =>
         polyglot.writeArtifact(store.get(uid), path, content),
-      "benchmark:getRuns": () => store.all().map(toRunRow),
+      "benchmark:getRuns": async (page) => (await polyglot.runsFor(page)).map(toRunRow),
       "benchmark:getRun": (_page, uid) => ({
         run: toRunRow(store.get(uid)),
         cases: store.get(uid).cases.map(toCaseRow),

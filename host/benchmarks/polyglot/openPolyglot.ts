@@ -41,7 +41,7 @@ const shuffled = <T>(list: T[]): T[] =>
     .map(({ item }) => item);
 
 export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string }) {
-  const { windows, chats, log } = needs;
+  const { windows, projects, chats, log } = needs;
   const store = await openRunStore(join(needs.dataDir, "benchmarks", "runs"), windows);
   const caseChats = createCaseChats(needs);
   const works = new Map<Run, Work>();
@@ -167,6 +167,13 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
 
   return {
     store,
+    async runsFor({ windowId }: Caller): Promise<Run[]> {
+      const project = projects.of(windowId);
+      const formerPath = project && (await chats.settle(project));
+      if (formerPath)
+        for (const run of store.all()) if (run.project === formerPath) await store.follow(run, project);
+      return store.all();
+    },
     start,
     pause,
     stop,

@@ -117,6 +117,7 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     const hasTested = one.metrics.maxAttempts !== undefined;
     const takesOthers = hasTested || run.cases.some(({ isDone }) => isDone);
     if (!takesOthers || !refusal.message.startsWith(PROMPT_FAILED + WINDOW_TOO_SMALL)) throw refusal;
+    count("prompt");
     await finish("failed", hasTested ? {} : { error: refusal.message });
   }
 

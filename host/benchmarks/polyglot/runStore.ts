@@ -1,5 +1,5 @@
 import { mkdir, readdir, rm } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, relative } from "node:path";
 import {
   BENCHMARKS_FOLDER,
   type BenchmarkCase,
@@ -229,6 +229,14 @@ export async function openRunStore(root: string, windows: Windows) {
       const { status } = run;
       windows.broadcast("benchmark:run-status", { runUid: run.config.runUid, status, ts: Date.now() });
       await saved;
+    },
+    /** The project's folder has another name now, and the run's files are in it. */
+    async follow(run: Run, project: string): Promise<void> {
+      const { runDir, benchmarkDir } = run.config;
+      const inProject = (path: string) => join(project, relative(run.project, path));
+      Object.assign(run.config, { runDir: inProject(runDir), benchmarkDir: inProject(benchmarkDir) });
+      run.project = project;
+      await save(run);
     },
     async addCase(run: Run, language: string, slug: string): Promise<Case> {
       if (!run.config.languages.includes(language) || !isPlainName(slug))
