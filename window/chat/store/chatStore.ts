@@ -16,7 +16,6 @@ import type { StoreParts } from "./parts";
 import { createProjectMap } from "./projectMap";
 import { createReadActions } from "./readActions";
 import { createRestoreActions } from "./restoreActions";
-import { createRestoreMarks } from "./restoreMarks";
 import { createSelectionActions } from "./selectionActions";
 import { createSessionActions } from "./sessionActions";
 import { createSettingActions } from "./settingActions";
@@ -36,7 +35,7 @@ export const chatStore: ChatStoreApi = create<ChatStore>()(
     const projects = createProjectMap();
     const rechecks = createBranchRechecks((sessionId) => get().validateAndApplyBranchSelections(sessionId));
     history = createHistoryLink(chats);
-    const parts: StoreParts = { chats, history, projects, rechecks, restores: createRestoreMarks() };
+    const parts: StoreParts = { chats, history, projects, rechecks, restores: new Map() };
     return {
       chatState: createChatState(),
       chatMessages: [],

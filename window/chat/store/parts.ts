@@ -2,7 +2,6 @@ import type { ChatAccess } from "./access";
 import type { BranchRechecks } from "./branchRechecks";
 import type { HistoryLink } from "./historyLink";
 import type { ProjectMap } from "./projectMap";
-import type { RestoreMarks } from "./restoreMarks";
 
 /** What the store's groups of actions share. */
 export interface StoreParts {
@@ -10,5 +9,6 @@ export interface StoreParts {
   history: HistoryLink;
   projects: ProjectMap;
   rechecks: BranchRechecks;
-  restores: RestoreMarks;
+  /** the restores of chats' states that are under way */
+  restores: Map<string, { projectPath: string; end: Promise<void> }>;
 }

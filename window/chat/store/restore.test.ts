@@ -8,6 +8,7 @@ import {
 } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
+import { LOCAL_PROVIDER } from "../../catalogue";
 import { answerChats, message } from "../testing/fakeChatHost";
 import { chatStore } from "./chatStore";
 import { updateChatPermissionMode } from "./updateChatPermissionMode";
@@ -130,10 +131,23 @@ it("leaves alone what the user has chosen while the chat's records were loading"
   });
 });
 
-it("applies nothing of a project that was left meanwhile", async () => {
+it("gives a chat its model for whoever waits, whatever the window shows meanwhile", async () => {
+  const answerPaths = holdAnswer("chat:get-selected-paths");
+  transport.answer("chat:get-model-config", () => ({
+    mainModel: { provider_id: LOCAL_PROVIDER.id, model_id: "own" },
+  }));
+  const first = chats()._restoreChatState(chatId);
+  const second = chats()._restoreChatState(chatId);
+  chats().setCurrentPath("/work/elsewhere");
+  answerPaths([]);
+  await Promise.race([first, second]);
+  expect(state()?.mainModelPreset).toMatchObject({ model_id: "own" });
+});
+
+it("applies nothing to a chat that belongs to another project by then", async () => {
   const answerPaths = holdAnswer("chat:get-selected-paths");
   const restored = chats()._restoreChatState(chatId);
-  chats().setCurrentPath("/work/elsewhere");
+  chats().setSessionProject(chatId, "/work/elsewhere");
   answerPaths(["stored.ts"]);
   await restored;
   expect(state()?.selectedPaths).toEqual([]);

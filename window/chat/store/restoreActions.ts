@@ -16,7 +16,7 @@ import type { StoreParts } from "./parts";
 export interface RestoreActions {
   /** one load at a time for each chat; rejects when the host can't answer */
   _restoreChatMessages(sessionId: string): Promise<void>;
-  /** never rejects */
+  /** one at a time for each chat, and whoever asks meanwhile waits for it; never rejects */
   _restoreChatState(sessionId: string): Promise<void>;
 }
 
@@ -84,18 +84,12 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
       chats.get().updateChatState({ compactTranscriptMaxEntries: Math.max(0, Math.floor(cap)) }, sessionId);
   }
 
-  async function restoreState(sessionId: string): Promise<void> {
-    const { getSessionProject } = chats.get();
-    const projectPath = getSessionProject(sessionId);
-    if (!projectPath) return;
+  async function restoreState(sessionId: string, projectPath: string): Promise<void> {
     if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
-    const restore = restores.begin(sessionId);
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
-    const isValid = () =>
-      restore.isSameEpoch() &&
-      getSessionProject(sessionId) === projectPath &&
-      chats.stateOf(sessionId) !== undefined;
-    const isCurrent = () => isValid() && restore.isCurrent();
+    // Not whether its project is shown: a turn may wait for the chat's model.
+    const isWanted = () =>
+      chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
 
     /** Loads one record and applies it, unless the restore is no longer wanted. Answers whether to go on. */
     async function step<T>(
@@ -106,11 +100,11 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
       try {
         const answer = await load();
         const state = chats.stateOf(sessionId);
-        if (!state || !isCurrent()) return false;
+        if (!state || !isWanted()) return false;
         const patch = apply(answer, state);
         if (patch) chats.patchState(sessionId, patch);
       } catch (error) {
-        if (!isCurrent()) return false;
+        if (!isWanted()) return false;
         logger.warn(
           LogCategory.CHAT_STORE,
           `[chatStore] ${what} failed for {}: {}`,
@@ -133,7 +127,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
           "loadBranchSelections",
           () => chatPersistence.loadBranchSelectionsForPath(projectPath, sessionId),
           (loaded, state) => {
-            if (chats.isActive(sessionId)) rechecks.arm(sessionId, isValid);
+            if (chats.isActive(sessionId)) rechecks.arm(sessionId, isWanted);
             return { branchSelections: { ...loaded, ...state.branchSelections } };
           },
         ),
@@ -179,7 +173,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
       const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
       const load = () =>
         chatPersistence.loadModelPresetsFromConfigForPath(
-          projectPath as string,
+          projectPath,
           sessionId,
           providers,
           apiKeyValidationStatus,
@@ -195,11 +189,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
       return goesOn;
     }
 
-    try {
-      for (const run of steps) if (!(await run())) return;
-    } finally {
-      restore.end();
-    }
+    for (const run of steps) if (!(await run())) return;
   }
 
   /** The stored path as far as its messages exist, else the one that the stored selections give. */
@@ -239,6 +229,15 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
       loading.set(sessionId, restore);
       return restore;
     },
-    _restoreChatState: restoreState,
+    _restoreChatState: async (sessionId) => {
+      const projectPath = chats.get().getSessionProject(sessionId);
+      if (!projectPath) return;
+      const running = restores.get(sessionId);
+      if (running?.projectPath === projectPath) return running.end;
+      const restore = { projectPath, end: restoreState(sessionId, projectPath) };
+      restores.set(sessionId, restore);
+      await restore.end;
+      if (restores.get(sessionId) === restore) restores.delete(sessionId);
+    },
   };
 }

@@ -57,7 +57,7 @@ export function createSessionActions({
 
   /** An active chat stays active, with nothing in it. */
   function forgetSlots(sessionId: string): void {
-    restores.end(sessionId);
+    restores.delete(sessionId);
     rechecks.cancel(sessionId);
     chats.get()._messagesBySession.delete(sessionId);
     chats.get()._stateBySession.delete(sessionId);
@@ -86,10 +86,7 @@ export function createSessionActions({
     setSessionProject: projects.record,
 
     setCurrentPath: (path) => {
-      if (path !== chats.get().currentPath) {
-        restores.endAll();
-        useFileBrowserStore.getState().resetFileBrowserSelection();
-      }
+      if (path !== chats.get().currentPath) useFileBrowserStore.getState().resetFileBrowserSelection();
       chats.publish({ currentPath: path });
     },
 

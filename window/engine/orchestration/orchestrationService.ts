@@ -45,8 +45,6 @@ export interface OrchestrationService extends Pick<Emitter<WorkflowEvents>, "on"
   getWorkflowSessionId(runId: string): string | null;
 }
 
-const _FRESH_MS = 5000;
-
 const runPointerOf = (chatId: string): string | null =>
   chatStore.getState().getChatStateBySession(chatId)?.activeWorkflowRunId ?? null;
 
