@@ -7,7 +7,7 @@ import { computeGraphRows, computeLaneTransitions } from "./graph/lanes";
 import { refresh, selectRepository, setProjectPath, syncHead } from "./loads";
 import { setCommitMessage } from "./messageDrafts";
 import { useSourceControlStore } from "./store";
-import { commit, pull, stageFiles } from "./writes";
+import { commit, pull, stageFiles, suggestCommitMessage } from "./writes";
 
 const { getState } = useSourceControlStore;
 const ok = (data: unknown) => ({ ok: true, data });
@@ -42,6 +42,16 @@ test("a write that ends after a change of project leaves the new one alone", asy
   expect(getState().commitMessage).toBe("");
   setProjectPath("/two");
   expect(getState().commitMessage).toBe("Same");
+});
+
+test("a suggested message replaces none that was typed meanwhile", async () => {
+  host.answer("git:suggest-commit-message", () => ok("Suggested"));
+  const suggesting = suggestCommitMessage(null);
+  setCommitMessage("Mine");
+  await suggesting;
+  expect(getState().commitMessage).toBe("Mine");
+  await suggestCommitMessage(null);
+  expect(getState().commitMessage).toBe("Suggested");
 });
 
 test("a pull's failure stays in view when a file is staged right after it", async () => {

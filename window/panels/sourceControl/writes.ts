@@ -93,7 +93,9 @@ export async function commit(options?: CommitOptions): Promise<void> {
   );
 }
 
+/** What the user has typed while the model thought is their answer. */
 export async function suggestCommitMessage(preset: ModelPreset | null): Promise<void> {
+  const written = get().commitMessage;
   const answer = await whileBusy("suggest", (root) => window.hostAPI.gitSuggestCommitMessage(root, preset));
-  if (answer?.ok) setCommitMessage(answer.data);
+  if (answer?.ok && get().commitMessage === written) setCommitMessage(answer.data);
 }

@@ -90,6 +90,7 @@ export class Emulator {
 
   /** The questions in old output were answered then; a second answer would be typed into the shell. */
   replay(text: string): void {
+    this.tracker.noteReplay();
     this.terminal.options.disableStdin = true;
     this.terminal.write(text, () => {
       this.terminal.options.disableStdin = false;

@@ -34,6 +34,13 @@ function readLines(buffer: IBuffer, first: number, last: number): string[] {
   return lines;
 }
 
+/** The latest row above this one that begins with the same prompt and goes on, or else the top. */
+function findEarlierPrompt(buffer: IBuffer, cursor: number, prompt: string): number {
+  let row = prompt ? cursor - 1 : 0;
+  while (row > 0 && !buffer.getLine(row)?.translateToString().trimEnd().startsWith(`${prompt} `)) row--;
+  return Math.max(0, row);
+}
+
 /** Finds the latest command without help from the shell: it marks the row on which a typed line was sent. */
 export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "registerMarker">) {
   let markers: IMarker[] = [];
@@ -54,18 +61,24 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
       if (markers.length > MOST_MARKERS) markers.shift()?.dispose();
     },
 
+    /** for what was typed before a reload, of which only the text is left */
+    noteReplay(): void {
+      hasRun = true;
+    },
+
     readLatestBlock(): CommandBlock | null {
       const buffer = emulator.buffer.normal;
       const cursor = buffer.baseY + buffer.cursorY;
       markers = markers.filter(({ line }) => line >= 0);
       const rows = new Set(markers.map(({ line }) => line).filter((line) => line <= cursor));
       if (!hasRun) return null;
+      const prompt = buffer.getLine(cursor)?.translateToString(true).trim() ?? "";
+      const latest = rows.size > 0 ? Math.max(...rows) : findEarlierPrompt(buffer, cursor, prompt);
       // The lines of one command, or commands that printed nothing, make one block. One that has cleared the
       // screen, or printed more than is kept, begins at the top of what is left.
-      let start = findLogicalLineStart(buffer, Math.max(0, ...rows));
+      let start = findLogicalLineStart(buffer, latest);
       while (rows.has(start - 1)) start = findLogicalLineStart(buffer, start - 1);
       const lines = readLines(buffer, start, cursor - 1);
-      const prompt = buffer.getLine(cursor)?.translateToString(true).trim();
       const isLeftOver = (line: string) => !line || (lines.length > 1 && line === prompt);
       while (lines.length > 0 && isLeftOver(lines[lines.length - 1].trim())) lines.pop();
       if (lines.length === 0) return null;

@@ -71,6 +71,18 @@ test.each<[string, [typed: string, printed: string][], string | undefined]>([
   expect(tracker.readLatestBlock()?.text).toBe(text);
 });
 
+test("copies the latest command after a reload too", async () => {
+  const emulator = new Terminal({ cols: 20, rows: 5 });
+  const tracker = createCommandBlockTracker(emulator);
+  const read = async (text: string) => {
+    await new Promise<void>((drawn) => emulator.write(text, drawn));
+    tracker.noteReplay();
+    return tracker.readLatestBlock()?.text;
+  };
+  expect(await read("$ ")).toBeUndefined();
+  expect(await read("a\r\n1\r\n$ b\r\n2\r\n$ \r\n$ ")).toBe("$ b\n2");
+});
+
 test("runs a block's commands in order, and none after a refused one", async () => {
   host.answer("terminal:check-safety", (command: string) => ({ safe: command !== "bad" }));
   const written: string[] = [];
