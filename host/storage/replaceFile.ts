@@ -1,5 +1,6 @@
 import { open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { threadId } from "node:worker_threads";
 
 export interface ReplaceOptions {
   /** exactly these permissions; without it, those of any new file */
@@ -15,7 +16,8 @@ export async function replaceFile(
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
   // In the same folder, or it couldn't take the place at once; and short, since the file's name may be as long as any.
-  const next = join(dirname(path), `.vantre-${process.pid}-${++count}.tmp`);
+  // Each thread counts for itself.
+  const next = join(dirname(path), `.vantre-${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);
     try {

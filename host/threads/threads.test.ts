@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, it, onTestFinished, vi } from "vitest";
@@ -30,6 +30,18 @@ it("loads the tokenizer in one thread only, and lets other work pass the counts 
   const counts = ["a", "a b", "a b c"].map((text) => several.run("countTokens", text));
   expect(await Promise.all([...counts, several.run("readSkills", [])])).toEqual([1, 2, 3, []]);
   expect(started).toHaveBeenCalledTimes(2);
+});
+
+it("keeps apart what several threads write into one folder", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "threads-"));
+  const several = createThreads(4);
+  onTestFinished(async () => {
+    await several.close();
+    await rm(folder, { recursive: true });
+  });
+  const batches = Array.from({ length: 400 }, () => several.run("readSources", folder, folder, []));
+  await Promise.all(batches);
+  expect(await readdir(folder)).toHaveLength(batches.length);
 });
 
 it("reads documents in a process that ends when it takes too much memory", async () => {
