@@ -3,12 +3,13 @@ import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { PermissionRequest } from "../../../contract";
 import { chatStore } from "../../chat";
 import { followPermissions } from "./followPermissions";
-import { permissionsOf } from "./permissionStore";
+import { permissionsOf, usePermissionStore } from "./permissionStore";
 
 const requests = new Set<(event: unknown, request: PermissionRequest) => void>();
 const resolved = new Set<(event: unknown, given: { requestId: string }) => void>();
 const turns = new Set<(chatId: string, was: boolean, is: boolean) => void>();
 const sendPermissionResponse = vi.fn();
+const getPendingPermission = vi.fn(async (): Promise<unknown> => null);
 const clearPendingPermission = vi.fn(async () => {});
 
 beforeAll(() => {
@@ -16,7 +17,7 @@ beforeAll(() => {
     hostAPI: {
       onPermissionRequest: (listener: never) => requests.add(listener),
       ipc: { on: (_channel: string, listener: never) => resolved.add(listener) },
-      chat: { clearPendingPermission, getPendingPermission: async () => null },
+      chat: { clearPendingPermission, getPendingPermission },
       sendPermissionResponse,
     },
   });
@@ -47,11 +48,17 @@ it("holds a request until somebody answers it, here or elsewhere", () => {
   expect(open("one")).toEqual(["call2"]);
 });
 
-it("leaves a request before whoever answers it while the page that ran its turn goes away", () => {
+it("leaves a request before whoever answers it while the page that ran its turn goes away", async () => {
   ask("left", "r5", "call5");
-  const held = permissionsOf("left").requests;
+  ask("left", "r6", "call6");
+  getPendingPermission.mockResolvedValue({ ...permissionsOf("left").requests.get("call6"), isLive: false });
+  const seen: string[][] = [];
+  const stopWatching = usePermissionStore.subscribe(() => seen.push(open("left")));
   for (const listener of turns) listener("left", true, false);
-  expect(permissionsOf("left").requests).toBe(held);
+  await vi.waitFor(() => expect(permissionsOf("left").restored).toEqual(new Set(["call6"])));
+  stopWatching();
+  expect(seen.every((keys) => keys.includes("call6"))).toBe(true);
+  expect(open("left")).toEqual(["call6"]);
 });
 
 it("denies each open request of a stopped chat once", () => {

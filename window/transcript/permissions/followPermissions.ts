@@ -56,7 +56,7 @@ function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boole
     return;
   }
   if (ownTurns.delete(chatId)) return endRequests(chatId, "clearPendingPermission failed: ");
-  // The turn of a page that went away leaves its question to this one. A held one stays: somebody may be at it.
+  // The turn of a page that went away leaves its question to this one.
   const projectPath = getSessionProject(chatId);
   if (!projectPath) return;
   void restorePermission(projectPath, chatId);

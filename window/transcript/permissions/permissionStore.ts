@@ -60,9 +60,12 @@ export function settleRequest(chatId: string, key: string): void {
   }));
 }
 
-/** Forgets all requests of a chat; what was answered stays known. */
-export function dropRequests(chatId: string): void {
-  pendingPermissions.clearSession(chatId);
-  if (permissionsOf(chatId).requests.size > 0)
-    changePermissions(chatId, () => ({ requests: new Map(), restored: new Set() }));
+/** Forgets requests of a chat, or all of them; what was answered stays known. */
+export function dropRequests(chatId: string, keys = [...permissionsOf(chatId).requests.keys()]): void {
+  if (keys.length === 0) return;
+  for (const key of keys) pendingPermissions.remove(chatId, key);
+  changePermissions(chatId, ({ requests, restored }) => ({
+    requests: new Map([...requests].filter(([key]) => !keys.includes(key))),
+    restored: new Set([...restored].filter((key) => !keys.includes(key))),
+  }));
 }

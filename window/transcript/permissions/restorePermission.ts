@@ -1,17 +1,22 @@
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { holdRequest, permissionRequestKey, permissionsOf } from "./permissionStore";
+import { dropRequests, holdRequest, permissionRequestKey, permissionsOf } from "./permissionStore";
 
 const reading = new Set<string>();
 
-/** Brings back what the chat asked before the page was loaded. */
+/** Holds what the host knows the chat to ask, and nothing else. A request that is held already stays in its place. */
 export async function restorePermission(projectPath: string, chatId: string): Promise<void> {
   if (reading.has(chatId)) return;
   reading.add(chatId);
+  const held = [...permissionsOf(chatId).requests.keys()];
   try {
     const request = await window.hostAPI?.chat?.getPendingPermission?.(projectPath, chatId);
-    if (request?.chatId !== chatId || permissionsOf(chatId).requests.has(permissionRequestKey(request)))
-      return;
-    holdRequest(request, { isRestored: request.isLive === false, asksAgain: false });
+    const asked = request?.chatId === chatId ? request : undefined;
+    const askedKey = asked && permissionRequestKey(asked);
+    dropRequests(
+      chatId,
+      held.filter((key) => key !== askedKey),
+    );
+    if (asked) holdRequest(asked, { isRestored: asked.isLive === false, asksAgain: false });
   } catch (error) {
     logger.error(
       LogCategory.CHAT,

@@ -11,7 +11,6 @@ function createPendingPermissions() {
       if (requests?.size === 0) byChat.delete(chatId);
     },
     hasPending: (chatId: string): boolean => byChat.has(chatId),
-    clearSession: (chatId: string): void => void byChat.delete(chatId),
     clear: (): void => byChat.clear(),
   };
 }
