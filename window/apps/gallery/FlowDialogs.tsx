@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { AppPackageInfo } from "../../../contract";
-import { Button, CloseIcon, ConfirmModal, ErrorText, IconButton, Note, takeLostFocus } from "../../kit";
+import { Button, CloseIcon, ConfirmModal, ErrorText, IconButton, Note } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { type CapabilityLine, capabilityLines } from "./capabilityLines";
 import styles from "./dialogs.module.css";
@@ -55,7 +55,7 @@ export function FlowDialogs({ flows }: { flows: AppFlows }) {
             {toast.text}
             {trashId && (
               <Button
-                ref={takeLostFocus}
+                ref={flows.undoButton}
                 data-testid="undo-uninstall"
                 onClick={() => flows.undoUninstall(trashId)}
               >

@@ -1,6 +1,7 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { AppPackageInfo, AppRecord, AppUpdate } from "../../../contract";
 import { getErrorMessage } from "../../core";
+import { takeLostFocus } from "../../kit";
 import { loadApps, useAppsTranslation } from "../../routines";
 
 export type AppFlows = ReturnType<typeof useAppFlows>;
@@ -26,11 +27,15 @@ export function useAppFlows() {
   const [error, setError] = useState<string>();
   const [undo, setUndo] = useState<Toast>();
   const [notice, setNotice] = useState<Toast>();
+  const undoButton = useRef<HTMLButtonElement>(null);
 
   useEffect(() => {
     if (!undo) return;
-    const timer = setTimeout(() => setUndo(undefined), UNDO_MS);
-    return () => clearTimeout(timer);
+    takeLostFocus(undoButton.current);
+    // The focus would be lost with the button.
+    const isFocused = () => undoButton.current?.matches(":focus") ?? false;
+    const timer = setInterval(() => !isFocused() && setUndo(undefined), UNDO_MS);
+    return () => clearInterval(timer);
   }, [undo]);
   useEffect(() => {
     // It's shown when "Undo" has gone.
@@ -60,6 +65,7 @@ export function useAppFlows() {
     isBusy,
     error,
     toast: undo ?? notice,
+    undoButton,
     cancel: () => {
       if (isBusy) return;
       setQuestion(undefined);
