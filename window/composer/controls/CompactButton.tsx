@@ -26,7 +26,7 @@ export function CompactButton() {
       aria-busy={state === "summarizing"}
       onClick={() => void compactChatHistory(chatId)}
     >
-      {state === "summarizing" ? <Spinner size={16} /> : <FoldIcon size={16} />}
+      {state === "summarizing" ? <Spinner size={20} /> : <FoldIcon size={16} />}
       {!isCondensed && t("chat:input.summarize.compact")}
     </ControlButton>
   );
