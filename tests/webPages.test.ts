@@ -74,11 +74,28 @@ it("asks before a half-filled form goes, with its tab too, and names the page th
 
 it("asks before the agent reads a page that the user has opened for themselves", async () => {
   await tab("Chat").first().click();
-  const { prompt, end } = scriptSteps(chatWindow.provider, [["BrowserSnapshot"], ["BrowserSnapshot"]]);
+  let isRefused = false;
+  const { prompt, end } = scriptSteps(chatWindow.provider, [
+    ["BrowserSetViewport", { width: 600, height: 400 }],
+    [
+      "BrowserSnapshot",
+      () => {
+        isRefused = true;
+        return {};
+      },
+    ],
+    ["BrowserSnapshot"],
+  ]);
   await page.getByTestId("chat-input").fill(prompt);
   await page.getByTestId("chat-input").press("Enter");
-  await page.getByText(`read the page that you have opened in a tab of your own (${site.address})`).waitFor();
+  const asked = page.getByText(`read the page that you have opened in a tab of your own (${site.address})`);
+  await asked.waitFor();
+  await page.getByTestId("permission-deny").click();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => isRefused).toBe(true);
+  await asked.waitFor();
   await page.getByTestId("permission-allow-once").click();
   const { results } = await end;
-  expect(results.map((result) => result.includes("Apricot"))).toEqual([true, true]);
+  expect(results[0]).not.toContain(site.address);
+  expect(results.map((result) => result.includes("Apricot"))).toEqual([false, true, true]);
 });

@@ -3,12 +3,13 @@ import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { BrowserTabs } from "../openBrowserTabs";
 import { callInPage } from "../pages/callInPage";
 import { nextFrames } from "./elements";
+import { lookAtPage } from "./pageReader";
 import { describePage, workOnPage } from "./workOnPage";
 
 const { width: WIDE, height: HIGH } = VIEWPORT_LIMITS;
 const LIMITS = `${WIDE.min} to ${WIDE.max} by ${HIGH.min} to ${HIGH.max}; 0 and 0 give the page its usual size again.`;
 
-export const browserSetViewport = ({ agentPages, views }: BrowserTabs): Tool => ({
+export const browserSetViewport = (tabs: BrowserTabs): Tool => ({
   name: "BrowserSetViewport",
   description: `Shows the open page at a device's size in CSS pixels, such as 390 by 844 for a phone. From ${LIMITS}`,
   parameters: {
@@ -22,18 +23,14 @@ export const browserSetViewport = ({ agentPages, views }: BrowserTabs): Tool => 
     const resets = width === 0 && height === 0;
     if (!resets && !isViewportInLimits(size)) throw new ToolError(`The size must lie within ${LIMITS}`);
     const description = resets ? "the usual size" : `${width}×${height}`;
-    return {
-      consent: { type: "read_only", toolName: "BrowserSetViewport", description },
-      run: async () => {
-        const page = await agentPages.current(context);
-        await workOnPage(page, context.signal, async () => {
-          const tab = views.showing(page)?.needs;
-          if (tab) views.setViewport(tab.owner, tab.tabId, size);
-          else await page.resize(resets ? undefined : size);
-          await callInPage(page.session, nextFrames);
-        });
-        return { raw: `${describePage(page)}\nViewport: ${description}` };
-      },
-    };
+    return lookAtPage(tabs, context, { toolName: "BrowserSetViewport", description }, async (page) => {
+      await workOnPage(page, context.signal, async () => {
+        const tab = tabs.views.showing(page)?.needs;
+        if (tab) tabs.views.setViewport(tab.owner, tab.tabId, size);
+        else await page.resize(resets ? undefined : size);
+        await callInPage(page.session, nextFrames);
+      });
+      return { raw: `${describePage(page)}\nViewport: ${description}` };
+    });
   },
 });

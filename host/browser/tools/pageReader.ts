@@ -1,37 +1,34 @@
 import type { PermissionInfo } from "../../../contract";
-import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
+import {
+  type PreparedCall,
+  type Tool,
+  type ToolContext,
+  ToolError,
+  type ToolResult,
+} from "../../agent/tools/tool";
 import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
-/** A tool without arguments that looks at the open page. */
-export const pageReader =
-  (name: string, description: string, read: (page: WebPage, context: ToolContext) => Promise<ToolResult>) =>
-  ({ agentPages, content }: BrowserTabs): Tool => ({
-    name,
-    description,
-    parameters: { type: "object", properties: {} },
-    readsOnly: true,
-    async prepare(_input, context) {
-      const site = await agentPages.foreignSite(context);
-      return {
-        consent: site === undefined ? justLook(name) : askForPage(site),
-        run: async () => {
-          if (site !== undefined) await agentPages.allowSite(context, site);
-          // The user may have gone on to another page, or another tab, while they were asked.
-          if ((await agentPages.foreignSite(context)) !== undefined)
-            throw new ToolError("Another page is open now, which isn't this chat's. Ask for it anew.");
-          const result = await read(await agentPages.current(context), context);
-          return typeof result.raw === "string" ? { raw: content.withoutKeys(result.raw) } : result;
-        },
-      };
+/** Whatever tells of the open page, be it only its address. One that is the user's alone is asked for first. */
+export async function lookAtPage(
+  { agentPages, content }: BrowserTabs,
+  context: ToolContext,
+  { toolName, description }: { toolName: string; description: string },
+  look: (page: WebPage, context: ToolContext) => Promise<ToolResult>,
+): Promise<PreparedCall> {
+  const site = await agentPages.foreignSite(context);
+  return {
+    consent: site === undefined ? { type: "read_only", toolName, description } : askForPage(site),
+    run: async () => {
+      if (site !== undefined) await agentPages.allowSite(context, site);
+      // The user may have gone on to another page, or another tab, while they were asked.
+      if ((await agentPages.foreignSite(context)) !== undefined)
+        throw new ToolError("Another page is open now, which isn't this chat's. Ask for it anew.");
+      const result = await look(await agentPages.current(context), context);
+      return typeof result.raw === "string" ? { raw: content.withoutKeys(result.raw) } : result;
     },
-  });
-
-const justLook = (toolName: string): PermissionInfo => ({
-  type: "read_only",
-  toolName,
-  description: "the page in the browser",
-});
+  };
+}
 
 /** It can hold what the user has signed in to, or is typing. */
 const askForPage = (site: string): PermissionInfo => ({
@@ -39,3 +36,19 @@ const askForPage = (site: string): PermissionInfo => ({
   scriptDescription: `read the page that you have opened in a tab of your own (${site})`,
   scriptPreview: "",
 });
+
+/** A tool without arguments that looks at the open page. */
+export const pageReader =
+  (
+    toolName: string,
+    description: string,
+    read: (page: WebPage, context: ToolContext) => Promise<ToolResult>,
+  ) =>
+  (tabs: BrowserTabs): Tool => ({
+    name: toolName,
+    description,
+    parameters: { type: "object", properties: {} },
+    readsOnly: true,
+    prepare: (_input, context) =>
+      lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),
+  });
