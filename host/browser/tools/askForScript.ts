@@ -1,7 +1,6 @@
 import { type PreparedCall, ToolError } from "../../agent/tools/tool";
 import type { WebPage } from "../pages/webPage";
 import { siteOf } from "./siteOf";
-import { describePage } from "./workOnPage";
 
 /** Acts and scripts run with the user's sign-ins, so they ask, and run only on the site that the question named. */
 export function askForScript(
@@ -14,8 +13,8 @@ export function askForScript(
   return {
     consent: { type: "browser_script", scriptDescription: `${what} (${site})`, scriptPreview: preview },
     run: async () => {
-      if (siteOf(page) !== site)
-        throw new ToolError(`The page has left ${site}, so nothing was done.\n${describePage(page)}`);
+      // Where it is now may be none of the chat's business: the user can have gone there.
+      if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       page.actsFreely = true;
       return { raw: page.around.withoutKeys(await work()) };
     },
