@@ -1,3 +1,4 @@
+import { execFileSync, spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
@@ -53,4 +54,15 @@ it("follows the repository that a project lies in, and no rules from outside of 
   mkdirSync(join(root, ".git"));
   expect(isTmpIgnored()).toBe(true);
   expect(isIgnored(rulesOfProject(join(root, "repo/pkg")), "x", false)).toBe(true);
+});
+
+it.skipIf(process.platform === "win32")("reads no rules from a pipe or device, which might never end", () => {
+  const pipe = join(root, ".gitignore");
+  execFileSync("mkfifo", [pipe]);
+  const writer = spawn("sh", ["-c", 'echo "*.txt" > "$0"', pipe]);
+  try {
+    expect(isIgnored(rulesOfProject(root), "a.txt", false)).toBe(false);
+  } finally {
+    writer.kill();
+  }
 });

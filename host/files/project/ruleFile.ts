@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { library } from "../../system/library";
+import { statsOf } from "../disk/statsOf";
 
 /** The rules of one ignore file. */
 export interface RuleFile {
@@ -10,8 +11,9 @@ export interface RuleFile {
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
-/** Null when there is no such file, or no rule in it. */
+/** Null when there is no such file, or no rule in it. Reading a pipe or device, to which a link can lead, wouldn't end. */
 export function readRuleFile(path: string): RuleFile | null {
+  if (!statsOf(path)?.isFile()) return null;
   try {
     return parseRules(readFileSync(path, "utf8"));
   } catch {

@@ -1,4 +1,5 @@
-import { readFileSync, statSync } from "node:fs";
+import { readFileSync } from "node:fs";
+import { statsOf } from "../disk/statsOf";
 import { countTokens } from "./countTokens";
 
 /** Beyond this a file is judged by its size. */
@@ -8,7 +9,9 @@ const BYTES_PER_TOKEN = 4;
 /** What a file would add to a prompt; 0 for one that isn't text, or can't be read. */
 export function countFileTokens(path: string): number {
   try {
-    const { size } = statSync(path);
+    const stats = statsOf(path);
+    if (!stats?.isFile()) return 0;
+    const { size } = stats;
     if (size > LARGEST_COUNTED) return Math.round(size / BYTES_PER_TOKEN);
     const bytes = readFileSync(path);
     return bytes.includes(0) ? 0 : countTokens(bytes.toString("utf8"));
