@@ -80,9 +80,9 @@ export function readRelations(file: OfficeFile, part: string): Map<string, strin
   return targets;
 }
 
-/** Pictures say what the text doesn't; the reader should know that they are there. */
+/** Pictures and charts say what the text doesn't; the reader should know that they are there. */
 export function countPictures({ names }: OfficeFile): string[] {
-  const count = names.filter((name) => /\/media\/[^/]+$/.test(name)).length;
+  const count = names.filter((name) => /\/(media\/[^/]+|charts\/chart[^/]*\.xml)$/.test(name)).length;
   if (count === 0) return [];
   return [
     `The document also holds ${count === 1 ? "a picture" : `${count} pictures`}, not part of this text.`,

@@ -32,10 +32,14 @@ it("reads a sentence with a text box and notes, each once", async () => {
   const text = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`;
   const box = `<w:txbxContent><w:p>${text("In the box")}</w:p></w:txbxContent>`;
   const bytes = office({
-    "word/document.xml": `<w:document ${W} xmlns:mc="mc"><w:body><w:p>${text("It ends")}<w:r><w:footnoteReference w:id="2"/></w:r><w:r><mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent></w:r>${text(" in March.")}</w:p></w:body></w:document>`,
-    "word/footnotes.xml": `<w:footnotes ${W}><w:footnote w:type="separator" w:id="-1"><w:p/></w:footnote><w:footnote w:id="2"><w:p>${text(" Of 2027")}</w:p></w:footnote></w:footnotes>`,
+    "word/document2.xml": `<w:document ${W} xmlns:mc="mc"><w:body><w:p>${text("It ends")}<w:r><w:footnoteReference w:id="2"/></w:r><w:r><mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent></w:r>${text(" in March.")}</w:p></w:body></w:document>`,
+    "word/diagrams/data1.xml":
+      '<d:pt xmlns:d="d" xmlns:a="a"><d:t><a:p><a:t>Plan, do</a:t></a:p></d:t></d:pt>',
+    "word/footnotes2.xml": `<w:footnotes ${W}><w:footnote w:type="separator" w:id="-1"><w:p/></w:footnote><w:footnote w:id="2"><w:p>${text(" Of 2027")}</w:p></w:footnote></w:footnotes>`,
   });
-  expect((await readDocument(bytes, "docx")).text).toBe("It ends[^2] in March.\nIn the box\n\n[^2]: Of 2027");
+  expect((await readDocument(bytes, "docx")).text).toBe(
+    "It ends[^2] in March.\nIn the box\n\nPlan, do\n\n[^2]: Of 2027",
+  );
 });
 
 it("reads a workbook's cells as they are shown", async () => {
@@ -55,6 +59,20 @@ it("reads a workbook's cells as they are shown", async () => {
   expect(text).toBe(`[Sheet Costs]\nDay\t\tSum\n2024-01-01\tTRUE\t12.5\n${"\t".repeat(26)}far`);
 });
 
+it("reads a workbook that counts from 1904, with formulas that have no result yet", async () => {
+  const bytes = office({
+    "xl/workbook.xml": `<workbook ${R}><workbookPr date1904="1"/><sheets><sheet name="A" r:id="r1"/></sheets></workbook>`,
+    "xl/_rels/workbook.xml.rels": relations("worksheets/sheet1.xml"),
+    "xl/styles.xml": '<styleSheet><cellXfs><xf numFmtId="14"/></cellXfs></styleSheet>',
+    "xl/worksheets/sheet1.xml":
+      '<worksheet><row><c r="A1"><v>43830</v></c><c r="B1"><f>SUM(A1:A9)</f><v></v></c><c r="C1" t="str"><f>A1</f><v>x</v></c></row></worksheet>',
+    "xl/charts/chart1.xml": "<chart/>",
+  });
+  const { text, warnings } = await readDocument(bytes, "xlsx");
+  expect(text).toBe("[Sheet A]\n2024-01-01\t=SUM(A1:A9)\tx");
+  expect(warnings).toEqual([expect.stringContaining("a picture")]);
+});
+
 it("reads slides in the order of the show, with notes", async () => {
   const slide = (text: string) =>
     `<p:sld xmlns:p="p" xmlns:a="a"><p:sp><a:p><a:t>${text}</a:t></a:p></p:sp></p:sld>`;
@@ -63,12 +81,15 @@ it("reads slides in the order of the show, with notes", async () => {
     "ppt/_rels/presentation.xml.rels": relations("slides/slide1.xml", "/ppt/slides/slide2.xml"),
     "ppt/slides/slide1.xml": slide("End"),
     "ppt/slides/slide2.xml": slide("Begin"),
-    "ppt/slides/_rels/slide1.xml.rels": relations("../notesSlides/notesSlide1.xml"),
+    "ppt/slides/_rels/slide1.xml.rels": relations("../notesSlides/notesSlide1.xml", "../diagrams/data1.xml"),
+    "ppt/diagrams/data1.xml":
+      '<d:pt xmlns:d="d" xmlns:a="a"><d:t><a:p><a:t>Plan, do</a:t></a:p></d:t></d:pt>',
+
     "ppt/notesSlides/notesSlide1.xml":
       '<p:notes xmlns:p="p" xmlns:a="a"><p:sp><p:ph type="sldNum"/><a:p><a:t>7</a:t></a:p></p:sp><p:sp><p:ph type="body"/><a:p><a:t>Thank them</a:t></a:p></p:sp></p:notes>',
   });
   const { text } = await readDocument(bytes, "pptx");
-  expect(text).toBe("[Slide 1]\nBegin\n\n[Slide 2]\nEnd\nNotes: Thank them");
+  expect(text).toBe("[Slide 1]\nBegin\n\n[Slide 2]\nEnd\nPlan, do\nNotes: Thank them");
 });
 
 /** The smallest PDF with one page of text and one without. */

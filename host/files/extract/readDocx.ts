@@ -1,13 +1,21 @@
 import type { DocumentText } from "./document";
 import { countPictures, openOfficeFile, readXml } from "./officeFile";
 
-/** The text of a Word document: a line for each paragraph, and one for each row of a table. Notes come last. */
+/** The text of a Word document: a line for each paragraph, and one for each row of a table. Diagrams and notes come last. */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
-  const [body, ...notes] = ["document", "footnotes", "endnotes"].map((part) =>
-    readLines(file.part(`word/${part}.xml`)),
+  const linesOf = (kind: string) =>
+    file.names
+      // Some programs number the parts, also where there is only one.
+      .filter((name) => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
+      .flatMap((name) => readLines(file.part(name)));
+  const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
+    linesOf(kind).filter((line) => line.trim()),
   );
-  const lines = [body, ...notes.filter((some) => some.length > 0)].flatMap((some) => ["", ...some]);
+  const lines = [linesOf("document"), ...further.filter((some) => some.length > 0)].flatMap((some) => [
+    "",
+    ...some,
+  ]);
   return { text: tidy(lines), warnings: countPictures(file) };
 }
 
@@ -33,7 +41,8 @@ function readLines(xml: string): string[] {
       if (name === "t") isText = true;
       // With a value it sets a stop.
       else if (name === "tab" && !value) top().text += "\t";
-      else if (name === "br") top().text += "\n";
+      else if (name === "br" || name === "cr") top().text += "\n";
+      else if (name === "noBreakHyphen") top().text += "-";
       else if (name === "p" || name === "tr" || name === "tc") open.push({ text: "", lines: [] });
       else if (name in NOTE_MARKS) open.push({ text: markOf(name, attributes["w:id"]), lines: [] });
       else if (name === "footnoteReference" || name === "endnoteReference")

@@ -16,9 +16,12 @@ export function readPptx(bytes: Uint8Array): DocumentText {
   const texts: string[] = [];
   let length = 0;
   for (const [place, slide] of slides.entries()) {
-    const notes = [...readRelations(file, slide).values()].find((part) => part.includes("/notesSlides/"));
+    const related = [...readRelations(file, slide).values()];
+    const diagrams = related.filter((part) => part.includes("/diagrams/data"));
+    const shown = [slide, ...diagrams].map((part) => readParagraphs(file, part)).filter(Boolean);
+    const notes = related.find((part) => part.includes("/notesSlides/"));
     const spoken = notes ? readParagraphs(file, notes, "body") : "";
-    texts.push(`[Slide ${place + 1}]\n${readParagraphs(file, slide)}${spoken && `\nNotes: ${spoken}`}`);
+    texts.push(`[Slide ${place + 1}]\n${shown.join("\n")}${spoken && `\nNotes: ${spoken}`}`);
     length += texts[place].length;
     if (length > MOST_CHARACTERS) break;
   }

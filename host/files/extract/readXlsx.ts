@@ -1,5 +1,5 @@
 import { type DocumentText, MOST_CHARACTERS } from "./document";
-import { type OfficeFile, openOfficeFile, readRelations, readXml } from "./officeFile";
+import { countPictures, type OfficeFile, openOfficeFile, readRelations, readXml } from "./officeFile";
 
 const WORKBOOK = "xl/workbook.xml";
 const MOST_CELLS = 500_000;
@@ -9,18 +9,18 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
-  const isDate = readDateStyles(file);
+  const dateIn = readDates(file);
   const sheets: string[] = [];
   const left = { cells: MOST_CELLS, characters: MOST_CHARACTERS };
   readXml(file.part(WORKBOOK), {
     open: (name, attributes) => {
       if (name !== "sheet" || isUsedUp(left)) return;
-      const rows = readSheet(file.part(targets.get(attributes["r:id"] ?? "") ?? ""), texts, isDate, left);
+      const rows = readSheet(file.part(targets.get(attributes["r:id"] ?? "") ?? ""), texts, dateIn, left);
       sheets.push([`[Sheet ${attributes.name}]`, ...rows.map((row) => row.join("\t"))].join("\n"));
     },
   });
   const warnings = left.cells <= 0 ? [`Only the first ${MOST_CELLS} cells were read.`] : [];
-  return { text: sheets.join("\n\n"), warnings };
+  return { text: sheets.join("\n\n"), warnings: [...warnings, ...countPictures(file)] };
 }
 
 /** What may still be read of the whole workbook. */
@@ -28,31 +28,41 @@ interface Left {
   cells: number;
   characters: number;
 }
+/** A cell's number as a date, if its style makes it one. */
+type DateIn = (style: string | undefined, days: number) => string | undefined;
+
 const isUsedUp = ({ cells, characters }: Left) => cells <= 0 || characters <= 0;
 
-function readSheet(
-  xml: string,
-  texts: string[],
-  isDate: (style: string | undefined) => boolean,
-  left: Left,
-): string[][] {
+interface Cell {
+  column: number;
+  type?: string;
+  style?: string;
+}
+
+function readSheet(xml: string, texts: string[], dateIn: DateIn, left: Left): string[][] {
   const rows: string[][] = [];
   let row: string[] = [];
-  let cell: { column: number; type?: string; style?: string } | undefined;
+  let cell: Cell | undefined;
   let value = "";
+  let formula = "";
   let isValue = false;
+  let isFormula = false;
   readXml(xml, {
     open: (name, { r, t, s }) => {
       if (name === "row") row = [];
       else if (name === "c") {
         cell = { column: r ? columnOf(r) : row.length, type: t, style: s };
         value = "";
+        formula = "";
       } else if (name === "v" || name === "t") isValue = true;
+      else if (name === "f") isFormula = true;
     },
     close: (name) => {
       if (name === "v" || name === "t") isValue = false;
-      else if (name === "c" && cell && value && !isUsedUp(left)) {
-        const text = show(value, cell.type, isDate(cell.style), texts);
+      else if (name === "f") isFormula = false;
+      else if (name === "c" && cell && (value || formula) && !isUsedUp(left)) {
+        // A workbook that a script wrote has no results until somebody opens it.
+        const text = value ? show(value, cell, texts, dateIn) : `=${formula}`;
         left.cells--;
         left.characters -= text.length + Math.max(1, cell.column - row.length);
         while (row.length < cell.column) row.push("");
@@ -61,16 +71,17 @@ function readSheet(
     },
     text: (text) => {
       if (isValue) value += text;
+      if (isFormula) formula += text;
     },
   });
   return rows;
 }
 
-function show(value: string, type: string | undefined, isDate: boolean, texts: string[]): string {
+function show(value: string, { type, style }: Cell, texts: string[], dateIn: DateIn): string {
   if (type === "s") return texts[Number(value)] ?? "";
   if (type === "b") return value === "1" ? "TRUE" : "FALSE";
   const isNumber = type === undefined || type === "n";
-  return (isNumber && isDate ? dateOf(Number(value)) : value).replace(/[\t\n]+/g, " ");
+  return ((isNumber && dateIn(style, Number(value))) || value).replace(/[\t\n]+/g, " ");
 }
 
 /** "BC12" is column 54, counted from 0. */
@@ -80,9 +91,9 @@ const columnOf = (reference: string) =>
     0,
   ) - 1;
 
-/** Workbooks count days from the end of 1899. */
-function dateOf(days: number): string {
-  const date = new Date(Math.round((days - 25_569) * 86_400) * 1000);
+/** Workbooks count days from the end of 1899, and some that began on a Mac from 1904. */
+function dateOf(days: number, isFrom1904: boolean): string {
+  const date = new Date(Math.round((days - (isFrom1904 ? 24_107 : 25_569)) * 86_400) * 1000);
   if (Number.isNaN(date.getTime())) return String(days);
   const [day, time] = date.toISOString().slice(0, 19).split("T") as [string, string];
   if (days < 1) return time;
@@ -112,7 +123,7 @@ function readSharedTexts(file: OfficeFile): string[] {
 }
 
 /** Dates are numbers; only a cell's format tells them apart. */
-function readDateStyles(file: OfficeFile): (style: string | undefined) => boolean {
+function readDates(file: OfficeFile): DateIn {
   const dateFormats = new Set(["14", "15", "16", "17", "18", "19", "20", "21", "22", "45", "46", "47"]);
   const styles: boolean[] = [];
   let isCellStyle = false;
@@ -127,5 +138,6 @@ function readDateStyles(file: OfficeFile): (style: string | undefined) => boolea
       if (name === "cellXfs") isCellStyle = false;
     },
   });
-  return (style) => styles[Number(style ?? 0)] ?? false;
+  const isFrom1904 = /<(\w+:)?workbookPr\b[^>]*\bdate1904="(1|true)"/.test(file.part(WORKBOOK));
+  return (style, days) => (styles[Number(style ?? 0)] ? dateOf(days, isFrom1904) : undefined);
 }
