@@ -5,9 +5,6 @@ import type { ResponseContentItem, ToolEventContent } from "../../../contract";
 type Segments = readonly ResponseContentItem[] | null | undefined;
 type SegmentTypes = ReadonlySet<string>;
 
-const _TEXT_AND_REASONING_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text", "reasoning_block"]);
-const _TOOL_ACTIVITY_SEGMENT_TYPES: SegmentTypes = new Set(["tool_event", "tool_group", "file_edit"]);
-
 export const eventsOf = (segments: readonly ResponseContentItem[]): ToolEventContent[] =>
   segments.flatMap((segment) => {
     if (segment.type === "tool_event") return segment.content;
