@@ -47,7 +47,7 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
   return value.map((draft, index) => readDraft(draft, `task ${index + 1} in "${name}"`));
 }
 
-/** Ids become the names of folders. */
+/** Ids become the names of folders, which many disks don't tell apart by upper and lower case. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
 /** kept for the tasks that a run adds */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
@@ -63,7 +63,8 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
       throw new ToolError(
         `"${id}" can't be an id. Use at most 64 letters, digits, "-" and "_", begin with a letter or digit, and don't end in "-split-" or "-prereq-" and a number.`,
       );
-    if (all.has(id)) throw new ToolError(`Two tasks have the id "${id}".`);
+    if ([...all.keys()].some((other) => other.toLowerCase() === id.toLowerCase()))
+      throw new ToolError(`Two tasks have the id "${id}". Upper and lower case are the same in it.`);
     const task = {
       id,
       ...readDraft(value, `task "${id}"`),

@@ -73,7 +73,7 @@ const register = (allowedTools: string[], more: Partial<DagChild> = {}) => {
 
 it.each([
   [[], /at least one/],
-  [[task("a"), task("a")], /Two tasks have the id "a"/],
+  [[task("a"), task("A")], /Two tasks have the id "A"/],
   [[task("a", "gone")], /"a" depends on "gone"/],
   [[task("x", "a"), task("a", "b"), task("b", "a")], /a → b → a/],
   [[task("../a")], /can't be an id/],
