@@ -195,6 +195,10 @@ it("never writes back bytes that it can't show, nor over a file that it couldn't
   await page.getByText("This file can't be read.").waitFor();
   await page.keyboard.press("Control+s");
   expect(await readFile(at("latin.txt"))).toEqual(bytes);
+
+  await writeFile(at("broken.png"), "no picture");
+  await open("broken.png");
+  await page.getByText("Preview unavailable").waitFor();
 });
 
 it("makes, renames, finds and deletes files by the keyboard", async () => {

@@ -17,7 +17,9 @@ interface MediaViewProps {
 export function MediaView({ path, mode }: MediaViewProps) {
   const { t } = useTranslation();
   const kind = mediaKindOf(path);
-  const data = useMediaData(kind === "pdf" ? null : path);
+  const [data, setData] = useMediaData(kind === "pdf" ? null : path);
+  // Its bytes are no picture or film, or none that a browser can show.
+  const giveUp = () => setData(null);
   if (kind === "pdf")
     return (
       <div className={styles.media}>
@@ -37,18 +39,18 @@ export function MediaView({ path, mode }: MediaViewProps) {
     <div className={styles.media}>
       {kind === "video" ? (
         // biome-ignore lint/a11y/useMediaCaption: a file of the project has none
-        <video className={styles.fitted} src={data} controls />
+        <video className={styles.fitted} src={data} controls onError={giveUp} />
       ) : mode === "fit" ? (
-        <img className={styles.fitted} src={data} alt="" />
+        <img className={styles.fitted} src={data} alt="" onError={giveUp} />
       ) : (
-        <PannedImage src={data} />
+        <PannedImage src={data} onError={giveUp} />
       )}
     </div>
   );
 }
 
 /** The file as an address that shows it: undefined while it loads, null when there is none. */
-function useMediaData(path: string | null): string | null | undefined {
+function useMediaData(path: string | null) {
   const [data, setData] = useState<string | null>();
   useEffect(() => {
     if (!path) return;
@@ -67,5 +69,5 @@ function useMediaData(path: string | null): string | null | undefined {
       window.hostAPI.removeFileChangeListener(follow);
     };
   }, [path]);
-  return data;
+  return [data, setData] as const;
 }

@@ -13,7 +13,7 @@ interface Drag {
 const clamp = (value: number, limit: number) => Math.max(-limit, Math.min(limit, value));
 
 /** A picture in its own size, which the pointer moves when it's larger than the place for it. */
-export function PannedImage({ src }: { src: string }) {
+export function PannedImage({ src, onError }: { src: string; onError: () => void }) {
   const image = useRef<HTMLImageElement>(null);
   const drag = useRef<Drag | null>(null);
   const [pan, setPan] = useState({ x: 0, y: 0 });
@@ -48,7 +48,14 @@ export function PannedImage({ src }: { src: string }) {
       onPointerUp={release}
       onPointerCancel={release}
     >
-      <img ref={image} src={src} alt="" draggable={false} style={{ translate: `${pan.x}px ${pan.y}px` }} />
+      <img
+        ref={image}
+        src={src}
+        alt=""
+        draggable={false}
+        style={{ translate: `${pan.x}px ${pan.y}px` }}
+        onError={onError}
+      />
     </div>
   );
 }
