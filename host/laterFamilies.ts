@@ -27,7 +27,13 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      { requests: {}, messages: ignore(["swe-bench:listening"]) },
+      // A window closes the tabs of cases that a killed host has left under way.
+      {
+        requests: {},
+        messages: ignore(
+          existsSync(join(needs.dataDir, "benchmarks", "runs")) ? [] : ["swe-bench:listening"],
+        ),
+      },
     ),
     familyOnFirstUse(["browser:", "file:open-in-editor"], async () =>
       (await import("./browser/channels")).browserChannels({

@@ -244,10 +244,6 @@ it("keeps its verdicts over a pause and a killed host, which leaves no container
   await page.close();
   await bed.restart("SIGKILL");
   await expect.poll(containers, LONG).toEqual([]);
-  expect(await statuses()).toEqual(["passed", "queued", "queued"]);
-  // The run's helper model was never the user's choice.
-  expect(await bed.client.request("store:get", "selectedMergeModelPreset")).toBeUndefined();
-
   const openCases = async () => {
     const { tabs = [] } = (await bed.client.request("chat:get-tab-state", bed.project.path)) ?? {};
     return tabs.filter(({ title }) => title.startsWith("[javascript]")).length;
@@ -255,7 +251,11 @@ it("keeps its verdicts over a pause and a killed host, which leaves no container
   expect(await openCases()).toBe(1);
   instead = (codes) => [edit(`${codes}/double.js`, STUB, RIGHT)];
   page = await openWindow(browser, bed.vantre.address);
+  // Before anybody asks for a run.
   await expect.poll(openCases, LONG).toBe(0);
+  expect(await statuses()).toEqual(["passed", "queued", "queued"]);
+  // The run's helper model was never the user's choice.
+  expect(await bed.client.request("store:get", "selectedMergeModelPreset")).toBeUndefined();
   await showBenchmark(page, "Aider Polyglot Benchmark");
   await bed.client.request("benchmark:resumeRun", uid);
   expect(await statusesOnce(uid, "completed")).toEqual(Array(3).fill("passed"));
