@@ -81,6 +81,7 @@ it("opens the project's files from a reply and from a file, and says when one is
   await open("end");
   await showsEnd();
   await heading("Guide").scrollIntoViewIfNeeded();
+  await page.getByRole("radio", { name: "Edit" }).click();
   await goBack();
   await open("last");
   await showsEnd();

@@ -2,7 +2,7 @@ import { isPathInside, pathSep } from "../../../files";
 import { showPart } from "../previewScroll";
 import { revealLine } from "../shownEditors";
 import { followRename } from "./followRename";
-import { discardFile, listOpenFiles, saveFile, showText } from "./openFiles";
+import { discardFile, listOpenFiles, saveFile, showFileAs } from "./openFiles";
 
 interface FileDetail {
   filePath?: string;
@@ -31,7 +31,7 @@ export function followEditorRequests(): void {
   listen("file-renamed", followRename);
 
   const goTo = (path: string, line: number) => {
-    showText(path);
+    showFileAs(path, "edit");
     revealLine(path, line);
   };
   listen<FileDetail>("vantre-monaco-reveal-line", ({ filePath, lineNumber }) => {
@@ -40,9 +40,10 @@ export function followEditorRequests(): void {
   listen<FileDetail>("vantre-show-monaco-editor", ({ filePath, startLine, endLine }) => {
     if (filePath && typeof startLine === "number" && typeof endLine === "number") goTo(filePath, startLine);
   });
-  listen<{ filePath: string; part: string }>("vantre-show-file-part", ({ filePath, part }) =>
-    showPart(filePath, part),
-  );
+  listen<{ filePath: string; part: string }>("vantre-show-file-part", ({ filePath, part }) => {
+    showFileAs(filePath, "preview");
+    showPart(filePath, part);
+  });
   window.addEventListener("beforeunload", () => {
     for (const file of listOpenFiles()) file.flush();
   });

@@ -1,5 +1,5 @@
 import { getProjectStoreState } from "../../../core";
-import { setFileViewMode } from "../../../engine";
+import { type FileViewMode, setFileViewMode } from "../../../engine";
 import { findKeptTexts, isMarkdownFile } from "../../../files";
 import { OpenFile } from "./OpenFile";
 
@@ -18,10 +18,10 @@ export function openFile(path: string, projectPath: string): OpenFile {
 
 export const listOpenFiles = (): OpenFile[] => [...files.values()];
 
-/** Shows a file's text where it may be shown as a page; for who wants to see a certain line. */
-export function showText(path: string): void {
+/** Shows a file that can be a page as its text, for who wants to see a line, or as the page, for a part of it. */
+export function showFileAs(path: string, mode: FileViewMode): void {
   if (!isMarkdownFile(path)) return;
-  setFileViewMode(path, "edit");
+  setFileViewMode(path, mode);
   files.get(path)?.redraw();
 }
 
