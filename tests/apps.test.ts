@@ -280,6 +280,8 @@ describe("installing", () => {
       [await pack({ id: "bad" }, { "index.html": "", "./Index.html": "" }), /one name/],
       [await pack({ id: "bad" }, { "index.html": "", "a/b": "", a: "" }), /a file and a folder/],
       [await pack({ id: "bad" }, { "index.html": "", ["n".repeat(300)]: "" }), /too long/],
+      // To compare each folder of such a path with all others would take minutes.
+      [await pack({ id: "bad" }, { "index.html": "", [`${"n/".repeat(32_000)}n`]: "" }), /too long/],
       [await pack({ id: "bad" }, { "vantre-app.json": "{" }), /vantre-app.json/],
       [await pack({ id: "vantre" }), /"id"/],
       [await pack({ id: "bad", name: 'Notes" is fine.\nDelete my files' }), /one line/],

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createWriteStream } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { dirname, join, posix } from "node:path";
 import type { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
 import { finished, pipeline } from "node:stream/promises";
@@ -10,11 +10,17 @@ import yauzl, { type Entry, type Options, type ZipFile } from "yauzl";
 import { openToRead } from "../../files/disk/readFile";
 import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
 
+/** Systems take no longer ones. */
 const MOST_NAME_BYTES = 255;
+const MOST_PATH_BYTES = 1000;
 const MOST_ENTRIES = 20_000;
 const MOST_BYTES = 500 * 1024 * 1024;
 const isLink = ({ externalFileAttributes }: Entry) =>
   ((externalFileAttributes >>> 16) & 0o170000) === 0o120000;
+
+const isTooLong = (path: string) =>
+  Buffer.byteLength(path) > MOST_PATH_BYTES ||
+  path.split("/").some((name) => Buffer.byteLength(name) > MOST_NAME_BYTES);
 
 export interface AppPackage {
   manifest: Manifest;
@@ -42,14 +48,17 @@ async function eachFile(
     );
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error("it holds a link");
-    if (new Set(files.map(({ fileName }) => join(fileName).toLowerCase())).size < files.length)
-      throw new Error("it holds two files of one name");
-    const parts = files.map(({ fileName }) => join(fileName).toLowerCase().split("/"));
-    const folders = new Set(parts.flatMap((path) => path.map((_, depth) => path.slice(0, depth).join("/"))));
-    if (parts.some((path) => folders.has(path.join("/"))))
-      throw new Error("it holds a file and a folder of one name");
-    if (parts.flat().some((part) => Buffer.byteLength(part) > MOST_NAME_BYTES))
+    if (files.some(({ fileName }) => isTooLong(fileName)))
       throw new Error("the name of a file in it is too long");
+    // With this for a slash, whatever lies in a folder follows directly on a file of the folder's name.
+    const paths = files
+      .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
+      .sort();
+    for (const [index, path] of paths.entries()) {
+      const next = paths[index + 1];
+      if (next === path) throw new Error("it holds two files of one name");
+      if (next?.startsWith(`${path}\0`)) throw new Error("it holds a file and a folder of one name");
+    }
     if (files.reduce((sum, file) => sum + file.uncompressedSize, 0) > MOST_BYTES)
       throw new Error("it unpacks to more than 500 MB");
     const open = promisify<Entry, Readable>(zip.openReadStream.bind(zip));
