@@ -7,6 +7,18 @@ const domains = declared.split(" ").filter(Boolean);
 const isDeclared = (host) =>
   domains.some((domain) => (domain.startsWith("*.") ? host.endsWith(domain.slice(1)) : host === domain));
 
+// A line for each message, both ways. Node's own channel would let a server hold Vantre up with one endless message.
+const channel = new net.Socket({ fd: 3 }).setEncoding("utf8").on("error", () => {});
+let begun = "";
+channel.on("data", (text) => {
+  const lines = (begun + text).split("\n");
+  begun = lines.pop();
+  for (const line of lines) process.emit("message", JSON.parse(line));
+});
+channel.unref();
+process.connected = true;
+process.send = (message) => channel.write(`${JSON.stringify(message)}\n`);
+
 const { listen } = net.Server.prototype;
 let main;
 let others = 0;

@@ -248,6 +248,16 @@ describe("an app's limits", () => {
   });
 });
 
+it("ends an app's server that sends a message without end", async () => {
+  const flood = 'for (;;) try { require("fs").writeSync(3, "a".repeat(10_000)); } catch {}';
+  await install({ id: "endless" }, { "server.cjs": flood });
+  expect(await testbed.client.request("apps:resolveUrl", "endless")).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("A message to Vantre was too long."),
+  });
+  await testbed.client.request("apps:uninstall", "endless");
+});
+
 describe("an app's routine", () => {
   it("runs when the app asks, in the app's data folder, and the app hears how it went", async () => {
     const routines = [{ name: "Tidy", instructions: "Tidy the shelf", triggers: [{ kind: "weekly" }] }];

@@ -1,4 +1,4 @@
-import type { ChildProcess } from "node:child_process";
+import type { Duplex } from "node:stream";
 import { isRecord } from "../../../contract";
 import type { Vault } from "../../settings/openVault";
 import type { AppApi } from "../appApi";
@@ -13,7 +13,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
   const servers = new Map<string, AppServer>();
   /** the apps whose files or data are being exchanged */
   const held = new Set<string>();
-  const following = new WeakSet<ChildProcess>();
+  const following = new WeakSet<Duplex>();
 
   const launch = async (app: Pick<App, "manifest" | "dir" | "dataDir">, onMessage?: Launch["onMessage"]) =>
     startProcess({
@@ -23,13 +23,13 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
       readable: await readableFolders(app.manifest, dataDir),
     });
 
-  async function hear(app: App, message: unknown, child: ChildProcess): Promise<void> {
-    const send = (answer: object) => child.connected && child.send(answer, () => {});
+  async function hear(app: App, message: unknown, channel: Duplex): Promise<void> {
+    const send = (answer: object) => channel.writable && channel.write(`${JSON.stringify(answer)}\n`);
     const type = isRecord(message) ? message.type : undefined;
     try {
       if (type !== "events") return await api.ask(app, type, message);
-      if (!following.has(child)) child.once("close", api.followRuns(app, send));
-      following.add(child);
+      if (!following.has(channel)) channel.once("close", api.followRuns(app, send));
+      following.add(channel);
     } catch (error) {
       send({ type: "error", request: type, error: (error as Error).message });
     }
@@ -57,7 +57,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
         new AppServer({
           launch: async () => {
             if (servers.get(app.id) !== server) throw new Error(`${app.manifest.name} was stopped.`);
-            return launch(app, (message, child) => void hear(app, message, child));
+            return launch(app, (message, channel) => void hear(app, message, channel));
           },
           runsOn: app.manifest.detail.capabilities.notifications,
           changed,

@@ -1,7 +1,8 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { mkdir, mkdtemp, realpath } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Duplex } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
 import { guarded, unguard } from "../../system/processGuard";
 import { type App, removeFolder } from "../appStore";
@@ -12,8 +13,8 @@ import { answers } from "./socketRequests";
 export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
   readable: string[];
   secrets: Record<string, string>;
-  /** what the server sends with `process.send` */
-  onMessage?(message: unknown, child: ChildProcess): void;
+  /** what the server sends with `process.send`, and where an answer is written, on a line of its own */
+  onMessage?(message: unknown, channel: Duplex): void;
 }
 
 export interface AppProcess {
@@ -30,6 +31,7 @@ const START_MS = 20_000;
 const LOOK_MS = 10;
 const GOODBYE_MS = 2000;
 const SHOWN_CHARS = 4000;
+const MAX_MESSAGE_CHARS = 64 * 1024;
 /** Only a name: the preload has the server listen on a socket file, so no port is busy or open to others. */
 const PORT = "3000";
 
@@ -44,6 +46,14 @@ function permissionFlags(read: string[], write: string[]): string[] {
   ];
 }
 
+function parse(line: string): unknown {
+  try {
+    return JSON.parse(line);
+  } catch {
+    return undefined;
+  }
+}
+
 export async function startProcess(launch: Launch): Promise<AppProcess> {
   const { manifest, dir, dataDir, secrets } = launch;
   if (manifest.serve.mode !== "node") throw new Error(`${manifest.name} has no server.`);
@@ -56,7 +66,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
     spawn(process.execPath, [...flags, "--require", APP_PRELOAD, entry], {
       cwd: dir,
       detached: true,
-      stdio: ["ignore", "pipe", "pipe", "ipc"],
+      stdio: ["ignore", "pipe", "pipe", "pipe"],
       env: {
         ...secrets,
         ...mark,
@@ -75,7 +85,20 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   };
   for (const stream of [child.stdout, child.stderr]) stream?.setEncoding("utf8").on("data", hear);
   child.on("error", (error) => hear(`${error.message}\n`));
-  child.on("message", (message) => launch.onMessage?.(message, child));
+  const channel = child.stdio[3] as Duplex;
+  let begun = "";
+  channel.on("error", () => {});
+  channel.setEncoding("utf8").on("data", (text: string) => {
+    const lines = (begun + text).split("\n");
+    begun = lines.pop() ?? "";
+    if (begun.length > MAX_MESSAGE_CHARS) {
+      hear("A message to Vantre was too long.\n");
+      return void child.kill("SIGKILL");
+    }
+    for (const line of lines) launch.onMessage?.(parse(line), channel);
+    // Answers that it doesn't read would pile up here.
+    if (channel.writableNeedDrain) channel.pause().once("drain", () => channel.resume());
+  });
 
   let isOver = false;
   const ended = new Promise((resolve) => child.on("close", resolve)).then(() => {
