@@ -43,7 +43,7 @@ export function ChatHistoryPanel() {
   const search = useChatSearch(projectPath, query, changes);
 
   const shownActive = search
-    ? active.filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()))
+    ? active.filter(({ title }) => title.toLowerCase().includes(query.trim().toLowerCase()))
     : active;
   const earlier = search ? search.chats.filter(({ id }) => !openIds.has(id)) : inactive;
   const isEmpty = shownActive.length + earlier.length === 0 && !(search ?? pagination).isLoading;

@@ -122,11 +122,15 @@ export async function refreshWorkingChanges(): Promise<void> {
 export async function syncHead(): Promise<void> {
   const root = getWorkingRoot();
   const { repo, repoError } = get();
-  if (!root || (!repo && repoError?.code !== "NOT_A_REPO") || get().loading.repo) return;
+  if (!root || (!repo && !repoError) || get().loading.repo) return;
   const answer = await runGitCall(window.hostAPI.gitHead(root));
   if (get().repo !== repo || get().loading.repo) return;
-  // The folder may just have been made a repository.
-  if (!repo) return answer.ok ? refresh() : undefined;
+  // The folder may just have been made a repository, come back, or been trusted. Everything is only read anew
+  // when that can succeed, since this is asked again and again.
+  if (!repo) {
+    const isReadable = answer.ok && (await runGitCall(window.hostAPI.gitRepoInfo(root))).ok;
+    return isReadable && get().repoError === repoError ? refresh() : undefined;
+  }
   if (!answer.ok)
     return answer.code === "INVALID_PATH" || answer.code === "NOT_A_REPO" ? refresh() : undefined;
   const { branch, sha, upstreamSha, inProgressOperation, indexStamp } = answer.data;

@@ -81,6 +81,18 @@ test.each([
   expect(read).toEqual(expected);
 });
 
+test.each(["NOT_A_REPO", "INVALID_PATH", "GIT_FAILED"])("shows a repository again after %s", async (code) => {
+  host.answer("git:discover-repos", () => ok([]));
+  host.answer("git:repo-info", () => ({ ok: false, code, message: "" }));
+  host.answer("git:head", () => ok({ ...HEAD, sha: "a" }));
+  await refresh();
+  await syncHead();
+  expect(getState().repoError?.code).toBe(code);
+  host.answer("git:repo-info", () => ok({ ...HEAD, head: "a" }));
+  await syncHead();
+  expect(getState()).toMatchObject({ repoError: null, repo: { head: "a" } });
+});
+
 test("below a plain folder it shows the chosen repository, else one with changes, and another when that is gone", async () => {
   let roots = ["/one/a", "/one/b"];
   host.answer("git:discover-repos", () =>
