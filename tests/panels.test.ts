@@ -137,6 +137,19 @@ describe("the terminal", () => {
     expect(await screen()).not.toContain("open");
   });
 
+  it("leaves no command of a block to the one before it, also in a shell that reads line by line", async () => {
+    await button("Shells and splits").click();
+    await page.getByRole("menuitem", { name: "sh", exact: true }).click();
+    await soon(screen).toMatch(/^[$#]\s*$/);
+    const run = (cmd: string) =>
+      `dispatchEvent(new CustomEvent("vantre-terminal-execute", { detail: { cmd: "${cmd}" } }));`;
+    await page.evaluate(run("cat") + run("echo own-$((1+1))"));
+    await soon(screen).toMatch(/}(> ){3}/);
+    await page.locator(".xterm").click();
+    await page.keyboard.press("Control+d");
+    await soon(screen).toContain("own-2");
+  });
+
   it("splits, and gives up on a shell that ends at once", async () => {
     await page.keyboard.press("Control+Shift+Digit5");
     const panes = page.locator("[data-terminal-id]");

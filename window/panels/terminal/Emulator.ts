@@ -15,6 +15,8 @@ const OTHER_SIZE_MS = 100;
 const WHEEL_PX_A_LINE = 33;
 /** What shells show while a quote or a loop is still open, such as "> " and "dquote> ". */
 const GOES_ON = /^([a-z]+ ?)*> $/;
+/** Shells that read what stands in braces to its end before they run any of it. */
+const READS_BRACES = /^(ba|da|a|k|z)?sh$/;
 
 const emulators = new Map<number, Emulator>();
 
@@ -138,9 +140,11 @@ export class Emulator {
   }
 
   /** Several lines arrive in one piece, so that the first command doesn't read the others as its input. */
-  run(command: string): void {
-    if (command.includes("\n")) this.terminal.paste(command);
-    this.send(command.includes("\n") ? "\r" : `${command}\r`);
+  run(command: string, shell: string): void {
+    const isBlock = command.includes("\n");
+    const takesPieces = this.terminal.modes.bracketedPasteMode || !READS_BRACES.test(shell);
+    if (isBlock) this.terminal.paste(takesPieces ? command : `{\n${command}\n}`);
+    this.send(isBlock ? "\r" : `${command}\r`);
     this.terminal.scrollToBottom();
   }
 

@@ -6,7 +6,7 @@ import { copyOutput, emulatorOf } from "./Emulator";
 import { useTerminalProfileStore } from "./profileStore";
 import { TerminalHeader, type TerminalPanelProps } from "./TerminalHeader";
 import styles from "./TerminalPane.module.css";
-import { TERMINAL_COLOURS, terminalForm } from "./terminalForms";
+import { shellName, TERMINAL_COLOURS, terminalForm } from "./terminalForms";
 import { isTerminalTabBarFocused } from "./terminalKeys";
 import { type TerminalMeta, useTerminalStore } from "./terminalStore";
 
@@ -41,7 +41,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
   }, [notice]);
   useWindowEvent<{ cmd: string }>("vantre-terminal-write", ({ cmd }) => {
     if (!isActive) return;
-    emulatorOf(id).run(cmd);
+    emulatorOf(id).run(cmd, shellName(meta));
     setNotice({ name: "executingCommand" });
   });
   useEffect(() => {
