@@ -2,6 +2,7 @@ import { useState } from "react";
 import {
   type ChatRecord,
   forgetChatGroup,
+  getDisplayTabTitle,
   readGroupMemory,
   useChatRegistry,
   useChatRegistryActions,
@@ -13,6 +14,7 @@ import { LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, IconButton, PanelHeader, PlusIcon, SearchBox, WarningDialog } from "../../kit";
 import { useMainModelPresetOrDefault } from "../../models";
+import { useNotificationQueueStore } from "../../notices";
 import { useTabClosing } from "../../workspace";
 import styles from "./ChatHistory.module.css";
 import type { ChatActions } from "./ChatHistoryItem";
@@ -50,21 +52,27 @@ export function ChatHistoryPanel() {
 
   const attempt = (what: string, work: Promise<unknown>) =>
     void work.catch((error) => logger.error(LogCategory.CHAT, `ChatHistory: Failed to ${what}: {}`, error));
-  const noteChange = () => setChanges((count) => count + 1);
+  async function change({ title }: ChatRecord, work: Promise<boolean>): Promise<boolean> {
+    const isDone = await work;
+    if (isDone) setChanges((count) => count + 1);
+    else
+      useNotificationQueueStore
+        .getState()
+        .showTransientError(t("chat:saving.failed", { name: getDisplayTabTitle(title, "chat") }));
+    return isDone;
+  }
 
   async function select(chatId: string): Promise<void> {
     if (openIds.has(chatId)) handleSelectTab(chatId, { moveToActivePane: true });
     else if (!(await registry.reopenChat(chatId))) return setCannotOpen(true);
     window.dispatchEvent(new CustomEvent("vantre-chat-selected", { detail: { chatId } }));
   }
-  async function remove({ id }: ChatRecord): Promise<void> {
-    await registry.deleteChat(id);
-    forgetChatGroup(projectPath, id);
-    noteChange();
+  async function remove(chat: ChatRecord): Promise<void> {
+    if (await change(chat, registry.deleteChat(chat.id))) forgetChatGroup(projectPath, chat.id);
   }
   const actions: ChatActions = {
     select: ({ id }) => attempt("select/reopen chat", select(id)),
-    rename: ({ id }, title) => attempt("rename chat", registry.renameChat(id, title).then(noteChange)),
+    rename: (chat, title) => attempt("rename chat", change(chat, registry.renameChat(chat.id, title))),
     archive: ({ id }) => closeTab(id),
     askToDelete: (chat) => setToDelete({ chat, projectPath }),
   };
