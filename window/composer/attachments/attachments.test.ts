@@ -10,6 +10,7 @@ import { keepAttachment } from "./attachmentList";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { moveLargeTextToAttachment } from "./moveLargeTextToAttachment";
+import { attachFileWithPendingChip } from "./pendingUploads";
 
 vi.mock("../../bridge/hostProof", () => ({ isHostThere: vi.fn(async () => true) }));
 
@@ -122,4 +123,23 @@ it("has a file that is attached again once, and another one of its name and size
     await keepAttachment("chat", { ...saved("a.txt", "text/plain"), path: "", mediaRef });
   const { attachments } = promptInputStore.getState().getInput("chat");
   expect(attachments.map(({ mediaRef }) => mediaRef)).toEqual(["again", "other"]);
+});
+
+it("keeps files in the order in which they were picked, however long each takes", async () => {
+  chatStore.setState({ getSessionProject: () => "/p" });
+  const ready: Record<string, () => void> = {};
+  host.answer(
+    "media:saveBuffer",
+    (_project: string, _chat: string, _bytes: Uint8Array, name: string, type: string) =>
+      new Promise((resolve, reject) => {
+        ready[name] = () => (name === "b.txt" ? reject(new Error("full")) : resolve(saved(name, type)));
+      }),
+  );
+  const names = ["a.txt", "b.txt", "c.txt"];
+  const uploads = names.map((name) => attachFileWithPendingChip("ordered", new File([name], name)));
+  await vi.waitFor(() => expect(Object.keys(ready)).toHaveLength(3));
+  for (const name of names.reverse()) ready[name]();
+  await Promise.all(uploads);
+  const { attachments } = promptInputStore.getState().getInput("ordered");
+  expect(attachments.map(({ name }) => name)).toEqual(["a.txt", "c.txt"]);
 });

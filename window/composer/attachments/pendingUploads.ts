@@ -22,11 +22,17 @@ export function makePendingUpload(name: string, file?: File): PendingUpload {
   };
 }
 
-/** Shows a chip in the chat's composer for as long as the work takes. Its failure is told there. */
+/** By chat: settles when all that was attached before is in the message, or refused. */
+const earlier = new Map<string, Promise<unknown>>();
+
+/**
+ * Shows a chip in the chat's composer for as long as the work takes. Its failure is told there. The work waits for its
+ * turn before it adds to the message: "the first picture" is the one that was picked first.
+ */
 export async function withUploadChip(
   chatId: string,
   chip: PendingUpload,
-  work: () => Promise<void>,
+  work: (turn: Promise<unknown>) => Promise<void>,
   describeFailure = (error: unknown): string => {
     logger.error(LogCategory.RENDERER, `File attach failed: ${getErrorMessage(error)}`);
     return i18n.t("chat:input.upload.saveFailed", { filename: chip.name });
@@ -35,8 +41,14 @@ export async function withUploadChip(
   const change = (uploads: (all: readonly PendingUpload[]) => PendingUpload[]) =>
     changeComposer(chatId, { uploads: uploads(getComposerState(chatId).uploads) });
   change((all) => [...all, chip]);
+  const turn = earlier.get(chatId) ?? Promise.resolve();
+  const done = work(turn);
+  earlier.set(
+    chatId,
+    Promise.allSettled([turn, done]).then(() => {}),
+  );
   try {
-    await work();
+    await done;
   } catch (error) {
     addComposerError(chatId, describeFailure(error));
   } finally {
@@ -54,8 +66,9 @@ export async function attachFileWithPendingChip(
   const context = ingestionContextFor(chatId);
   if (!context) return;
   const file = withKnownType(given);
-  const attach = async () => {
+  const attach = async (turn: Promise<unknown>) => {
     const attachment = await ingestAttachmentFile(file, context);
+    await turn;
     if (attachment && (await keepAttachment(chatId, attachment))) showFromMemory(attachment, file);
   };
   await withUploadChip(chatId, makePendingUpload(file.name, file), attach, describeFailure);

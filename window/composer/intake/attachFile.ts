@@ -55,11 +55,12 @@ async function attachPath(
     return context.setUploadError(i18n.t("chat:input.upload.mediaUploadsUnsupported", { filename: name }));
 
   const source: FileSource = { name, type, size, path };
-  await withUploadChip(chatId, makePendingUpload(name), async () => {
+  await withUploadChip(chatId, makePendingUpload(name), async (turn) => {
     const saved = await (document
       ? extractDocumentAttachment(source, context, document)
       : saveMedia(context, source));
     const attachment = withProjectPath(saved, path, context.currentPath);
+    await turn;
     if (attachment) await keepAttachment(chatId, attachment);
   });
 }

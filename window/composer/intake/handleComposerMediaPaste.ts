@@ -62,8 +62,9 @@ function attachPastedText(chatId: string, text: string, context: IngestionContex
   return withUploadChip(
     chatId,
     makePendingUpload("pasted-text.txt"),
-    async () => {
+    async (turn) => {
       const { attachment } = await moveLargeTextToAttachment(text, context);
+      await turn;
       if (attachment) await keepAttachment(chatId, attachment);
     },
     (error) => {
