@@ -18,7 +18,9 @@ export function describeWindow(part: WindowPart, isModelLocal: boolean): unknown
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   if (!isModelLocal && isLocalPreset(preset, useGlobalStore.getState().providers))
     return "This chat runs on the user's own machine, and its text stays there.";
-  const rows = [...document.querySelectorAll("[data-message-row]")].filter((row) => row.checkVisibility());
+  // Not of the chats in other panes, which may run on the user's own machine.
+  const ownRows = `[data-component="ChatMessages"][data-session-id="${CSS.escape(chatId)}"] [data-message-row]`;
+  const rows = [...document.querySelectorAll(ownRows)].filter((row) => row.checkVisibility());
   return {
     id: chatId,
     title: tabs.find(({ id }) => id === chatId)?.title,
