@@ -14,6 +14,7 @@ import {
 } from "../../kit";
 import { CallArguments } from "../../transcript";
 import { findTarget } from "../guide/uiTargets";
+import { useCompanionTalkStore } from "../panel/talkStore";
 import styles from "./Confirmations.module.css";
 import {
   type DestructiveQuestion,
@@ -54,8 +55,9 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
     if (isLeaving) return;
     const before = document.activeElement;
     const refuse = () => item.answer("deny");
-    // Whoever is in a text goes on with it; the question is read out to them.
-    const isWriting = isText(before) || before?.matches("iframe");
+    // Whoever is in a text goes on with it; the question is read out to them. Who has just asked the companion waits.
+    const isWaiting = before?.matches("[data-companion-field]") && !useCompanionTalkStore.getState().draft;
+    const isWriting = !isWaiting && (isText(before) || before?.matches("iframe"));
     const button = deny.current;
     if (!isWriting) button?.focus();
     window.addEventListener("blur", refuse);

@@ -1,5 +1,5 @@
 import { SPEECH_SAMPLE_RATE } from "../../../contract";
-import { type Microphone, openMicrophone } from "../../voice";
+import { type Microphone, openMicrophone, useDictationStore } from "../../voice";
 import { CompanionAudioPlayer } from "./CompanionAudioPlayer";
 import { createCompanionTurnDetector, type TurnCallbacks, type TurnEnvironment } from "./turnDetector";
 
@@ -28,12 +28,15 @@ export class VoiceLoop {
 
   async listen(): Promise<void> {
     this.stopListening();
-    const { generation } = this;
+    const { generation, detector } = this;
     const isWanted = () => generation === this.generation;
     try {
       const microphone = await openMicrophone({
         sampleRate: SPEECH_SAMPLE_RATE,
-        onChunk: (chunk) => isWanted() && this.detector.handleChunk(chunk),
+        onChunk(chunk) {
+          // Whoever dictates speaks to a chat.
+          if (isWanted() && !useDictationStore.getState().isListening) detector.handleChunk(chunk);
+        },
       });
       if (isWanted()) this.microphone = microphone;
       else microphone.close();

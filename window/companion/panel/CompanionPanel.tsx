@@ -150,6 +150,7 @@ function MessageField() {
     <form className={styles.composer} onSubmit={send}>
       <TextInput
         ref={field}
+        data-companion-field=""
         value={text}
         disabled={!isLive}
         placeholder={t("common:companion.panel.placeholder")}
