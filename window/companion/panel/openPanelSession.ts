@@ -5,6 +5,7 @@ import { getCompanionSessionController } from "../session/CompanionSessionContro
 import { getCompanionProjectContext } from "../session/projectContext";
 import { createCompanionRealtimeRuntime, type RealtimeRuntime } from "../session/realtimeRuntime";
 import { useCompanionSessionStore } from "../session/sessionStore";
+import { useCompanionTalkStore } from "./talkStore";
 
 const { getState, setState } = useCompanionSessionStore;
 
@@ -57,6 +58,8 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     voice.dispose();
     refuseOpenQuestions();
     setState({ isListening: false });
+    // Also after a long silence, when its button may still say that it listens.
+    useCompanionTalkStore.setState({ hears: false });
   }
 
   async function open(): Promise<void> {
