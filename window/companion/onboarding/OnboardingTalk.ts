@@ -211,6 +211,7 @@ export class OnboardingTalk {
     );
     this.on(api.onRealtimeOnboardingAgentTranscriptDelta, ({ delta, responseId: id }) => {
       this.isBusy = true;
+      this.patience.renew();
       set(({ log }) => ({
         log: log.some((entry) => entry.id === id)
           ? log.map((entry) => (entry.id === id ? { ...entry, text: entry.text + delta } : entry))

@@ -72,7 +72,6 @@ export function RealtimeOnboarding({
   /** by somebody who hasn't allowed the microphone yet */
   const [wantsToSpeak, setWantsToSpeak] = useState(false);
   const [text, setText] = useState(() => readDraft("onboarding"));
-  useEffect(() => keepDraft("onboarding", text), [text]);
   useEffect(() => void hasMicrophone().then(setHasDevice), []);
   useBorrowedFocus(overlay);
   // What lies behind it is out of sight.
@@ -96,6 +95,11 @@ export function RealtimeOnboarding({
     onComplete,
   });
   const state = useStore(talk.store);
+  const { queued } = state;
+  useEffect(
+    () => keepDraft("onboarding", [...queued.map(({ text }) => text), text].filter(Boolean).join(" ")),
+    [queued, text],
+  );
 
   useEffect(() => {
     if (isCovered || isOver) return;
