@@ -382,6 +382,19 @@ describe("the companion", () => {
     await said("On our way.");
   });
 
+  it("tells its model nothing of the chat in another pane", async () => {
+    await openPanel();
+    await page.locator('[data-companion-target="chat-input"] [contenteditable]').fill("Between us");
+    await page.keyboard.press("Enter");
+    await page.locator("[data-message-row]").getByText("Between us").waitFor();
+    expect(await act("look_at_window", { part: "chat" })).toContain("Between us");
+    await page.getByTestId("split-pane-vertical").click();
+    await page.locator("[data-pane-id]").nth(1).waitFor();
+    const seen = await act("look_at_window", { part: "chat" });
+    expect(seen).toContain('"lastMessages"');
+    expect(seen).not.toContain("Between us");
+  });
+
   it("asks without taking the keyboard from somebody who writes code", async () => {
     await openPanel(() => writeFile(join(bed.project.path, "notes.ts"), ""));
     await page.getByTestId("side-panel-button-folder").click();
@@ -465,6 +478,7 @@ describe("the companion", () => {
     await page.keyboard.type(written, { delay: 60 });
     const confirm = page.getByTestId("destructive-confirm-btn");
     await confirm.waitFor();
+    await composer.getByText("Thanks.").waitFor();
     // They had only paused.
     await page.keyboard.type(" and on");
     expect(await confirm.count()).toBe(0);
@@ -626,6 +640,22 @@ describe("the companion", () => {
     await page.getByTestId("side-panel-button-folder").click();
     await button("Companion").waitFor();
     expect(await page.getByTestId("companion-listening-badge").count()).toBe(0);
+  });
+
+  it("takes nothing for its own that is dictated to a chat", async () => {
+    await openPanel(async () => {
+      await useSpeech();
+      bed.provider.speech.recognise = () => "Mend the door";
+    });
+    await page.getByText("Text", { exact: true }).click();
+    const dictate = page.locator("[data-voice-button]");
+    await dictate.click();
+    await page.getByText("Voice", { exact: true }).click();
+    await page.getByText("Listening", { exact: true }).waitFor();
+    await expect.poll(() => bed.provider.speech.recordings.length).toBeGreaterThan(1);
+    expect(talks()).toEqual([]);
+    await dictate.click();
+    await said("Mend the door");
   });
 
   it("hears on after an answer that was stopped", async () => {
