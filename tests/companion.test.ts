@@ -384,9 +384,10 @@ describe("the companion", () => {
 
   it("tells its model nothing of the chat in another pane", async () => {
     await openPanel();
+    bed.provider.nextRound("Quite.");
     await page.locator('[data-companion-target="chat-input"] [contenteditable]').fill("Between us");
     await page.keyboard.press("Enter");
-    await page.locator("[data-message-row]").getByText("Between us").waitFor();
+    await page.locator("[data-message-row]").getByText("Quite.").waitFor();
     expect(await act("look_at_window", { part: "chat" })).toContain("Between us");
     await page.getByTestId("split-pane-vertical").click();
     await page.locator("[data-pane-id]").nth(1).waitFor();
