@@ -94,6 +94,14 @@ export interface ChatModelConfig {
   isLocal?: boolean;
 }
 
+/** What a chat's next turn is run with, as far as somebody has chosen it. */
+export interface ChatModes {
+  workflowMode?: string;
+  studioMode?: string;
+  /** where the chat lives */
+  workspaceMode?: string;
+}
+
 /** Each view keeps its own fields here. */
 interface ChatUiState {
   /** oldest first */
@@ -186,6 +194,8 @@ export interface ChatRequests {
   "chat:get-dag-state"(project: string, chatId: string): SavedDagState | null;
   "chat:save-model-config"(project: string, chatId: string, config: ChatModelConfig): boolean;
   "chat:get-model-config"(project: string, chatId: string): ChatModelConfig | null;
+  "chat:save-modes"(project: string, chatId: string, modes: ChatModes): boolean;
+  "chat:get-modes"(project: string, chatId: string): ChatModes;
   "chat:save-tab-state"(project: string, state: Partial<SavedTabState>, mode?: WorkspaceMode): boolean;
   "chat:get-tab-state"(project: string, mode?: WorkspaceMode): Partial<SavedTabState> | null;
   /** merges into the stored record */

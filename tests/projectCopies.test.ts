@@ -211,3 +211,17 @@ it("finds chats, a draft and a file's tab again in a project that was renamed", 
   await page.getByRole("tab", { name: "a.txt" }).waitFor();
   expect(await client.request("store:get", "recentProjects")).toMatchObject([{ path: at("work/renamed") }]);
 });
+
+it("shows a chat's modes in another browser and in a copy of its project", async () => {
+  await say(page, "One", "First.");
+  await page.getByText("Agentic", { exact: true }).click();
+  await page.getByText("Manual", { exact: true }).waitFor();
+  // Each page of these tests has a browser's storage of its own.
+  const other = await show(at("work/app"), 2);
+  await other.getByText("Manual", { exact: true }).waitFor();
+  const filter = (path: string) => !path.endsWith(".tmp");
+  await cp(at("work/app"), at("copy"), { recursive: true, filter });
+  const copy = await show(at("copy"), 2);
+  await copy.getByText("First.").waitFor();
+  await copy.getByText("Manual", { exact: true }).waitFor();
+});

@@ -1,6 +1,7 @@
 import { isAbsolute, join, relative } from "node:path";
 import {
   type ChatModelConfig,
+  type ChatModes,
   type DecisionMaps,
   isRecord,
   type PersistedWorkflowState,
@@ -23,6 +24,7 @@ const MODEL_CONFIG: Fields = {
   "mainModelName?": "string",
   "reasoningEffort?": "string",
 };
+const MODES: Fields = { "workflowMode?": "string", "studioMode?": "string", "workspaceMode?": "string" };
 const TAB: Fields = {
   id: "string",
   type: "string",
@@ -162,6 +164,8 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-dag-state": (_caller, project, chatId) => taskGraph(project, chatId).read(),
     "chat:save-model-config": save("model-config"),
     "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null, MODEL_CONFIG),
+    "chat:save-modes": save("modes"),
+    "chat:get-modes": readOr<ChatModes>("modes", {}, MODES),
     "chat:save-save-state": save("save-state"),
     "chat:get-save-state": readOr<DecisionMaps | null>("save-state", null),
     "chat:save-chat-blocks": save("blocks"),

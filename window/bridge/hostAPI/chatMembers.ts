@@ -66,6 +66,8 @@ export function chatMembers({ request, message, bare, subscription }: Channels) 
     dagRestoreState: request("dag:restore-state"),
     chatSaveModelConfig: request("chat:save-model-config"),
     chatGetModelConfig: request("chat:get-model-config"),
+    chatSaveModes: request("chat:save-modes"),
+    chatGetModes: request("chat:get-modes"),
     chatSaveTabState: request("chat:save-tab-state"),
     chatGetTabState: request("chat:get-tab-state"),
     chatSaveUiState: request("chat:save-ui-state"),

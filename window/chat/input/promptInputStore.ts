@@ -1,21 +1,18 @@
 import { create } from "zustand";
 import { subscribeWithSelector } from "zustand/middleware";
 import {
+  type ChatModes,
   type FileAttachment,
   type FileMentionContext,
   type McpResourceMention,
   normalizeWorkspaceMode,
   type WorkspaceMode,
 } from "../../../contract";
-import {
-  getProjectStorageItem,
-  removeProjectStorageItem,
-  setProjectStorageItem,
-  useGlobalStore,
-} from "../../core";
+import { useGlobalStore } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import type { SelectorStore } from "../selectorStore";
 import { chatStore } from "../store/chatStore";
+import { changeModes, readModes, recallModes } from "./chatModes";
 import {
   cancelDraftWrite,
   contextsOf,
@@ -73,6 +70,8 @@ export interface PromptInputStore {
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
   /** as they are stored for the chat, which another window may have done last */
   turnModesOf(sessionId: string): TurnModes;
+  /** the same, asked of the host first; for a turn of a chat that this window may never have shown */
+  recallTurnModes(sessionId: string): Promise<TurnModes>;
   /** The chat lives there from now on, unless it lives somewhere already. */
   settleIn(sessionId: string, workspaceMode: WorkspaceMode): void;
 
@@ -117,10 +116,6 @@ const NO_CONTEXTS: Omit<DraftContexts, "attachments"> = {
 };
 const EMPTY: ComposerDraft = { ...NO_CONTEXTS, text: "", images: [], attachments: [] };
 
-const workflowModeKey = (sessionId: string): string => `workflowMode:${sessionId}`;
-const studioModeKey = (sessionId: string): string => `studioMode:${sessionId}`;
-const workspaceModeKey = (sessionId: string): string => `workspaceMode:${sessionId}`;
-
 /** What the user is writing in each chat. Text and mentions come back after a restart. */
 export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptInputStore>()(
   subscribeWithSelector((set, get) => {
@@ -128,20 +123,22 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
     const projectOf = (sessionId: string): string | null =>
       chatStore.getState().getOwnedSessionProject(sessionId) ?? get().currentPath;
 
+    function storedModesOf(sessionId: string): ChatModes {
+      const projectPath = projectOf(sessionId);
+      return projectPath ? readModes(projectPath, sessionId) : {};
+    }
+
     function turnModesOf(sessionId: string): TurnModes {
       const known = get()._inputsBySession.get(sessionId) ?? createPromptInput();
-      const projectPath = projectOf(sessionId);
-      const stored = (key: string) => (projectPath ? getProjectStorageItem(projectPath, key) : null);
-      const workflowMode = stored(workflowModeKey(sessionId));
-      const workspaceMode = stored(workspaceModeKey(sessionId));
-      const home = workspaceMode === null ? known.workspaceMode : normalizeWorkspaceMode(workspaceMode);
+      const { workflowMode, studioMode, workspaceMode } = storedModesOf(sessionId);
+      const home = workspaceMode === undefined ? known.workspaceMode : normalizeWorkspaceMode(workspaceMode);
       return {
         workspaceMode: home,
         workflowMode: effectiveWorkflowMode(
           isWorkflowMode(workflowMode) ? workflowMode : known.workflowMode,
           home ?? useGlobalStore.getState().workspaceMode,
         ),
-        studioMode: normalizeStudioMode(stored(studioModeKey(sessionId)) ?? known.studioMode),
+        studioMode: normalizeStudioMode(studioMode ?? known.studioMode),
       };
     }
 
@@ -151,10 +148,8 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       return {
         ...createPromptInput(),
         ...turnModesOf(sessionId),
-        ...(projectPath && {
-          studioModePicked: getProjectStorageItem(projectPath, studioModeKey(sessionId)) !== null,
-          ...readDraft(projectPath, sessionId),
-        }),
+        studioModePicked: storedModesOf(sessionId).studioMode !== undefined,
+        ...(projectPath && readDraft(projectPath, sessionId)),
       };
     }
 
@@ -184,16 +179,28 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       if (_activeSessionId) setInput(_activeSessionId, change(getInput(_activeSessionId), _activeSessionId));
     }
 
+    async function recallTurnModes(
+      sessionId: string,
+      projectPath: string | null = projectOf(sessionId),
+    ): Promise<TurnModes> {
+      if (projectPath) await recallModes(projectPath, sessionId);
+      const modes = turnModesOf(sessionId);
+      const { studioMode } = storedModesOf(sessionId);
+      if (get()._inputsBySession.has(sessionId))
+        setInput(sessionId, { ...modes, ...(studioMode !== undefined && { studioModePicked: true }) });
+      return modes;
+    }
+
     function settleIn(sessionId: string, workspaceMode: WorkspaceMode): void {
       if (turnModesOf(sessionId).workspaceMode) return;
       const projectPath = projectOf(sessionId);
-      if (projectPath) setProjectStorageItem(projectPath, workspaceModeKey(sessionId), workspaceMode);
+      if (projectPath) changeModes(projectPath, sessionId, { workspaceMode });
       setInput(sessionId, { workspaceMode });
     }
 
     function presetStudioMode(sessionId: string, studioMode: StudioMode, projectPath?: string | null): void {
       const path = projectPath || projectOf(sessionId);
-      if (path) setProjectStorageItem(path, studioModeKey(sessionId), studioMode);
+      if (path) changeModes(path, sessionId, { studioMode });
       setInput(sessionId, { studioMode, studioModePicked: true });
     }
 
@@ -243,6 +250,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       hasInput: (sessionId) => get()._inputsBySession.has(sessionId),
       setInput,
       turnModesOf,
+      recallTurnModes: (sessionId) => recallTurnModes(sessionId),
       settleIn,
 
       setText: (text) => changeActive(() => ({ text })),
@@ -253,7 +261,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const home = turnModesOf(_activeSessionId).workspaceMode ?? useGlobalStore.getState().workspaceMode;
         const workflowMode = effectiveWorkflowMode(mode, home);
         const projectPath = projectOf(_activeSessionId);
-        if (projectPath) setProjectStorageItem(projectPath, workflowModeKey(_activeSessionId), workflowMode);
+        if (projectPath) changeModes(projectPath, _activeSessionId, { workflowMode });
         setInput(_activeSessionId, { workflowMode });
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
         if (workflowMode === "agentic" && selectedPaths.size > 1) clearSelectionAndPersist();
@@ -269,7 +277,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       presetStudioMode,
       clearStudioMode: (sessionId, projectPath) => {
         const path = projectPath || projectOf(sessionId);
-        if (path) removeProjectStorageItem(path, studioModeKey(sessionId));
+        if (path) changeModes(path, sessionId, { studioMode: undefined });
         setInput(sessionId, { studioMode: DEFAULT_STUDIO_MODE, studioModePicked: false });
       },
 
@@ -320,7 +328,10 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
 
       recall: async (sessionId, projectPath) => {
         const before = openInput(sessionId);
-        const recalled = await recallDrafts(projectPath, sessionId);
+        const [recalled] = await Promise.all([
+          recallDrafts(projectPath, sessionId),
+          recallTurnModes(sessionId, projectPath),
+        ]);
         if (!recalled) return readDraft(projectPath, sessionId);
         const { own, others, isCopy } = recalled;
         // The user may have begun to write or attach meanwhile.

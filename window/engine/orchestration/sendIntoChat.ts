@@ -20,7 +20,7 @@ export async function sendIntoChat(
   const { ensureChatPermissionsHydrated, getChatStateBySession } = chatStore.getState();
   const storedMode = await ensureChatPermissionsHydrated(chatId);
   const { permissionMode = storedMode, activeWorkflowRunId } = getChatStateBySession(chatId) ?? {};
-  const { workflowMode } = promptInputStore.getState().turnModesOf(chatId);
+  const { workflowMode } = await promptInputStore.getState().recallTurnModes(chatId);
   const message = { sentAs: [crypto.randomUUID()], ...options, permissionMode };
   const run = workflowMode === "manual" ? undefined : orchestratorEngine.getWorkflow(activeWorkflowRunId);
   if (run) {

@@ -1,0 +1,55 @@
+import type { ChatModes } from "../../../contract";
+import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { isEphemeralChat } from "../persistence/ephemeralChats";
+
+/**
+ * The modes of a chat's turns belong to the chat, so the host keeps them with it. The browser has a copy, which
+ * answers at once.
+ */
+const KINDS = ["workflowMode", "studioMode", "workspaceMode"] as const satisfies (keyof ChatModes)[];
+
+const keyOf = (kind: keyof ChatModes, chatId: string): string => `${kind}:${chatId}`;
+
+export const readModes = (projectPath: string, chatId: string): ChatModes =>
+  Object.fromEntries(
+    KINDS.flatMap((kind) => {
+      const mode = getProjectStorageItem<string>(projectPath, keyOf(kind, chatId));
+      return mode === null ? [] : [[kind, mode]];
+    }),
+  );
+
+function copyModes(projectPath: string, chatId: string, modes: ChatModes): void {
+  for (const kind of KINDS) {
+    const key = keyOf(kind, chatId);
+    if (modes[kind] === undefined) removeProjectStorageItem(projectPath, key);
+    else setProjectStorageItem(projectPath, key, modes[kind]);
+  }
+}
+
+const storeModes = (projectPath: string, chatId: string, modes: ChatModes): void =>
+  void attemptStep(
+    () => isEphemeralChat(projectPath, chatId) || hostAPI().chatSaveModes?.(projectPath, chatId, modes),
+    `The modes of chat ${chatId} can't be stored:`,
+  );
+
+/** What is undefined in the change was never chosen, from now on. */
+export function changeModes(projectPath: string, chatId: string, change: ChatModes): void {
+  const modes = { ...readModes(projectPath, chatId), ...change };
+  copyModes(projectPath, chatId, modes);
+  storeModes(projectPath, chatId, modes);
+}
+
+/** Another browser may have changed them, or the chat came with a copied project. */
+export async function recallModes(projectPath: string, chatId: string): Promise<void> {
+  const before = readModes(projectPath, chatId);
+  const stored = await hostAPI()
+    .chatGetModes?.(projectPath, chatId)
+    .catch(() => null);
+  const isUnchanged = JSON.stringify(readModes(projectPath, chatId)) === JSON.stringify(before);
+  if (!stored || !isUnchanged) return;
+  if (Object.keys(stored).length > 0) copyModes(projectPath, chatId, stored);
+  // Earlier versions left them in the browser alone.
+  else if (Object.keys(before).length > 0) storeModes(projectPath, chatId, before);
+}
