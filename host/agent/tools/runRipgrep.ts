@@ -1,5 +1,5 @@
-import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { startRipgrep } from "../../files/search/startRipgrep";
 import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
@@ -21,17 +21,10 @@ export async function runRipgrep(
   { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
   { projectDir, signal }: ToolContext,
 ): Promise<FoundLines> {
-  const { rgPath } = await import("@vscode/ripgrep");
   signal.throwIfAborted();
-  const command = spawn(
-    rgPath,
-    ["--no-config", "--color=never", "--null", "--path-separator=/", ...QUIET, ...filter.args, ...args],
-    {
-      cwd: projectDir,
-      stdio: ["ignore", "pipe", "pipe"],
-      windowsHide: true,
-      signal,
-    },
+  const command = await startRipgrep(
+    ["--color=never", "--path-separator=/", ...QUIET, ...filter.args, ...args],
+    { cwd: projectDir, windowsHide: true, signal },
   );
   // Lists of files have nothing but NULs between the paths.
   const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";

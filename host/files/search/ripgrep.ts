@@ -1,13 +1,11 @@
-import { spawn } from "node:child_process";
 import { assertFolder } from "../disk/assertFolder";
+import { startRipgrep } from "./startRipgrep";
 
 /** What no search looks at, beside what the project's ignore rules say. */
 const ALWAYS = [
-  "--no-config",
   "--hidden",
   "--no-require-git",
   "--no-ignore-dot",
-  "--null",
   ...[".git", ".vantre", "node_modules"].flatMap((name) => ["--glob", `!${name}`]),
 ];
 const LONGEST_SEARCH_MS = 30_000;
@@ -23,13 +21,9 @@ export async function ripgrep(
   take: (output: string) => string | null,
   longestMs = LONGEST_SEARCH_MS,
 ): Promise<boolean> {
-  const [{ rgPath }] = await Promise.all([import("@vscode/ripgrep"), assertFolder(folder)]);
+  await assertFolder(folder);
+  const search = await startRipgrep([...ALWAYS, ...args], { cwd: folder, timeout: longestMs });
   return new Promise((done, failed) => {
-    const search = spawn(rgPath, [...ALWAYS, ...args], {
-      cwd: folder,
-      stdio: ["ignore", "pipe", "pipe"],
-      timeout: longestMs,
-    });
     let rest: string | null = "";
     let complaint = "";
     search.stdout.setEncoding("utf8").on("data", (output: string) => {
