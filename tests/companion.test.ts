@@ -338,6 +338,28 @@ describe("the companion", () => {
     await page.locator('[data-companion-target="settings-tab-models"]:focus').waitFor();
   });
 
+  it("changes the model of a chat that has one already, and gives it back", async () => {
+    await openPanel(async () => {
+      const [practice] = (await setting("customProviders")) as { models: { id: string }[] }[];
+      const small = { ...practice?.models[0], id: "practice-small", name: "practice-small" };
+      await bed.client.request("store:set", "customProviders", [
+        { ...practice, models: [...(practice?.models ?? []), small] },
+      ]);
+    });
+    const menu = page.locator('[data-companion-target="model-selector"]');
+    const choose = (modelId: string) =>
+      act("companion_model_setMain", { preset: { providerId: "practice", modelId } }, "Allow");
+    await choose("practice-large");
+    bed.provider.nextRound("Quite.");
+    await page.locator('[data-companion-target="chat-input"] [contenteditable]').fill("Hello");
+    await page.keyboard.press("Enter");
+    await page.locator("[data-message-row]").getByText("Quite.").waitFor();
+    await choose("practice-small");
+    await menu.getByText("practice-small").waitFor();
+    await button("Undo").click();
+    await menu.getByText("practice-large").waitFor();
+  });
+
   it("sees the window when it looks, and says all it has to say before it shows the files", async () => {
     await openPanel();
     await page.locator('[data-companion-target="chat-input"] [contenteditable]').fill("my draft");

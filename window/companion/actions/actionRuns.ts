@@ -21,6 +21,7 @@ import { deliverUserMessage } from "../../engine";
 import { i18n } from "../../i18n";
 import { holdUnread } from "../../keyboard";
 import { isUserWriting } from "../../kit";
+import { selectMainModel } from "../../models";
 import { readSettingsTab, useSettingsModalStore } from "../../settings";
 import { findTarget, focusCompanionTarget, type UiTargetId } from "../guide/uiTargets";
 import { useCompanionTalkStore } from "../panel/talkStore";
@@ -122,12 +123,27 @@ function setModel(
   );
   const preset = isListed && toPreset({ provider_id: providerId, model_id: modelId }, state.providers);
   if (!preset) fail("noModel", { modelId, providerId });
-  const [before, set]: [ModelPreset | null, (preset: ModelPreset | null) => void] =
-    role === "main"
-      ? [state.defaultMainModelPreset, state.setDefaultMainModelPreset]
-      : [state.selectedMergeModelPreset, state.setSelectedMergeModelPreset];
+  const undo = role === "main" ? setMainModel(preset) : setHelperModel(preset);
+  return { summary: outcome(`${role}Model`, { name: preset.name }), undo };
+}
+
+/** As the chat's own menu does. Answers the way back. */
+function setMainModel(preset: ModelPreset): () => void {
+  const { defaultMainModelPreset: before, setDefaultMainModelPreset } = useGlobalStore.getState();
+  const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
+  const chatId = activeChatId();
+  const chat = chatId && getChatStateBySession(chatId);
+  selectMainModel(preset, chatId);
+  return () => {
+    if (chat) void setSessionModelPresets(chatId, chat.mainModelPreset, chat.mergeModelPreset);
+    setDefaultMainModelPreset(before);
+  };
+}
+
+function setHelperModel(preset: ModelPreset): () => void {
+  const { selectedMergeModelPreset: before, setSelectedMergeModelPreset: set } = useGlobalStore.getState();
   set(stripApiKey(preset));
-  return { summary: outcome(`${role}Model`, { name: preset.name }), undo: () => set(before) };
+  return () => set(before);
 }
 
 function setSwitch(name: "muted" | "enableProactiveNudges", isOn: boolean, summary: Wording): ActionOutcome {
