@@ -136,7 +136,8 @@ export interface ChatRequests {
   "chat:search-chats"(project: string, query: string): ChatMetadata[];
   "chat:reconcile-index"(project: string): { added: number; removed: number };
   "chat:get-current-chat-id"(project: string): string | null;
-  "chat:create-chat"(project: string, title: string, chatId: string): string;
+  /** without a mode the chat gets the one that was last chosen */
+  "chat:create-chat"(project: string, title: string, chatId: string, permissionMode?: PermissionMode): string;
   "chat:switch-chat"(project: string, chatId: string): boolean;
   /** `forgetsUnsent` deletes a chat that has never had a message */
   "chat:close-chat"(project: string, chatId: string, forgetsUnsent?: boolean): boolean;

@@ -66,6 +66,18 @@ it("keeps which chats are open and current, newest first, over a restart", async
   });
 });
 
+it("gives a new chat the mode that its window shows, whatever was chosen elsewhere meanwhile", async () => {
+  const modeOf = async (id: string) => (await ask("chat:loadPermissions", project, id)).permissionMode;
+  (await chats.of(project)).expect("renamed");
+  for (const id of ["shown", "renamed"]) await ask("chat:create-chat", project, "Chat", id, 1);
+  await ask("chat:create-chat", project, "Chat", "unseen");
+  await ask("chat:create-chat", project, "Chat", "odd", 9 as never);
+  // One that exists keeps its own.
+  await ask("chat:create-chat", project, "Chat", "shown", 4);
+  start();
+  expect(await Promise.all(["shown", "renamed", "unseen", "odd"].map(modeOf))).toEqual([1, 1, 4, 4]);
+});
+
 it("finds chats without the index, also one whose record is gone", async () => {
   await ask("chat:create-chat", project, "Kept", "a");
   await say("b");

@@ -1,4 +1,4 @@
-import type { ChatMetadata } from "../../contract";
+import { type ChatMetadata, isValidPermissionMode } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../refuse";
 import { realFolder } from "../storage/realFolder";
@@ -59,8 +59,10 @@ function listChannels(chats: OpenChats) {
     "chat:reconcile-index": async (_caller, project) => (await chats.of(project)).reconcile(),
     "chat:get-current-chat-id": async (_caller, project) => (await chats.of(project)).current,
 
-    "chat:create-chat": async (caller, project, title, id) =>
-      (await chats.create(project, { id, title }, caller)).id,
+    "chat:create-chat": async (caller, project, title, id, mode) => {
+      const permissionMode = isValidPermissionMode(mode) ? mode : undefined;
+      return (await chats.create(project, { id, title, permissionMode }, caller)).id;
+    },
     "chat:switch-chat": async (caller, project, chatId) => {
       const record = await chats.change(
         project,

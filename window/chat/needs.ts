@@ -2,6 +2,7 @@ import type { AssistantMessageData, ModelPreset, PermissionMode } from "../../co
 import { createNeeds } from "../core";
 import type { StreamBlock } from "./messages/streamBlocks";
 import type { ChatRecord } from "./registry/types";
+import type { ChatSessionState } from "./store/chatState";
 
 export interface ToolCallOfReply {
   toolCallId?: string;
@@ -106,7 +107,7 @@ interface WorkspaceServices {
 export interface StoresOnStorage {
   setSessionProject(chatId: string, projectPath: string): void;
   purgeSession(chatId: string): void;
-  getMainModelPreset(chatId: string): ModelPreset | null;
+  getChatState(chatId: string): ChatSessionState | null;
   upsertChatRecord(projectPath: string, record: ChatRecord): void;
 }
 

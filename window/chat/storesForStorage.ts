@@ -5,7 +5,7 @@ import { chatStore } from "./store/chatStore";
 export const storesForStorage: StoresOnStorage = {
   setSessionProject: (chatId, projectPath) => chatStore.getState().setSessionProject(chatId, projectPath),
   purgeSession: (chatId) => chatStore.getState().purgeSession(chatId),
-  getMainModelPreset: (chatId) => chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? null,
+  getChatState: (chatId) => chatStore.getState().getChatStateBySession(chatId),
   upsertChatRecord: (projectPath, record) =>
     getChatRegistryStore(projectPath).getState().upsertChats([record]),
 };

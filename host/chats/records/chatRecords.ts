@@ -95,7 +95,8 @@ export class ChatRecords {
     if (stored) return stored;
     const expected = this.unstored.get(chat.id);
     const title = expected && expected.title !== DEFAULT_TITLE ? expected.title : chat.title;
-    const record = { ...(expected ?? this.make(chat)), title };
+    const permissionMode = chat.permissionMode ?? expected?.permissionMode;
+    const record = this.make({ ...chat, title, permissionMode });
     if (record.isOpen) this.content.current = chat.id;
     return this.store(record);
   }

@@ -12,7 +12,7 @@ export const UNTITLED_CHAT = "New Chat";
 
 const saveTabLayout = () => getCurrentTabStoreActions()?.saveTabState();
 
-/** Has the host create a chat that existed only in this window. */
+/** Has the host create a chat that existed only in this window, with the permission mode that it shows. */
 export async function ensureChatExists(
   projectPath: string,
   chatId: string,
@@ -23,16 +23,23 @@ export async function ensureChatExists(
   // The page may go before the answer comes, and the next one has to find the chat's tab.
   requestedChatIds.add(chatId);
   void attemptStep(saveTabLayout);
-  const created = await hostAPI().chatCreateChat?.(toStoragePath(projectPath), title, chatId);
+  const mode = needs.getChatState(chatId)?.permissionMode;
+  const created = await hostAPI().chatCreateChat?.(toStoragePath(projectPath), title, chatId, mode);
   if (created !== chatId) throw new Error(`Failed to materialize chat ${chatId} on disk`);
   await promote(projectPath, chatId, title);
 }
 
-/** The host created the chat itself, under the default title; one that the user gave it is made good. */
+/** The host created the chat itself, with a new chat's title and mode; those that the user saw are made good. */
 export async function adoptMaterializedChat(projectPath: string, chatId: string): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || DEFAULT_CHAT_TITLE;
   await promote(projectPath, chatId, title);
+  const mode = needs.getChatState(chatId)?.permissionMode;
+  if (mode !== undefined)
+    await attemptStep(
+      () => hostAPI().ipc?.invoke("chat:updatePermissionMode", toStoragePath(projectPath), chatId, mode),
+      `Failed to keep the permission mode of chat ${chatId}:`,
+    );
   if (isDefaultChatTitle(title) || title === UNTITLED_CHAT) return;
   await attemptStep(
     () => hostAPI().chatRenameChat?.(toStoragePath(projectPath), chatId, title),
@@ -49,7 +56,7 @@ async function promote(projectPath: string, chatId: string, title: string): Prom
     needs.upsertChatRecord(projectPath, { id: chatId, title, createdAt: now, updatedAt: now }),
   );
   await step("save the model", () => {
-    const preset = needs.getMainModelPreset(chatId);
+    const preset = needs.getChatState(chatId)?.mainModelPreset;
     return preset && saveModelPresetsToConfigForPath(projectPath, chatId, preset);
   });
   await step("save the tab", saveTabLayout);

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import { type ChatMessage, type ConversationSnapshot, PermissionMode } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { buildConversationMutation } from "../history/buildMutation";
+import { chatStore } from "../store/chatStore";
 import { answerChats, message } from "../testing/fakeChatHost";
 import { getChatStorage } from "./chatStorage";
 import { createMessageWrites } from "./messageWrites";
@@ -162,6 +163,25 @@ it.each([
   const renamed = transport.sent.filter(([channel]) => channel === "chat:rename-chat");
   expect(renamed.map((call) => call.at(-1))).toEqual(told);
   expect(getChatStorage(PROJECT).isEphemeral(chatId)).toBe(false);
+});
+
+it("has the host create a chat with the permission mode that it shows", async () => {
+  const modes: unknown[] = [];
+  transport.answer("chat:create-chat", (_project: string, _title: string, id: string, mode: unknown) => {
+    modes.push(mode);
+    return id;
+  });
+  transport.answer("chat:updatePermissionMode", (_project: string, _id: string, mode: unknown) =>
+    modes.push(mode),
+  );
+  const make = async (permissionMode: PermissionMode) => {
+    const chatId = await getChatStorage(PROJECT).createChat();
+    chatStore.getState().updateChatState({ permissionMode }, chatId);
+    return chatId;
+  };
+  await getChatStorage(PROJECT).ensureChatExists(await make(PermissionMode.ReadOnly));
+  await writes.adoptMaterializedChatForPath(PROJECT, await make(PermissionMode.AskBeforeEdits));
+  expect(modes).toEqual([PermissionMode.ReadOnly, PermissionMode.AskBeforeEdits]);
 });
 
 it("writes whole messages to a host without revisions", async () => {
