@@ -329,6 +329,21 @@ describe("the companion", () => {
     expect(sent()).not.toMatch(/my draft|notes\.txt/);
     expect(await composer.textContent()).toBe("my draft");
 
+    // What can't be sent is the user's again, before their own draft.
+    await page.evaluate(() => {
+      window.hostAPI.prepareChatTurn = () => Promise.reject(new Error("The chat is locked"));
+    });
+    await act("companion_chat_sendOnBehalf", { text: "Hello again" });
+    await page.getByLabel("Type SEND to confirm").fill("SEND");
+    bed.provider.whenever(
+      ({ messages }) => /T3_FAILED/.test(messages.at(-1)?.text ?? ""),
+      ["It isn't sent."],
+    );
+    await confirm.click();
+    await said("It isn't sent.");
+    await page.getByText(/The chat is locked/).waitFor();
+    expect(await composer.innerText()).toBe("Hello again\nmy draft");
+
     await act("show_in_interface", { targetIds: ["chat-input", "settings-tab-models"], text: "Look here" });
     await button("Next").click();
     // The settings that the tour opens don't take the keyboard from it, and have it afterwards.

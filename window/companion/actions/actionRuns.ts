@@ -3,13 +3,16 @@ import type { ActionArguments, CompanionActionId } from "../../../contract/compa
 import { toPreset } from "../../catalogue";
 import {
   chatStore,
+  createPromptInput,
   getChatRegistryStore,
   getMountedTabStoreActions,
   type PromptInput,
   promptInputStore,
+  wasSentInto,
 } from "../../chat";
 import { abortSessionWorkflow, attachFileWithPendingChip } from "../../composer";
 import {
+  getHostErrorMessage,
   getProjectStoreState,
   invokeIpc,
   openFolderAsProject,
@@ -176,6 +179,24 @@ async function attach(paths: string[]): Promise<ActionOutcome> {
   };
 }
 
+/** Waits until the message is in the chat, where its turn tells what becomes of it. Else the composer gets it. */
+async function sendInto(chatId: string, text: string): Promise<void> {
+  const id = crypto.randomUUID();
+  const messages = () => chatStore.getState()._messagesBySession.get(chatId) ?? [];
+  let unfollow = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    unfollow = chatStore.subscribe(messages, (now) => wasSentInto(now, id) && resolve());
+  });
+  const delivery = deliverUserMessage(chatId, text, [id]).catch((error: unknown) => ({ error }));
+  const failure = await Promise.race([arrival, delivery]);
+  unfollow();
+  if (wasSentInto(messages(), id)) return;
+  promptInputStore.getState().giveBack(chatId, { ...createPromptInput(), text, ids: [id] });
+  throw failure
+    ? new Error(getHostErrorMessage(failure.error))
+    : new ActionFailure((lng) => i18n.t("chat:errors.notSent", { lng }));
+}
+
 const chatRegistry = () => getChatRegistryStore(project().currentProjectPath).getState();
 
 /** What must hold before the user is asked, and still when they have said yes. */
@@ -250,8 +271,8 @@ export const ACTION_RUNS: Runs = {
     return { summary: outcome("stopped") };
   },
   // Past the composer: the draft and its attachments aren't what the user confirmed.
-  "companion.chat.sendOnBehalf": ({ text }) => {
-    deliverUserMessage(activeChat(), text).catch(() => {});
+  "companion.chat.sendOnBehalf": async ({ text }) => {
+    await sendInto(activeChat(), text);
     return { summary: outcome("sent", { text: text.length > 40 ? `${text.slice(0, 40)}…` : text }) };
   },
   "companion.sidebar.openFiles": () => {

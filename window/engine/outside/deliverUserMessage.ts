@@ -7,11 +7,18 @@ import { reportQueuedSubmissionFailure } from "../orchestration/turnMark";
 import { readPrompt } from "../prompts/expandPrompt";
 import { failureText } from "../stream/readFailure";
 
-/** Sends a text into a chat from outside the composer. A busy chat takes it after its present turn. */
-export async function deliverUserMessage(chatId: string, text: string): Promise<void> {
+/**
+ * Sends a text into a chat from outside the composer. A busy chat takes it after its present turn. `sentAs` finds
+ * the message in the chat.
+ */
+export async function deliverUserMessage(
+  chatId: string,
+  text: string,
+  sentAs = [crypto.randomUUID() as string],
+): Promise<void> {
   const { ensureSessionHydrated, getChatStateBySession, getSessionProject } = chatStore.getState();
   await ensureSessionHydrated(chatId);
-  if (!getChatStateBySession(chatId)?.isGenerating) return dispatchUserMessage(chatId, text);
+  if (!getChatStateBySession(chatId)?.isGenerating) return dispatchUserMessage(chatId, text, sentAs);
 
   const cwd = getSessionProject(chatId) ?? "";
   const reservation = createChatTurnReservation(
@@ -32,7 +39,7 @@ export async function deliverUserMessage(chatId: string, text: string): Promise<
     return;
   }
   try {
-    await dispatchUserMessage(chatId, text, reservation);
+    await dispatchUserMessage(chatId, text, sentAs, reservation);
   } catch (error) {
     logger.error(
       LogCategory.CHAT,
@@ -46,12 +53,13 @@ export async function deliverUserMessage(chatId: string, text: string): Promise<
 async function dispatchUserMessage(
   chatId: string,
   text: string,
+  sentAs: string[],
   admission?: ChatTurnReservation,
 ): Promise<void> {
   const wasStopped = watchForStop(chatId);
   try {
     const { userText, ...message } = await readPrompt(chatId, text);
-    await sendIntoChat(chatId, userText, { ...message, admission });
+    await sendIntoChat(chatId, userText, { ...message, sentAs, admission });
   } catch (error) {
     if (!wasStopped()) throw error;
   }
