@@ -55,6 +55,10 @@ async function promote(projectPath: string, chatId: string, title: string): Prom
   await step("list the record", () =>
     needs.upsertChatRecord(projectPath, { id: chatId, title, createdAt: now, updatedAt: now }),
   );
+  await step("save the chosen files", () => {
+    const paths = needs.getChatState(chatId)?.selectedPaths ?? [];
+    return paths.length > 0 && hostAPI().chatSaveSelectedPaths?.(projectPath, chatId, paths);
+  });
   await step("save the model", () => {
     const preset = needs.getChatState(chatId)?.mainModelPreset;
     return preset && saveModelPresetsToConfigForPath(projectPath, chatId, preset);

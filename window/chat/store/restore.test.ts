@@ -9,6 +9,7 @@ import {
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { LOCAL_PROVIDER } from "../../catalogue";
+import { getChatStorage } from "../persistence/chatStorage";
 import { answerChats, message } from "../testing/fakeChatHost";
 import { chatStore } from "./chatStore";
 import { updateChatPermissionMode } from "./updateChatPermissionMode";
@@ -129,6 +130,20 @@ it("leaves alone what the user has chosen while the chat's records were loading"
     approvedPlan: { tasks: [], currentTaskIndex: 0 },
     _modelLoadAttempted: true,
   });
+});
+
+it("keeps the files chosen in a new chat, and gives them to the host with the chat", async () => {
+  const storage = getChatStorage(PROJECT);
+  await storage.createChat("Chat", chatId);
+  transport.answer("chat:create-chat", () => chatId);
+  transport.answer("chat:get-selected-paths", () => []);
+  await chats().setSelectedPathsForChat(PROJECT, chatId, ["mine.ts"]);
+  await chats()._restoreChatState(chatId);
+  expect(state()?.selectedPaths).toEqual(["mine.ts"]);
+  const saved = () => transport.sent.filter(([channel]) => channel === "chat:save-selected-paths");
+  expect(saved()).toEqual([]);
+  await storage.ensureChatExists(chatId);
+  expect(saved()).toEqual([["chat:save-selected-paths", PROJECT, chatId, ["mine.ts"]]]);
 });
 
 it("gives a chat its model for whoever waits, whatever the window shows meanwhile", async () => {

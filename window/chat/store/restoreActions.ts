@@ -8,6 +8,7 @@ import { findMessage } from "../messages/messageList";
 import { upgradeStoredMessage } from "../messages/upgradeStored";
 import { needs } from "../needs";
 import { chatPersistence } from "../persistence/chatPersistence";
+import { isEphemeralChat } from "../persistence/ephemeralChats";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { type ChatSessionState, createChatState } from "./chatState";
 import { endAbandonedReplies, liveSubagentId } from "./endAbandonedReplies";
@@ -87,6 +88,8 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
   async function restoreState(sessionId: string, projectPath: string): Promise<void> {
     if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
+    // What was chosen in a chat that the host doesn't know yet is nowhere else.
+    const isOnlyHere = isEphemeralChat(projectPath, sessionId);
     // Not whether its project is shown: a turn may wait for the chat's model.
     const isWanted = () =>
       chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
@@ -120,7 +123,8 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
         step(
           "loadSelectedPaths",
           () => chatPersistence.loadSelectedPathsForPath(projectPath, sessionId),
-          (selectedPaths, state) => (state.selectedPaths === selectedAtStart ? { selectedPaths } : undefined),
+          (selectedPaths, state) =>
+            state.selectedPaths === selectedAtStart && !isOnlyHere ? { selectedPaths } : undefined,
         ),
       () =>
         step(
