@@ -13,22 +13,26 @@ import type { ClosedTabEntry, Tab, TabActions } from "./types";
 
 export type ReopenActions = Pick<TabActions, "reopenLastClosedTab">;
 
-/** Whether what a closed tab showed is still there; when that can't be told, it counts as there. */
-async function tabExistsOnDisk(tab: Tab, projectPath: string): Promise<boolean> {
+/**
+ * The closed tab, if what it showed is still there, with the title that its chat has now. When that can't be
+ * told, it counts as there.
+ */
+async function findOnDisk(tab: Tab, projectPath: string): Promise<Tab | undefined> {
   try {
-    if (tab.type === "chat") return (await getChatStorage(projectPath).fetchChatsByIds([tab.id])).length > 0;
-    if (tab.type === "file")
-      return (
-        Boolean(tab.filePath) && (await hostAPI().getFileLastModified?.(tab.filePath as string)) !== null
-      );
-    return true;
+    if (tab.type === "chat") {
+      const [chat] = await getChatStorage(projectPath).fetchChatsByIds([tab.id]);
+      return chat && { ...tab, title: chat.title };
+    }
+    if (tab.type !== "file") return tab;
+    const isThere = tab.filePath && (await hostAPI().getFileLastModified?.(tab.filePath)) !== null;
+    return isThere ? tab : undefined;
   } catch (error) {
     logger.warn(
       LogCategory.CHAT,
       `TabStore: resourceExistsForTab check failed for ${tab.id} {}`,
       String(error),
     );
-    return true;
+    return tab;
   }
 }
 
@@ -46,7 +50,8 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     groupName?: string,
   ): Promise<Tab | undefined> {
     await hasLeft(tab.id);
-    if (await tabExistsOnDisk(tab, projectPath)) return tab;
+    const found = await findOnDisk(tab, projectPath);
+    if (found) return found;
     if (!wasEphemeral) {
       const what = groupName ? "group-member" : "closed-tab entry";
       const when = groupName ? ` while reopening group ${groupName}` : "";

@@ -264,6 +264,15 @@ describe("closed tabs", () => {
     await settle();
   };
 
+  it("come back with the title that their chat has by then", async () => {
+    await close("a");
+    transport.answer("chat:get-chats-by-ids", () => [
+      { id: "a", title: "Renamed", createdAt: 1, updatedAt: 2 },
+    ]);
+    await tabs().reopenLastClosedTab();
+    expect(tabs().tabs.at(-1)).toMatchObject({ id: "a", title: "Renamed" });
+  });
+
   it("come back newest first, without those whose chat is gone", async () => {
     await close("a");
     await close("c");
