@@ -409,14 +409,26 @@ describe("the companion", () => {
     expect(await page.getByLabel("Message the Companion").inputValue()).toBe("And on");
     expect(JSON.stringify(bed.provider.requests)).not.toContain("Sum up");
 
-    bed.provider.nextRound({ call: "companion_project_open", input: { path: folder.path } });
-    bed.provider.nextRound("On our way.");
-    await tell("Open my other project");
-    await button("Allow").click();
+    const openOther = async (words: string) => {
+      bed.provider.nextRound({ call: "companion_project_open", input: { path: folder.path } });
+      bed.provider.nextRound(words);
+      await tell("Open my other project");
+      await button("Allow").click();
+    };
+    await openOther("On our way.");
     await expect.poll(() => page.title()).toContain(basename(folder.path));
     await page.getByRole("log").getByText("Here they are.").waitFor({ state: "detached" });
     await said("Open my other project");
     await said("On our way.");
+
+    // Where it is already, nothing is taken along that would outlive a Clear.
+    await openOther("We're there.");
+    await said("We're there.");
+    await button("Clear conversation").click();
+    await button("Confirm clear conversation").click();
+    await page.getByRole("log").getByText("We're there.").waitFor({ state: "detached" });
+    await said("ready when you are");
+    expect(await page.getByRole("log").textContent()).not.toContain("Open my other project");
   });
 
   it("tells its model nothing of the chat in another pane", async () => {

@@ -15,7 +15,7 @@ import {
   getHostErrorMessage,
   getProjectStoreState,
   invokeIpc,
-  openFolderAsProject,
+  settleProject,
   stripApiKey,
   useAuthStore,
   useGlobalStore,
@@ -252,9 +252,10 @@ export const ACTION_RUNS: Runs = {
     // A relative path would be looked for where the host happens to run.
     if (!ABSOLUTE_PATH.test(path) || !(await window.hostAPI.directoryExists(path)))
       fail("noFolder", { path });
-    afterAnswer(() => {
-      getCompanionSessionController().takeAlong();
-      return openFolderAsProject(path);
+    afterAnswer(async () => {
+      const root = await settleProject(path);
+      getCompanionSessionController().takeAlong(root);
+      getProjectStoreState()?.setCurrentPath(root);
     });
     return { summary: outcome("projectOpened", { path }) };
   },

@@ -36,7 +36,7 @@ class CompanionSessionController {
   private timer?: ReturnType<typeof setTimeout>;
   /** openings and closings follow one another */
   private steps: Promise<unknown> = Promise.resolve();
-  private takenAlong: CompanionMessage[] = [];
+  private takenAlong?: { to: string; messages: CompanionMessage[] };
 
   startTurn({
     from,
@@ -87,8 +87,8 @@ class CompanionSessionController {
       if (!key) return;
       await this.closeNow("project-switch");
       const saved = await invokeIpc("companion:read-history", { projectRoot: key }).catch(() => undefined);
-      const { takenAlong } = this;
-      this.takenAlong = [];
+      const takenAlong = this.takenAlong?.to === key ? this.takenAlong.messages : [];
+      this.takenAlong = undefined;
       const messages = completed([...(saved?.messages ?? []), ...takenAlong]).slice(-COMPANION_MESSAGE_LIMIT);
       setState({ lifecycleState: "active", activeProjectRoot: key, messages, livePartial: null });
       if (takenAlong.length > 0) void keep({ messages: takenAlong });
@@ -103,13 +103,15 @@ class CompanionSessionController {
     });
   }
 
-  /** The talk goes on in the next project from the user's last words, which ask for it. */
-  takeAlong(): void {
-    const { messages } = getState();
-    this.takenAlong = messages.slice(messages.findLastIndex(({ role }) => role === "user"));
+  /** The talk goes on in that project from the user's last words, which ask for it. */
+  takeAlong(projectRoot: string): void {
+    const { messages, activeProjectRoot } = getState();
+    const to = keyOf(projectRoot);
+    if (to === activeProjectRoot) return;
+    this.takenAlong = { to, messages: messages.slice(messages.findLastIndex(({ role }) => role === "user")) };
   }
 
-  isTakenAlong = (): boolean => this.takenAlong.length > 0;
+  isTakenAlong = (): boolean => this.takenAlong !== undefined;
 
   resume(): void {
     if (getState().lifecycleState === "soft-paused") setState({ lifecycleState: "active" });
