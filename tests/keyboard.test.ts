@@ -168,6 +168,45 @@ it("a question that is out of view takes no key, and leads to itself", async () 
   expect(existsSync(inProject("done"))).toBe(true);
 });
 
+it("a reason whose question has ended elsewhere answers no other one", async () => {
+  const other = await connectClient(chatWindow.vantre.address);
+  provider.nextRound(run("touch first"));
+  provider.nextRound(run("touch second"));
+  provider.nextRound(run("touch third"));
+  provider.nextRound("It is done.");
+  await send("Begin");
+  const question = (about: string) => page.getByTestId("permission-modal").filter({ hasText: about });
+  await question("first").waitFor();
+  await yes().and(page.locator(":focus")).waitFor();
+  await page.getByTestId("permission-deny").click();
+  await page.getByTestId("denial-reason-input").pressSequentially("It is");
+  const [{ requestId }] = other.events("llm:permission-request");
+  other.send("llm:permission-response", { requestId, approved: true, saveToChat: false });
+  await question("second").waitFor();
+  await pause(1200);
+  await page.keyboard.type(" wrong", { delay: 20 });
+  await pause(1200);
+  await page.keyboard.press("Enter");
+  await pause(500);
+  expect(existsSync(inProject("second"))).toBe(false);
+  expect(await page.getByTestId("chat-input").innerText()).not.toContain("wrong");
+
+  // The next question has the keyboard once the user has turned to something else.
+  await page.getByTestId("chat-input").click();
+  await yes().and(page.locator(":focus")).waitFor();
+  // So it has after a reason that was given.
+  await page.getByTestId("permission-deny").click();
+  await page.keyboard.type("Not this one");
+  await page.keyboard.press("Enter");
+  await question("third").waitFor();
+  await yes().and(page.locator(":focus")).waitFor();
+  await pause(500);
+  await page.keyboard.press("Enter");
+  await page.getByText("It is done.").waitFor();
+  expect(["second", "third"].map((name) => existsSync(inProject(name)))).toEqual([false, true]);
+  other.close();
+});
+
 it("a question that is taller than the chat takes a key once all of it was seen", async () => {
   await page.setViewportSize({ width: 1000, height: 380 });
   provider.nextRound(run(`cat > done <<'EOF'\n${"A line\n".repeat(40)}EOF`));

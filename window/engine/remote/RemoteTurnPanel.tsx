@@ -28,7 +28,8 @@ export function RemoteTurnPanel({ sessionId }: { sessionId: string }) {
         (permission.permissionInfo?.type === "question" ? (
           <RemoteQuestion chatId={sessionId} request={permission} />
         ) : (
-          <RemotePermission chatId={sessionId} request={permission} />
+          // A button of its own for each, so that no key is left on the next one's.
+          <RemotePermission key={permission.requestId} chatId={sessionId} request={permission} />
         ))}
       {settlement && <p className={styles.note}>{settlementText(settlement)}</p>}
       {failure && <ErrorText>{t("chat:remoteTurn.turnFailed", { message: failure })}</ErrorText>}

@@ -6,11 +6,31 @@ import { UnseenQuestion } from "./UnseenQuestion";
 const QUIET_MS = 600;
 const ACTIVITY = ["keydown", "pointerdown", "wheel", "touchmove"];
 
+/** Somebody was writing in a question when it ended without them: the keys that follow are still meant for it. */
+let isCutOff = false;
+
+/** The keys go nowhere until the user turns to something else. */
+function cutOff(field: HTMLElement): void {
+  field.blur();
+  isCutOff = true;
+  const turned = new AbortController();
+  for (const type of ["pointerdown", "focusin"])
+    window.addEventListener(
+      type,
+      () => {
+        isCutOff = false;
+        turned.abort();
+      },
+      { capture: true, signal: turned.signal },
+    );
+}
+
 /**
  * Lets one key answer what the agent asks: the answer that `selector` finds takes the focus, as long as the whole
  * question is in view and the user does nothing else. Where a part of it must be scrolled to, that part takes the
  * focus, to be read. Who begins to write is back in the composer with the first letter. A question that can't be
- * seen is announced where the user is. The frame has `data-asks`, so that no key answers before all of it was seen.
+ * seen is announced where the user is. One that ends while the user writes in it leaves the keyboard to no other
+ * before they have turned to something else. The frame has `data-asks`, so that no key answers before all of it was seen.
  */
 export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: string, label: string) {
   const composer = useRef<HTMLElement>(null);
@@ -31,6 +51,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     const waiting = new AbortController();
     let timer: ReturnType<typeof setTimeout>;
     const claim = () => {
+      if (isCutOff) return;
       waiting.abort();
       const { activeElement } = document;
       if (isEmptyComposer(activeElement, asked)) composer.current = activeElement;
@@ -57,7 +78,13 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     else (document.activeElement as HTMLElement).blur();
   };
   const leave = useRef(giveBack);
-  leave.current = giveBack;
+  leave.current = () => {
+    const field = document.activeElement;
+    // Whoever answers from a text field does so with a key, which is still under way here.
+    const isAnswer = window.event instanceof window.KeyboardEvent;
+    if (field instanceof HTMLInputElement && frame.current?.contains(field) && !isAnswer) cutOff(field);
+    else giveBack();
+  };
   useLayoutEffect(() => () => leave.current(), []);
 
   const leadBack = (event: KeyboardEvent) => {
