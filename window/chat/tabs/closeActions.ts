@@ -8,6 +8,7 @@ import { closedCopy, pushClosedTabEntry } from "./closedTabs";
 import { rememberChatGroup } from "./groupMemory";
 import { chatTabIds } from "./tabKinds";
 import type { ClosedTabEntry, Tab, TabActions, TabGroup } from "./types";
+import { keepChoices } from "./unsentChoices";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
 
@@ -90,6 +91,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       const group = tabGroups.find(({ id }) => id === tab.groupId);
       if (tab.type === "chat" && group) rememberGroup(currentPath, tab, group);
       const isUnsent = isUnsentChat(tab, currentPath);
+      if (isUnsent) keepChoices(tabId);
       if (!skipStackCapture) pushClosed(tab, group, isUnsent);
       needs.clearTabStatus(tabId);
       tabs.get().removeTab(tabId);

@@ -10,6 +10,7 @@ import { recordChatProject } from "./recordChatProject";
 import { releasePaneEntry } from "./selectActions";
 import { paneOf } from "./tabKinds";
 import type { ClosedTabEntry, Tab, TabActions } from "./types";
+import { restoreChoices } from "./unsentChoices";
 
 export type ReopenActions = Pick<TabActions, "reopenLastClosedTab">;
 
@@ -42,7 +43,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
       closedTabStack: tabs.get().closedTabStack.filter((entry) => !keys.has(closedEntryKey(entry))),
     });
 
-  /** The tab as it can be opened again: a chat that was never sent comes back with what stood in its composer. */
+  /** The tab as it can be opened again: a chat that was never sent comes back as it was left. */
   async function revive(
     tab: Tab,
     projectPath: string,
@@ -62,6 +63,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     try {
       await getChatStorage(projectPath).createChat(tab.title, tab.id);
       recordChatProject(tab.id, projectPath);
+      restoreChoices(tab.id);
       promptInputStore.getState().storeInput(tab.id, projectPath);
       return tab;
     } catch (error) {

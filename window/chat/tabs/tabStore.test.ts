@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ChatMetadata } from "../../../contract";
+import { type ChatMetadata, type ModelPreset, PermissionMode } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { usePaneLayoutStore } from "../../core";
@@ -289,12 +289,20 @@ describe("closed tabs", () => {
     const groupId = tabs().createGroup("Mine", "#123456", [chatId]);
     const input = promptInputStore.getState();
     input.writeText(chatId, "half a thought", tabs().currentPath ?? "");
+    const chosen = {
+      mainModelPreset: { provider_id: "p", model_id: "own" } as ModelPreset,
+      selectedPaths: ["mine.ts"],
+      permissionMode: PermissionMode.ReadOnly,
+    };
+    chatStore.getState().updateChatState(chosen, chatId);
     await close(chatId);
     expect(tabs().tabGroups).toEqual([]);
     await tabs().reopenLastClosedTab();
     expect(tabs().tabGroups).toMatchObject([{ id: groupId, name: "Mine", color: "#123456" }]);
     expect(tabs().tabs.at(-1)).toMatchObject({ title: "Draft", groupId });
     expect(readDraft(tabs().currentPath ?? "", chatId).text).toBe("half a thought");
+    await settle();
+    expect(chatStore.getState().getChatStateBySession(chatId)).toMatchObject(chosen);
   });
 
   it("leave the chat of a running task graph alone", async () => {

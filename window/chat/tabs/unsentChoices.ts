@@ -1,0 +1,20 @@
+import type { ChatSessionState } from "../store/chatState";
+import { chatStore } from "../store/chatStore";
+
+/** What was chosen in chats that were closed unsent: the host forgets them, and their tabs can be opened again. */
+const choices = new Map<string, Partial<ChatSessionState>>();
+
+export function keepChoices(chatId: string): void {
+  const state = chatStore.getState().getChatStateBySession(chatId);
+  if (!state) return;
+  const { mainModelPreset, mergeModelPreset, selectedPaths, permissionMode } = state;
+  const models = mainModelPreset && { mainModelPreset, mergeModelPreset };
+  choices.set(chatId, { ...models, selectedPaths, permissionMode });
+}
+
+export function restoreChoices(chatId: string): void {
+  const { ensureSessionInitialized, updateChatState } = chatStore.getState();
+  ensureSessionInitialized(chatId);
+  updateChatState(choices.get(chatId) ?? {}, chatId);
+  choices.delete(chatId);
+}
