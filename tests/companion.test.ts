@@ -623,9 +623,28 @@ describe("the companion", () => {
     expect(bed.provider.speech.spoken[0].input).toContain("two turns of your chat failed");
     await button("Switch to text mode").click();
     await expect.poll(() => setting("companionConfig")).toMatchObject({ responseMode: "text" });
-    await page.getByRole("button", { name: /two turns of your chat failed/ }).click();
+    const logo = page.getByRole("button", { name: /two turns of your chat failed/ });
+    await logo.click();
     await said("two turns of your chat failed");
     expect(await badge.count()).toBe(0);
+
+    // A talk that is on hears of the next one, and two logos have one voice.
+    await page.getByTestId("split-pane-vertical").click();
+    await page.locator("[data-pane-id]").nth(1).waitFor();
+    for (const turns of [3, 4]) {
+      await page.locator('[data-companion-target="chat-input"] [contenteditable]').last().fill("Hello");
+      await page.keyboard.press("Enter");
+      await expect
+        .poll(() => bed.client.events("chat:generating-changed").filter((turn) => !turn.isGenerating))
+        .toHaveLength(turns);
+    }
+    await logo.nth(1).waitFor();
+    const before = bed.provider.speech.spoken.length;
+    await button("Switch to voice mode").first().click();
+    await button("Switch to text mode").first().waitFor();
+    expect(bed.provider.speech.spoken).toHaveLength(before + 1);
+    await logo.first().click();
+    await expect.poll(() => page.getByRole("log").getByText("two turns of your chat failed").count()).toBe(2);
   });
 
   it("follows the project's tone, previews a voice, and starts afresh after Clear and Redo", async () => {

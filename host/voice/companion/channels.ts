@@ -133,8 +133,11 @@ export function companionChannels(services: VoiceServices) {
     "companion:always-allow:remove": (_page, id) => setAlwaysAllowed(id, false),
     "companion:list-models": () => ({ ok: true, data: listModels() }),
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: nudges.active() } }),
-    "companion:nudge-acknowledged": (_page, id) => {
-      nudges.acknowledge(id);
+    "companion:nudge-acknowledged": (page, id) => {
+      const talk = talks.of(page);
+      // Without a talk that goes on, the next one opens with it.
+      if (!talk || talk.isEnding) nudges.acknowledge(id);
+      else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;
     },
     "companion:observe-event": (_page, turn) => {

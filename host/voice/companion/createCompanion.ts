@@ -100,8 +100,11 @@ export function createCompanion(
     conversation,
     refused,
     hangUp: () => send("companion:close-requested", {}),
+    /** its recap was asked for */
+    isEnding: false,
     /** The earlier one, when nothing was said or the model is slow. */
     async recap(): Promise<string> {
+      this.isEnding = true;
       conversation.cancel();
       if (!hasTalked) return recap;
       const lines = conversation.history

@@ -12,6 +12,23 @@ import { everyFrame, TurningLogo } from "./TurningLogo";
 
 const BREATHING_RUNES = [..."✦ᚷ✧ᛇ◇ᚱ⟁ᚠ✺ᛏ◈ᛞ"];
 
+let speech: { isOver: Promise<boolean>; logos: number } | undefined;
+
+/** Each chat on screen has a logo. They speak with one voice, which the last of them ends. */
+function joinSpeech(text: string, voiceName: string, onOver: () => void): () => void {
+  speech ??= { isOver: speakText(text, { voiceName }), logos: 0 };
+  const joined = speech;
+  joined.logos++;
+  let isCurrent = true;
+  void joined.isOver.then(() => isCurrent && onOver());
+  return () => {
+    isCurrent = false;
+    if (--joined.logos > 0) return;
+    speech = undefined;
+    stopSpeech();
+  };
+}
+
 export function CornerLogo({ isShown }: { isShown: boolean }) {
   const { t } = useTranslation();
   const { text, speaking, setSpeaking } = useCompanionCaptionStore();
@@ -21,12 +38,7 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
     // Said once, however often the chat is drawn anew.
     if (!speaking) return;
     if (!isVoiced || !text) return setSpeaking(false);
-    let isCurrent = true;
-    void speakText(text, { voiceName: defaultVoice }).then(() => isCurrent && setSpeaking(false));
-    return () => {
-      isCurrent = false;
-      stopSpeech();
-    };
+    return joinSpeech(text, defaultVoice, () => setSpeaking(false));
   }, [text, speaking, isVoiced, defaultVoice, setSpeaking]);
 
   return (

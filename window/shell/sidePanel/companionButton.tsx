@@ -27,8 +27,12 @@ export function useCompanionAction(): RailAction {
     selected: useIsActive() && !isCollapsed,
     label: useHearsBehind() ? `${name} · ${t("common:companion.panel.status.listening")}` : name,
     onClick() {
-      useCompanionNudgeStore.getState().acknowledge();
-      useLayoutStore.getState().selectTopPanel("companion");
+      const { nudge, acknowledge } = useCompanionNudgeStore.getState();
+      const { showTopPanel, selectTopPanel } = useLayoutStore.getState();
+      acknowledge();
+      // A suggestion is said in the panel, also when that is there already.
+      if (nudge) showTopPanel("companion");
+      else selectTopPanel("companion");
     },
   };
 }
