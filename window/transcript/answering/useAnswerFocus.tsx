@@ -30,7 +30,8 @@ function cutOff(field: HTMLElement): void {
  * question is in view and the user does nothing else. Where a part of it must be scrolled to, that part takes the
  * focus, to be read. Who begins to write is back in the composer with the first letter. A question that can't be
  * seen is announced where the user is. One that ends while the user writes in it leaves the keyboard to no other
- * before they have turned to something else. The frame has `data-asks`, so that no key answers before all of it was seen.
+ * before they have turned to something else. The frame has `data-asks`, so that no key answers before all of it
+ * was seen.
  */
 export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: string, label: string) {
   const composer = useRef<HTMLElement>(null);

@@ -5,18 +5,28 @@ const ENTRY_START =
   /(?:^|\n|(?<=[.:?]\s))[^\S\n]*(?:[-*]\s+|(?:[A-Z]|\d{1,2})[).]\s+|Option\s+[A-Z\d]+:\s*)/g;
 /** The question or the words that lead to the list. */
 const LEAD_IN = /(?:^|(?<=\.)|(?<=\n\n))[^.?\n]*[?:]\s*$/;
-/** So much of an entry has to stand in the dialog, or the reader would miss it. */
-const LEAST_REPEATED = 0.5;
+/** An entry goes on in the lines that are indented below it. */
+const ENTRY_END = /\n(?![^\S\n]+\S)/g;
 
-const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+/** Signs count too: "C++" isn't "C", and a warning may be no more than one. */
+const wordsOf = (text: string): string[] =>
+  text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+|[\p{Sc}\p{Sm}\p{So}#%]/gu) ?? [];
 
-/** What the dialog says of each option. */
-const optionsOf = (questions: unknown): string[][] =>
+/** What the dialog says of an option. */
+interface Option {
+  name: string[];
+  details: string[];
+}
+
+function readOption({ label, description }: Record<string, unknown>): Option {
+  const [, name, note] = /^(.*?)(\([^()]*\))?\s*$/s.exec(String(label).replace(ENTRY_START, "")) ?? [];
+  return { name: wordsOf(name ?? ""), details: wordsOf(`${note ?? ""} ${description ?? ""}`) };
+}
+
+const optionsOf = (questions: unknown): Option[] =>
   (Array.isArray(questions) ? questions : []).flatMap((item) =>
     isRecord(item) && typeof item.question === "string" && Array.isArray(item.options)
-      ? item.options.map((option) =>
-          isRecord(option) ? wordsOf(`${option.label} ${option.description ?? ""}`) : [],
-        )
+      ? item.options.filter(isRecord).map(readOption)
       : [],
   );
 
@@ -24,7 +34,7 @@ const questionsOf = ({ args, permissionInfo }: ToolPayload): unknown =>
   args?.questions ?? (permissionInfo?.type === "question" ? permissionInfo.questions : undefined);
 
 /** The options among which the item lets the user choose. */
-function offeredOptions(item: ResponseContentItem): string[][] {
+function offeredOptions(item: ResponseContentItem): Option[] {
   if (item.type === "tool_event")
     return item.content.toolName === "AskUserQuestion"
       ? optionsOf(questionsOf(item.content.payload ?? {}))
@@ -46,17 +56,24 @@ function findEntries(text: string): Entry[] {
   const starts = [...text.matchAll(ENTRY_START)];
   return starts.map(({ index, 0: mark }, place) => {
     const next = starts[place + 1]?.index ?? text.length;
-    const lineEnd = text.indexOf("\n", index + mark.length);
-    const end = lineEnd < 0 ? next : Math.min(next, lineEnd);
+    ENTRY_END.lastIndex = index + mark.length;
+    const end = Math.min(next, ENTRY_END.exec(text)?.index ?? next);
     return { start: index, end, words: wordsOf(text.slice(index + mark.length, end)) };
   });
 }
 
-const repeats = (option: readonly string[], { words }: Entry): boolean =>
-  words.length > 0 && words.filter((word) => option.includes(word)).length / words.length >= LEAST_REPEATED;
+/** Whether an entry names the option and says nothing that the dialog doesn't say of it, in the same order. */
+function isOption({ words }: Entry, { name, details }: Option): boolean {
+  if (name.length === 0 || name.some((word, place) => words[place] !== word)) return false;
+  let from = 0;
+  return words.slice(name.length).every((word) => {
+    from = details.indexOf(word, from) + 1;
+    return from > 0;
+  });
+}
 
 /** Takes away lists whose every entry is an option of its own; all other text stays. */
-function withoutOptionList(text: string, options: readonly string[][]): string {
+function withoutOptionList(text: string, options: readonly Option[]): string {
   const lists: Entry[][] = [];
   for (const entry of findEntries(text)) {
     const before = lists.at(-1)?.at(-1);
@@ -65,7 +82,7 @@ function withoutOptionList(text: string, options: readonly string[][]): string {
   }
   let rest = text;
   for (const list of lists.reverse()) {
-    const named = new Set(list.map((entry) => options.find((option) => repeats(option, entry))));
+    const named = new Set(list.map((entry) => options.find((option) => isOption(entry, option))));
     if (list.length < 2 || named.has(undefined) || named.size < list.length) continue;
     const after = rest.slice(list.at(-1)?.end).trim();
     rest = `${rest.slice(0, list[0].start).replace(LEAD_IN, "").trim()}${after && "\n\n"}${after}`;

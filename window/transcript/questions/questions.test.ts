@@ -40,13 +40,18 @@ const text = (content: string): ResponseContentItem => ({ type: "raw_text", cont
 it.each([
   ["Which way do you prefer?\n\nA) Left\nB) Right", ""],
   ["I read the code. 1. Left\n2. Right", "I read the code."],
-  ["Some thoughts.\n\nPick one:\n- **Left**: the sea\n- **Right**: now", "Some thoughts."],
+  ["Some thoughts.\n\nPick one:\n- **Left**: the sea\n- **Right** (recommended)", "Some thoughts."],
   ["Ready.\nOption A: left\n\nOption B: right\n\nTell me.", "Ready.\n\nTell me."],
   ["Only 1. left", "Only 1. left"],
   ["Two things. 1. It leaks\n2. It is slow\n\nWhich one first?", undefined],
   ["Pick:\n- Left\n- Right, which takes three weeks and a new server", undefined],
+  ["Pick:\n- **Left**: to the sea, see `map.md`\n- **Right**", undefined],
+  ["A) Left — recommended\nB) Right", undefined],
+  ["Pick:\n1. Left to the sea ⚠️\n2. Right", undefined],
+  ["Pick:\n- Left\n- Right\n  It deletes the old data.", undefined],
+  ["Both are broken:\n- The sea\n- Right", undefined],
 ])("leaves the options of %j to the dialog, and nothing else", (written, shown = written) => {
-  const offered = [{ label: "Left", description: "To the sea" }, { label: "Right" }];
+  const offered = [{ label: "Left", description: "To the sea" }, { label: "Right (Recommended)" }];
   const question = ask({ questions: [{ question: "Which?", options: offered }] });
   expect(cleanOptionLists([text(written), question])).toEqual([text(shown), question]);
   const open = [text(written), ask({ questions: [{ question: "Which?" }] })];
