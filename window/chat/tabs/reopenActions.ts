@@ -111,27 +111,35 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     tabs.get().handleSelectTab(revived[0].id);
   }
 
-  return {
-    reopenLastClosedTab: async () => {
-      const { currentPath, closedTabStack } = tabs.get();
-      if (!currentPath) return false;
-      const done = new Set<string>();
-      for (const entry of closedTabStack.toReversed()) {
-        done.add(closedEntryKey(entry));
-        const revived = await reviveAll(entry, currentPath);
-        if (revived.length === 0) continue;
-        drop(done);
-        reopen(entry, revived);
-        logger.info(
-          LogCategory.CHAT,
-          `TabStore: Reopened ${closedEntryKey(entry)} with ${revived.length} tab(s)`,
-        );
-        await tabs.get().saveTabState();
-        return true;
-      }
+  async function reopenLast(): Promise<boolean> {
+    const { currentPath, closedTabStack } = tabs.get();
+    if (!currentPath) return false;
+    const done = new Set<string>();
+    for (const entry of closedTabStack.toReversed()) {
+      done.add(closedEntryKey(entry));
+      const revived = await reviveAll(entry, currentPath);
+      if (revived.length === 0) continue;
       drop(done);
+      reopen(entry, revived);
+      logger.info(
+        LogCategory.CHAT,
+        `TabStore: Reopened ${closedEntryKey(entry)} with ${revived.length} tab(s)`,
+      );
       await tabs.get().saveTabState();
-      return false;
+      return true;
+    }
+    drop(done);
+    await tabs.get().saveTabState();
+    return false;
+  }
+
+  // Each takes the entry that the one before has left.
+  let last: Promise<unknown> = Promise.resolve();
+  return {
+    reopenLastClosedTab: () => {
+      const reopened = last.then(reopenLast);
+      last = reopened.catch(() => {});
+      return reopened;
     },
   };
 }

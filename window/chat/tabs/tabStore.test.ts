@@ -264,6 +264,14 @@ describe("closed tabs", () => {
     await settle();
   };
 
+  it("come back one for each call, however soon the next one is made", async () => {
+    await close("a");
+    await close("c");
+    const { reopenLastClosedTab } = tabs();
+    expect(await Promise.all([1, 2, 3].map(reopenLastClosedTab))).toEqual([true, true, false]);
+    expect(ids()).toEqual(["b", "c", "a"]);
+  });
+
   it("come back with the title that their chat has by then", async () => {
     await close("a");
     transport.answer("chat:get-chats-by-ids", () => [
