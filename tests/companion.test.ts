@@ -740,6 +740,53 @@ describe("the companion", () => {
     await said("Gladly.");
   });
 
+  it("notices a microphone that is unplugged, and one that is plugged in", async () => {
+    await openPanel(async () => {
+      await useSpeech();
+      bed.provider.speech.recognise = () => "";
+    });
+    const listening = page.getByText("Listening", { exact: true });
+    const unavailable = page.getByText(/^Microphone unavailable/);
+    const choose = (mode: string) => page.getByText(mode, { exact: true }).click();
+    await listening.waitFor();
+    await choose("Text");
+    const opened = page.evaluateHandle(
+      () =>
+        new Promise<MediaStreamTrack>((resolve) => {
+          const { mediaDevices } = navigator;
+          const open = mediaDevices.getUserMedia.bind(mediaDevices);
+          mediaDevices.getUserMedia = async (wish) => {
+            const stream = await open(wish);
+            mediaDevices.getUserMedia = () => Promise.reject(new Error("There is no other"));
+            resolve(stream.getTracks()[0]);
+            return stream;
+          };
+        }),
+    );
+    await choose("Voice");
+    const track = await opened;
+    await expect.poll(() => track.evaluate(({ onended }) => onended !== null)).toBe(true);
+    await track.evaluate((lost) => lost.dispatchEvent(new Event("ended")));
+    await unavailable.waitFor();
+    await page.getByLabel("Message the Companion").waitFor();
+
+    const plug = (isIn: boolean) =>
+      page.evaluate((isIn) => {
+        const { mediaDevices } = navigator;
+        Reflect.deleteProperty(mediaDevices, "getUserMedia");
+        if (isIn) Reflect.deleteProperty(mediaDevices, "enumerateDevices");
+        else mediaDevices.enumerateDevices = async () => [];
+        mediaDevices.dispatchEvent(new Event("devicechange"));
+      }, isIn);
+    await plug(false);
+    await choose("Voice");
+    await unavailable.last().waitFor();
+    expect(await listening.count()).toBe(0);
+    await plug(true);
+    await listening.waitFor();
+    expect(await unavailable.count()).toBe(0);
+  });
+
   it("answers a spoken turn aloud, and stops when the user talks over it", async () => {
     await openPanel(async () => {
       await useSpeech();

@@ -26,7 +26,8 @@ export class VoiceLoop {
     this.detector = createCompanionTurnDetector(wiring, wiring);
   }
 
-  async listen(): Promise<void> {
+  /** Goes on with another microphone when its own is lost. `onFailure` hears when none opens. */
+  async listen(onFailure: () => void): Promise<void> {
     this.stopListening();
     const { generation, detector } = this;
     const isWanted = () => generation === this.generation;
@@ -37,11 +38,12 @@ export class VoiceLoop {
           // Whoever dictates speaks to a chat.
           if (isWanted() && !useDictationStore.getState().isListening) detector.handleChunk(chunk);
         },
+        onLost: () => isWanted() && void this.listen(onFailure),
       });
       if (isWanted()) this.microphone = microphone;
       else microphone.close();
-    } catch (error) {
-      if (isWanted()) throw error;
+    } catch {
+      if (isWanted()) onFailure();
     }
   }
 

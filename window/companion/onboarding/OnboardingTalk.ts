@@ -157,9 +157,9 @@ export class OnboardingTalk {
 
   private listen(): void {
     this.set({ inputMode: "speak" });
-    this.voice
-      .listen()
-      .catch(() => this.set({ inputMode: "type", hasMicrophoneFailed: true, micState: "idle" }));
+    void this.voice.listen(() =>
+      this.set({ inputMode: "type", hasMicrophoneFailed: true, micState: "idle" }),
+    );
   }
 
   private cancelResponse(): void {

@@ -15,11 +15,23 @@ export function useTalkMode(): { mode: TalkMode; hears: boolean; canListen: bool
   return { mode, hears: mode === "voice" && canListen && hasMicrophone === true, canListen };
 }
 
+function followMicrophones(): () => void {
+  const look = () => void hasMicrophone().then((hasMicrophone) => setState({ hasMicrophone }));
+  const lookAgain = () => {
+    // One that is plugged in later isn't opened unasked.
+    if (getState().hasMicrophone === false) setState(({ chosenMode = "text" }) => ({ chosenMode }));
+    look();
+  };
+  look();
+  navigator.mediaDevices.addEventListener("devicechange", lookAgain);
+  return () => navigator.mediaDevices.removeEventListener("devicechange", lookAgain);
+}
+
 /** Holds the conversation of an open talk, whether or not its panel is there. Out of sight it doesn't listen. */
 export function CompanionTalk({ projectPath }: { projectPath: string }) {
   const { attempt, session, isInSight, hearsOnBehind } = useCompanionTalkStore();
   const hears = useTalkMode().hears && (isInSight || hearsOnBehind);
-  useEffect(() => void hasMicrophone().then((hasMicrophone) => setState({ hasMicrophone })), []);
+  useEffect(followMicrophones, []);
   useEffect(() => hangUp, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is a new conversation
   useEffect(() => {

@@ -43,7 +43,8 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     if (!isLive || !wantsVoice) return voice.stopListening();
     runtime?.command("wake-up");
     if (!isAnswering) voice.giveTurnToUser();
-    voice.listen().catch(() => {
+    if (getState().panelError?.code === "mic-unavailable") setState({ panelError: null });
+    void voice.listen(() => {
       voice.giveTurnToAgent();
       setState({
         panelError: { message: i18n.t("common:companion.panel.noMicrophone"), code: "mic-unavailable" },
