@@ -12,6 +12,7 @@ import { basename, dirname, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
 import { realFolder } from "../storage/realFolder";
+import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
 import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./chatFolder";
 import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
@@ -293,7 +294,7 @@ export class OpenChats implements Chats {
     if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
     // The record and the history are made anew. They are written through files that come and go beside them.
-    const madeAnew = [join(source, HISTORY_FILE), join(source, "chat.json")];
+    const madeAnew = [HISTORY_FILE, "chat.json", UNFINISHED].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {
       recursive: true,

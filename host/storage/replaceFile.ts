@@ -9,6 +9,9 @@ export interface ReplaceOptions {
   flush?: boolean;
 }
 
+/** How the names of files begin that are still being written, and soon are gone. */
+export const UNFINISHED = ".vantre-";
+
 /** Puts new content in a file's place at once: whoever reads it finds the old one or the new one, whole. */
 export async function replaceFile(
   path: string,
@@ -17,7 +20,7 @@ export async function replaceFile(
 ): Promise<void> {
   // In the same folder, or it couldn't take the place at once; and short, since the file's name may be as long as any.
   // Each thread counts for itself.
-  const next = join(dirname(path), `.vantre-${process.pid}-${threadId}-${++count}.tmp`);
+  const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);
     try {
