@@ -144,7 +144,8 @@ describe("the terminal", () => {
     const run = (cmd: string) =>
       `dispatchEvent(new CustomEvent("vantre-terminal-execute", { detail: { cmd: "${cmd}" } }));`;
     await page.evaluate(run("cat") + run("echo own-$((1+1))"));
-    await soon(screen).toMatch(/}(> ){3}/);
+    // Where the three prompts stand among the echoed lines depends on how fast the shell reads them.
+    await soon(async () => (await screen()).match(/> /g)).toHaveLength(3);
     await page.locator(".xterm").click();
     await page.keyboard.press("Control+d");
     await soon(screen).toContain("own-2");
