@@ -59,6 +59,7 @@ export async function terminal(): Promise<Figure[]> {
     // Its process takes a moment to end.
     await rest(2000);
     const { drawn: bareDrawn, growth: bareGrowth } = await feedStraight(browser, rows);
+    const bareRead = await medianTime(RUNS, () => readBare(log));
     client.close();
     return [
       {
@@ -68,9 +69,10 @@ export async function terminal(): Promise<Figure[]> {
         unit: "ms",
       },
       {
-        what: `cat of 50 MB (straight into the emulator: ${bareDrawn.toFixed(0)} ms)`,
+        what: `cat of 50 MB (read bare: ${bareRead.toFixed(0)} ms; straight into the emulator: ${bareDrawn.toFixed(0)} ms)`,
         value: drawn,
-        limit: 1.5 * bareDrawn,
+        // Both go on side by side, so the slower one sets the pace.
+        limit: 1.5 * Math.max(bareRead, bareDrawn),
         unit: "ms",
       },
       { what: "from Ctrl+C to the prompt, during yes", value: stopped, limit: 300, unit: "ms" },
@@ -78,7 +80,7 @@ export async function terminal(): Promise<Figure[]> {
       {
         what: `the window's growth in that minute (the emulator alone: ${bareGrowth.toFixed(0)} MB)`,
         value: Math.max(...windowGrowth),
-        limit: 100,
+        limit: bareGrowth + 50,
         unit: "MB",
       },
     ];
@@ -117,6 +119,13 @@ async function medianEcho(
 function echoOfBareShell(): Promise<number> {
   const pty = spawn("/bin/sh", [], {});
   return medianEcho((key) => pty.write(key), pty.onData).finally(() => pty.kill());
+}
+
+function readBare(file: string): Promise<void> {
+  const pty = spawn("/bin/cat", [file], {});
+  // Without a listener nothing is read.
+  pty.onData(() => {});
+  return new Promise((resolve) => pty.onExit(() => resolve()));
 }
 
 async function echoThroughHost(client: SocketClient): Promise<number> {
