@@ -8,6 +8,8 @@ export interface SlashCommand {
   argumentHint?: string;
   filePath?: string;
   source?: string;
+  /** comes with the program, which has words for it in every language */
+  isShipped?: boolean;
   manualOnly?: boolean;
   enabled?: boolean;
   shadowedBy?: string;

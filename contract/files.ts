@@ -120,6 +120,13 @@ export interface FolderListing {
   truncated: boolean;
 }
 
+/** Why a folder can't be shown. The window has its own words for the usual reasons. */
+export interface FolderFailure {
+  path: string;
+  reason?: "missing" | "isFile" | "denied";
+  error: string;
+}
+
 export interface FileRequests {
   /** null when there is no such file */
   "read-file-content"(path: string): string | null;
@@ -136,7 +143,7 @@ export interface FileRequests {
   /** answered with what the user picks in the window's folder picker; null when cancelled */
   "open-folder-dialog"(): string | null;
   /** a folder by its path, which may begin with "~"; without one, the user's home */
-  "folder-picker:list"(path?: string, files?: FileChoice): FolderListing | { error: string };
+  "folder-picker:list"(path?: string, files?: FileChoice): FolderListing | FolderFailure;
   "set-project-dir"(path: string): void;
   "watch-file"(path: string): void;
   "get-last-closed-project"(): string | null;

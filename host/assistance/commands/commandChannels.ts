@@ -42,7 +42,7 @@ export function commandChannels({ windows, projects, chats, mcp, ...own }: Comma
       if (commandName.toLowerCase() !== "rename")
         return { success: false, message: `"/${commandName}" isn't a built-in command.` };
       const title = args.trim();
-      if (!title) return { success: false, message: "Write the new title after /rename." };
+      if (!title) return { success: false };
       const renamed = await chats.change(
         projectPath,
         chatId,
@@ -51,7 +51,7 @@ export function commandChannels({ windows, projects, chats, mcp, ...own }: Comma
       );
       // A chat without messages isn't stored yet; it gets the title with the first one.
       if (!renamed) (await chats.of(projectPath)).expect(chatId, title);
-      return { success: true, message: `This chat is now called "${title}".` };
+      return { success: true };
     },
   } satisfies Partial<RequestHandlers>;
   return requests;

@@ -8,6 +8,7 @@ export interface CommandFolder {
   ending: string;
   /** of a project's folder: no link may lead out of it, since what is read goes to the model */
   project?: string;
+  isShipped?: boolean;
 }
 
 interface OwnFolders {
@@ -33,6 +34,6 @@ export function commandFolders(project: string | null, own: OwnFolders, home = h
     at("vantre", own.commandsDir),
     at("claude", join(home, ".claude", "commands")),
     at("cursor", join(home, ".cursor", "commands")),
-    at("vantre", own.shippedCommandsDir),
+    { ...at("vantre", own.shippedCommandsDir), isShipped: true },
   ];
 }

@@ -12,14 +12,16 @@ const BUILT_IN: SlashCommand[] = [
     type: "builtin",
     description: "Open the documentation",
     source: "vantre",
+    isShipped: true,
     manualOnly: true,
   },
   {
     name: "rename",
     type: "builtin",
     description: "Give this chat another title",
-    argumentHint: "<title>",
+    argumentHint: "[new title]",
     source: "vantre",
+    isShipped: true,
     manualOnly: true,
   },
 ];
@@ -33,7 +35,13 @@ export async function readCommands(folders: CommandFolder[]): Promise<SlashComma
   return found.filter(({ name }) => !names.has(name.toLowerCase()) && names.add(name.toLowerCase()));
 }
 
-async function readFolder({ path, source, ending, project }: CommandFolder): Promise<SlashCommand[]> {
+async function readFolder({
+  path,
+  source,
+  ending,
+  project,
+  isShipped,
+}: CommandFolder): Promise<SlashCommand[]> {
   if (project && !(await staysInside(path, project))) return [];
   const files = await readdir(path, { recursive: true }).catch(() => [] as string[]);
   const commands = files.sort().map(async (file) => {
@@ -42,7 +50,7 @@ async function readFolder({ path, source, ending, project }: CommandFolder): Pro
     const filePath = join(path, file);
     if (project && !(await staysInside(filePath, project))) return [];
     const text = await readFile(filePath, "utf8").catch(() => null);
-    return text === null ? [] : [readCommandFile(name, filePath, source, text)];
+    return text === null ? [] : [{ ...readCommandFile(name, filePath, source, text), isShipped }];
   });
   return (await Promise.all(commands)).flat();
 }

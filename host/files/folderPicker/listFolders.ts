@@ -1,30 +1,27 @@
 import { readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, resolve, sep } from "node:path";
-import type { FileChoice, FolderListing } from "../../../contract";
+import type { FileChoice, FolderFailure, FolderListing } from "../../../contract";
 
 const MOST_FOLDERS = 2000;
 
-/** The folders in a folder, without hidden ones; or what is wrong with the path, for the user to read. */
-export async function listFolders(
-  given = "~",
-  choice?: FileChoice,
-): Promise<FolderListing | { error: string }> {
+/** The folders in a folder, without hidden ones; or what is wrong with the path. */
+export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
   const path = resolve(given.trim().replace(/^~(?=$|[/\\])/, homedir()) || sep);
   try {
     if (choice && (await stat(path)).isFile()) return { ...(await list(dirname(path), choice)), named: path };
     return await list(path, choice);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    if (choice && code === "ENOENT") return { error: `There is no file or folder ${path}.` };
-    return { error: REASONS[code ?? ""]?.(path) ?? message };
+    return { path, reason: REASONS[code ?? ""], error: message };
   }
 }
 
-const REASONS: Record<string, ((path: string) => string) | undefined> = {
-  ENOENT: (path) => `There is no folder ${path}.`,
-  ENOTDIR: (path) => `${path} is a file, not a folder.`,
-  EACCES: (path) => `You may not look into ${path}.`,
+const REASONS: Record<string, FolderFailure["reason"]> = {
+  ENOENT: "missing",
+  ENOTDIR: "isFile",
+  EACCES: "denied",
+  EPERM: "denied",
 };
 
 async function list(path: string, choice?: FileChoice): Promise<FolderListing> {

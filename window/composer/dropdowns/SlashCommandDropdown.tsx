@@ -1,6 +1,6 @@
 import type { SlashCommand } from "../../../contract";
 import { themeColors } from "../../core";
-import { useTranslation } from "../../i18n";
+import { type Translate, useTranslation } from "../../i18n";
 import { Badge, Dropdown, DropdownRow } from "./Dropdown";
 import styles from "./Dropdown.module.css";
 
@@ -43,7 +43,7 @@ export function SlashCommandDropdown({ isOpen, matches, onSelect, ...selection }
           index={index}
           onSelect={select}
           title={<CommandTitle {...command} />}
-          detail={command.description}
+          detail={wordsOf(command, t).description}
           {...selection}
         />
       ))}
@@ -52,8 +52,17 @@ export function SlashCommandDropdown({ isOpen, matches, onSelect, ...selection }
   );
 }
 
-function CommandTitle({ name, type, source, manualOnly, argumentHint }: SlashCommand) {
+/** The program's own commands speak the user's language, all others that of their authors. */
+function wordsOf({ name, isShipped, description, argumentHint }: SlashCommand, t: Translate) {
+  const told = (what: string, text = "") =>
+    isShipped && text ? t(`chat:slashCommands.${what}.${name}`, text) : text;
+  return { description: told("description", description), argument: told("argument", argumentHint) };
+}
+
+function CommandTitle(command: SlashCommand) {
   const { t } = useTranslation();
+  const { name, type, source, manualOnly } = command;
+  const { argument } = wordsOf(command, t);
   const [sourceName, colour] = SOURCES[type] ?? SOURCES[source ?? ""] ?? [];
   return (
     <>
@@ -67,7 +76,7 @@ function CommandTitle({ name, type, source, manualOnly, argumentHint }: SlashCom
           {t("settings:skills.manualBadge")}
         </Badge>
       )}
-      {argumentHint && <span className={styles.argument}>{argumentHint}</span>}
+      {argument && <span className={styles.argument}>{argument}</span>}
     </>
   );
 }

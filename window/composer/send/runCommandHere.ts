@@ -67,15 +67,17 @@ async function executeBuiltin(
   emptyText(chatId);
   promptInputStore.getState().requestFocus();
   changeComposer(chatId, { isCommandRunning: true });
+  const title = args.trim();
   try {
     const outcome = await window.hostAPI.slashCommands
       .executeBuiltin({ commandName: name, args, chatId, projectPath })
       .catch((error) => ({ success: false, message: describeError(error) }));
     if (outcome.success && name.toLowerCase() === "rename") {
-      getCurrentTabStoreActions()?.updateTab(chatId, { title: args.trim() });
+      getCurrentTabStoreActions()?.updateTab(chatId, { title });
       logger.info(LogCategory.RENDERER, "[ChatInput] Updated tab title to: {}", args.trim());
     }
-    void showCommandOutcome(chatId, name, args, outcome);
+    const message = i18n.t(`chat:input.rename.${outcome.success ? "done" : "needsTitle"}`, { title });
+    void showCommandOutcome(chatId, name, args, { message, ...outcome });
   } finally {
     changeComposer(chatId, { isCommandRunning: false });
   }

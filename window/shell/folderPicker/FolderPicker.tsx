@@ -1,5 +1,5 @@
 import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from "react";
-import type { FileChoice, FolderListing } from "../../../contract";
+import type { FileChoice, FolderFailure, FolderListing } from "../../../contract";
 import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
@@ -27,7 +27,7 @@ interface FolderPickerProps {
 export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
   const { t } = useTranslation();
   const titleId = useId();
-  const { listing, error, show } = useFolderListing(files);
+  const { listing, failure, show } = useFolderListing(files);
   const [chosen, setChosen] = useState<string[]>([]);
   const toggle = (path: string) =>
     setChosen(
@@ -45,6 +45,10 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     if (document.activeElement === document.body) list.current?.focus();
   }, [listing]);
 
+  const tell = ({ path, reason, error }: Partial<FolderFailure>) => {
+    const row = reason === "missing" && files ? "nothingThere" : reason;
+    return row ? t(`common:folderPicker.failure.${row}`, { path }) : error;
+  };
   const isShown = listing !== undefined && typed.trim() === listing.path;
   /** Enter goes to the typed folder first, and opens the one that is shown. */
   const submit = (event: FormEvent) => {
@@ -75,14 +79,14 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
         <TextInput
           autoFocus
           aria-label={t("common:folderPicker.path")}
-          aria-invalid={error !== undefined}
+          aria-invalid={failure !== undefined}
           className={styles.field}
           value={typed}
           spellCheck={false}
           onChange={(event) => setTyped(event.target.value)}
         />
       </form>
-      {error !== undefined && <ErrorText className={styles.error}>{error}</ErrorText>}
+      {failure && <ErrorText className={styles.error}>{tell(failure)}</ErrorText>}
       <ul ref={list} tabIndex={-1} className={styles.folders}>
         {listing?.folders.map(({ name, path }) => (
           <li key={path}>
@@ -106,7 +110,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
             </button>
           </li>
         ))}
-        {listing?.folders.length === 0 && !listing.files?.length && error === undefined && (
+        {listing?.folders.length === 0 && !listing.files?.length && !failure && (
           <li className={styles.note}>
             {t(files ? "common:folderPicker.noFiles" : "common:folderPicker.noFolders")}
           </li>
@@ -129,7 +133,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
 
 function useFolderListing(files?: FileChoice) {
   const [listing, setListing] = useState<FolderListing>();
-  const [error, setError] = useState<string>();
+  const [failure, setFailure] = useState<Partial<FolderFailure>>();
   const latest = useRef(0);
 
   const show = useCallback(
@@ -140,14 +144,14 @@ function useFolderListing(files?: FileChoice) {
         const answer = await window.hostAPI.folderPicker.list(path, files);
         if (request !== latest.current) return undefined;
         if ("error" in answer) {
-          setError(answer.error);
+          setFailure(answer);
           return undefined;
         }
         setListing(answer);
-        setError(undefined);
+        setFailure(undefined);
         return answer;
-      } catch (failure) {
-        if (request === latest.current) setError(getErrorMessage(failure));
+      } catch (error) {
+        if (request === latest.current) setFailure({ error: getErrorMessage(error) });
         return undefined;
       }
     },
@@ -155,5 +159,5 @@ function useFolderListing(files?: FileChoice) {
   );
 
   useEffect(() => void show(), [show]);
-  return { listing, error, show };
+  return { listing, failure, show };
 }
