@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { addPracticeModel } from "./support/practiceModel";
 import { addRoutine, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
-import { launchBrowser, openWindow } from "./support/vantre";
+import { launchBrowser, openProject, openWindow } from "./support/vantre";
 
 let browser: Browser;
 let bed: Testbed;
@@ -19,9 +19,9 @@ afterAll(async () => {
   await bed?.close();
 });
 
-async function openSettings(tab: string): Promise<void> {
-  await page.getByTestId("side-panel-button-settings").click();
-  await page.getByTestId(`settings-tab-${tab}`).click();
+async function openSettings(tab: string, window = page): Promise<void> {
+  await window.getByTestId("side-panel-button-settings").click();
+  await window.getByTestId(`settings-tab-${tab}`).click();
 }
 
 it("keeps a limit that is still being typed when the settings close", async () => {
@@ -63,4 +63,15 @@ it("tells a routine and another browser what the user wrote about the project", 
   await page.reload();
   await openSettings("code");
   await expect.poll(() => page.getByLabel("Project Description").inputValue()).toBe("A shop for kites");
+});
+
+it("keeps a description that is still being typed when its page goes, and shows it in every window", async () => {
+  const other = await openWindow(browser, bed.vantre.address);
+  await openProject(other, bed.project.path);
+  await openSettings("code", other);
+  await page.reload();
+  await openSettings("code");
+  await page.getByLabel("Project Description").fill("A shop for boats");
+  await page.reload();
+  await expect.poll(() => other.getByLabel("Project Description").inputValue()).toBe("A shop for boats");
 });

@@ -74,12 +74,11 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
     const isInside = submenu && inner >= 0;
     if (key === "Tab") return onClose();
     if (["ArrowDown", "ArrowUp", "Home", "End"].includes(key)) {
-      if (isInside) setInner(reachedItem(key, submenu, inner));
-      else {
-        const index = reachedItem(key, items, highlighted);
-        setHighlighted(index);
-        document.getElementById(itemId(index))?.scrollIntoView({ block: "nearest" });
-      }
+      const index = isInside ? reachedItem(key, submenu, inner) : reachedItem(key, items, highlighted);
+      if (isInside) setInner(index);
+      else setHighlighted(index);
+      const reached = isInside ? itemId(highlighted, index) : itemId(index);
+      document.getElementById(reached)?.scrollIntoView({ block: "nearest" });
     } else if (submenu && (key === "ArrowRight" || key === "ArrowLeft"))
       setInner(key === "ArrowRight" ? 0 : -1);
     else if (

@@ -17,7 +17,8 @@ export interface PopoverProps extends ComponentProps<"div"> {
 
 /**
  * A surface over the window beside the place that opened it. It takes the focus and gives it back; Escape, a
- * click elsewhere, a resize or a scroll by the user close it; a page that moves because it got shorter doesn't. Its owner shows it while it holds an anchor rectangle.
+ * click elsewhere, a resize or a scroll by the user close it; a page that moves because it got shorter doesn't.
+ * Its owner shows it while it holds an anchor rectangle.
  */
 export function Popover({ anchorRect, align = "end", onClose, className = "", ...props }: PopoverProps) {
   const surface = useRef<HTMLDivElement>(null);

@@ -1,26 +1,35 @@
 import { isRecord } from "../../../contract";
 import { normalizePath } from "../paths/normalizePath";
 import { getStoreApi } from "../settings/host";
-import { inOrder } from "../settings/inOrder";
+import { getProjectStoreState } from "./currentProject";
 
 // The host keeps what users wrote about their projects, since a routine's page has a browser of its own,
 // without the windows' local storage.
 const KEY = "projectDescriptions";
 
-async function readAll(): Promise<Record<string, unknown>> {
-  const stored = await getStoreApi()?.get(KEY);
-  return isRecord(stored) ? stored : {};
-}
-
-export async function readKeptDescription(projectPath: string): Promise<string | undefined> {
-  const text = await inOrder(KEY, readAll).then(
-    (all) => all[normalizePath(projectPath)],
-    () => undefined,
-  );
+function descriptionOf(projectPath: string, stored: unknown): string | undefined {
+  const text = isRecord(stored) ? stored[normalizePath(projectPath)] : undefined;
   return typeof text === "string" ? text : undefined;
 }
 
-export const keepDescription = (projectPath: string, text: string): Promise<unknown> =>
-  inOrder(KEY, async () =>
-    getStoreApi()?.set(KEY, { ...(await readAll()), [normalizePath(projectPath)]: text }),
-  ).catch(() => {});
+export const readKeptDescription = async (projectPath: string): Promise<string | undefined> =>
+  descriptionOf(
+    projectPath,
+    await getStoreApi()
+      ?.get(KEY)
+      .catch(() => undefined),
+  );
+
+/** One call, so that it still leaves with a page that goes. */
+export const keepDescription = (projectPath: string, text: string): void =>
+  void getStoreApi()
+    ?.merge(KEY, { [normalizePath(projectPath)]: text })
+    .catch(() => {});
+
+/** Another window may have changed what is said about the open project. */
+export function followDescriptions(stored: unknown): void {
+  const project = getProjectStoreState();
+  if (!project?.currentProjectPath) return;
+  const text = descriptionOf(project.currentProjectPath, stored);
+  if (text !== undefined) project.setProjectDescription(text);
+}

@@ -9,14 +9,21 @@ import {
   useProjectDescription,
 } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingDescription, SettingInfo, SettingTitle, TextArea } from "../../kit";
+import {
+  SettingContainer,
+  SettingDescription,
+  SettingInfo,
+  SettingTitle,
+  TextArea,
+  useWindowEvent,
+} from "../../kit";
 import styles from "./ProjectDescriptionSection.module.css";
 
 const SAVE_AFTER_MS = 3000;
 
 /** Another project may be open by the time a text is saved. */
 function saveDescription(projectPath: string, text: string) {
-  void keepDescription(projectPath, text);
+  keepDescription(projectPath, text);
   const open = getProjectStoreState();
   if (open?.currentProjectPath === projectPath) open.setProjectDescription(text);
   else setProjectStorageItem(projectPath, "projectDescription", text);
@@ -46,15 +53,15 @@ export function ProjectDescriptionSection({ projectPath }: { projectPath: string
 function DescriptionField({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const stored = useProjectDescription() ?? "";
-  const [text, setText] = useState(stored);
+  const [typed, setTyped] = useState<string>();
   const field = useRef<HTMLTextAreaElement>(null);
   const save = useMemo(
     () => debounceLatest((latest: string) => saveDescription(projectPath, latest), SAVE_AFTER_MS),
     [projectPath],
   );
 
-  useEffect(() => setText(stored), [stored]);
   useEffect(() => save.flush, [save]);
+  useWindowEvent("beforeunload", save.flush);
   useLayoutEffect(() => {
     field.current?.focus();
     field.current?.setSelectionRange(0, 0);
@@ -67,10 +74,15 @@ function DescriptionField({ projectPath }: { projectPath: string }) {
       className={styles.field}
       aria-label={t("settings:projectDescription.title")}
       placeholder={t("settings:projectDescription.placeholder")}
-      value={text}
+      value={typed ?? stored}
       onChange={(event) => {
-        setText(event.target.value);
+        setTyped(event.target.value);
         save(event.target.value);
+      }}
+      // From here on it shows what another window writes.
+      onBlur={() => {
+        save.flush();
+        setTyped(undefined);
       }}
     />
   );

@@ -3,12 +3,12 @@ import { PROJECT_STORAGE_PREFIX } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal, SettingContainer, SettingInfo, SettingTitle, TrashIcon } from "../../kit";
 
-/** Unsaved files and unsent messages are no cache: for a project that isn't open, this is their only copy. */
-const UNSAVED_TEXT = new RegExp(`^${PROJECT_STORAGE_PREFIX}[^:]+:(edited-file|draft):`);
+/** No cache, since this can be the only copy: unsaved files, unsent messages, and how a database is reached. */
+const USERS_OWN = new RegExp(`^${PROJECT_STORAGE_PREFIX}[^:]+:(edited-file:|draft:|dbSettings$)`);
 
 function clearLocalStorage() {
   try {
-    for (const key of Object.keys(localStorage)) if (!UNSAVED_TEXT.test(key)) localStorage.removeItem(key);
+    for (const key of Object.keys(localStorage)) if (!USERS_OWN.test(key)) localStorage.removeItem(key);
   } catch {
     // a window without storage has nothing to clear
   }

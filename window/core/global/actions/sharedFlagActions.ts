@@ -1,7 +1,5 @@
-import { isRecord } from "../../../../contract";
 import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
-import { inOrder } from "../../settings/inOrder";
 import type { LocalServerConnectionState, StoreAccess } from "../state";
 import { queueLocalStorageWrite, SHARED_FLAG_KEYS } from "../sync/sharedFlags";
 
@@ -45,10 +43,7 @@ async function saveExpandedProviders(expanded: Record<string, boolean>): Promise
   }
   const expandedProviders = Object.keys(expanded).filter((id) => expanded[id] === true);
   try {
-    await inOrder("uiState", async () => {
-      const stored = await store.get("uiState");
-      await store.set("uiState", { ...(isRecord(stored) ? stored : {}), expandedProviders });
-    });
+    await store.merge("uiState", { expandedProviders });
   } catch (error) {
     logger.error(LogCategory.STORE_SYNC, "Failed to save UI state: {}", String(error));
   }

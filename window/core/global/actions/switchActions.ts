@@ -26,8 +26,7 @@ export type SwitchActions = Record<
   `set${Capitalize<PlainSwitch>}` | "setAutoCommitEnabled" | "setAutoPushEnabled" | "setBetaUpdatesEnabled",
   (on: boolean) => void
 > & {
-  /** takes the host's answer, which tells what the system allowed */
-  /** ends when the host has done it, or couldn't */
+  /** ends with the host's answer, which tells what the system allowed */
   setStartOnBoot(on: boolean): Promise<void>;
   setMinimizeToTray(on: boolean): void;
 };

@@ -2,6 +2,7 @@ import { readModelListings, toModelRef, toPreset } from "../../../catalogue";
 import { LogCategory, logger } from "../../../logger";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getProjectStoreState } from "../../project/currentProject";
+import { followDescriptions } from "../../project/keptDescriptions";
 import { getStoreApi } from "../../settings/host";
 import { WEB_SEARCH_SERVICE } from "../actions/webSearchKeyActions";
 import { useGlobalStore } from "../store";
@@ -23,6 +24,7 @@ const appliers: Record<string, (value: unknown) => void | Promise<void>> = {
   voiceConfig: applyVoiceConfig,
   orchestrationModels: applyOrchestrationModels,
   uiState: applyUiState,
+  projectDescriptions: followDescriptions,
   serviceApiKeys: refreshWebSearchKey,
   providerApiKeys: refreshProviderApiKeys,
   apiKeyValidationStatus: applyKeyValidation,
