@@ -187,6 +187,12 @@ describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
     }
   });
 
+  it("sends no half of an emoji, which would make every later request of the chat fail", async () => {
+    await run({ preset: model, messages: [user("cut \ud83d, \\ud83d 😀")] });
+    expect(provider.problems()).toEqual([]);
+    expect(provider.requests[0].messages[0].text).toBe("cut \ufffd, \\ud83d 😀");
+  });
+
   it.each<[string, Part[], Partial<ModelCallError["details"]>, RegExp]>([
     [
       "a refusal",

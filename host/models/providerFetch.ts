@@ -8,6 +8,7 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
   const headers = Object.fromEntries([...new Headers(init.headers)].filter(([, value]) => isFilled(value)));
   const response = await hostFetch(providerAddress(wanted.href), {
     ...init,
+    body: withWholeLetters(init.body),
     headers: { ...headers, host: wanted.host },
     redirect: "manual",
   });
@@ -19,6 +20,15 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
   }
   return response;
 }
+
+/**
+ * A text that was cut through an emoji ends in half of its code. Vendors take a request with one for broken, and so
+ * every later request of the chat too.
+ */
+const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
+  typeof body === "string" && body.includes("\\ud")
+    ? body.replace(/\\(?:\\|ud[89a-f][0-9a-f]{2})/g, (code) => (code === "\\\\" ? code : "\\ufffd"))
+    : body;
 
 /** A provider without a key gets no header for it. */
 const isFilled = (value: string): boolean => !/^(Bearer)?\s*$/.test(value);

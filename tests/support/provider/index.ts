@@ -116,6 +116,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
       receivedAt,
     };
     const vendor = options.vendor ?? vendorAt(host);
+    problems.letters(body.toString());
     form.check(parsedBody, problems, headers, vendor);
     requests.push(request);
     for (const check of waiting) check();

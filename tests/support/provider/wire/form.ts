@@ -42,6 +42,12 @@ export class Problems {
       if (!known.includes(field)) this.add(`${where}.${field}: Extra inputs are not permitted`);
   }
 
+  /** Half of a surrogate pair is no JSON to most. Whole pairs come unescaped. */
+  letters(body: string): void {
+    if (body.includes("\\ud") && /(?<!\\)(\\\\)*\\ud[89a-f]/.test(body))
+      this.add("The request body is not valid JSON: no low surrogate in string");
+  }
+
   text(where: string, text: unknown): void {
     if (typeof text !== "string" || !text.trim()) this.add(`${where}: text must be non-empty`);
   }
