@@ -10,6 +10,7 @@ import {
   isHook,
   isRecord,
   LogCategory,
+  quoteReminderTags,
 } from "../../contract";
 import { createShells } from "../agent/commands/shells";
 import { filesNamedIn } from "../agent/paths/filesNamedIn";
@@ -99,7 +100,7 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
           if (timedOut) tellOf(hook, "took too long and was ended.");
           else if (CANT_RUN.includes(exitCode))
             tellOf(hook, `couldn't run: ${complaint ?? `exit code ${exitCode}`}`);
-          const text = output.trim();
+          const text = quoteReminderTags(output.trim());
           if (text) added.push(`<system-reminder>\n${text}\n</system-reminder>`);
         } catch (error) {
           tellOf(hook, `failed: ${(error as Error).message}`);

@@ -1,6 +1,6 @@
 import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, isAbsolute, join } from "node:path";
-import type { ProjectMemoryEntry } from "../../../contract";
+import { type ProjectMemoryEntry, quoteReminderTags } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import { makeFolder } from "../../chats/makeFolder";
 import { followLinks } from "../../files/disk/followLinks";
@@ -22,8 +22,8 @@ export async function memoryReminder(project: string): Promise<string> {
   const index = (await readIndex(project)).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
-  // It may have come with the folder, and mustn't pass for the end of the reminder and the user's words after it.
-  const quoted = shown.replace(/<(?=\/?\s*system-reminder)/gi, "&lt;").replace(/^/gm, "> ");
+  // It may have come with the folder.
+  const quoted = quoteReminderTags(shown).replace(/^/gm, "> ");
   return [
     "<system-reminder>",
     `What you keep in mind about this project is indexed in ${path}. Each memory is a Markdown file beside it,`,
