@@ -104,10 +104,10 @@ function localEngine(needs: Needs) {
 }
 
 function mcp(needs: Needs) {
-  const { agent, mcp, windows } = needs;
+  const { agent, mcp, threads, windows } = needs;
   agent.tools.addSource(
     onFirstUse(async () =>
-      (await import("./mcp/tools/mcpToolSource")).createMcpToolSource(mcp, agent.mcpRules),
+      (await import("./mcp/tools/mcpToolSource")).createMcpToolSource(mcp, agent.mcpRules, threads),
     ),
   );
   agent.addFilesThatRun(mcp.filesThatRun);

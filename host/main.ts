@@ -187,6 +187,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       windowPort: (server.address() as AddressInfo).port,
       contentPort: Number(new URL(content.origin).port),
       windows,
+      threads,
       vault,
       routines,
       agent,

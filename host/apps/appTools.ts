@@ -5,13 +5,19 @@ import type { ToolSource } from "../agent/tools/toolTable";
 import type { Session } from "../mcp/client/session";
 import { reachInThread } from "../mcp/reachInThread";
 import { serverTool } from "../mcp/tools/serverTool";
+import type { Threads } from "../threads/threads";
 import { type App, type AppStore, appServerId } from "./appStore";
 import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
 
 /** The tools of enabled apps. Their list is kept, so a server starts once to tell it and then only for a call. */
-export function createAppToolSource(store: AppStore, servers: AppServers, rules: McpRules): ToolSource {
+export function createAppToolSource(
+  store: AppStore,
+  servers: AppServers,
+  rules: McpRules,
+  threads: Threads,
+): ToolSource {
   const asked = new WeakSet<App["state"]>();
 
   async function withSession<Result>(
@@ -78,6 +84,7 @@ export function createAppToolSource(store: AppStore, servers: AppServers, rules:
             },
             tool,
             rules,
+            threads,
           ),
         );
     });

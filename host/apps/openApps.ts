@@ -9,6 +9,7 @@ import { firstUse } from "../firstUse";
 import { hostFetch } from "../network/hostFetch";
 import type { Routines } from "../routines/openRoutines";
 import type { Vault } from "../settings/openVault";
+import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { createAppApi } from "./appApi";
 import { createAppRoutines } from "./appRoutines";
@@ -25,6 +26,7 @@ export interface AppsNeeds {
   windowPort: number;
   contentPort: number;
   windows: Windows;
+  threads: Threads;
   vault: Vault;
   routines: Routines;
   agent: Pick<Agent, "tools" | "mcpRules" | "addFilesThatRun">;
@@ -40,6 +42,7 @@ export function openApps({
   windowPort,
   contentPort,
   windows,
+  threads,
   vault,
   routines,
   agent,
@@ -105,7 +108,7 @@ export function openApps({
 
   return {
     gateway,
-    tools: createAppToolSource(store, servers, agent.mcpRules),
+    tools: createAppToolSource(store, servers, agent.mcpRules, threads),
     installer: firstUse(async () =>
       (await import("./installer")).createInstaller({
         store,

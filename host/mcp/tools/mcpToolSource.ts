@@ -4,6 +4,7 @@ import type { McpRules } from "../../agent/permissions/mcpRules";
 import { rankByWords } from "../../agent/tools/rankByWords";
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { ToolSource } from "../../agent/tools/toolTable";
+import type { Threads } from "../../threads/threads";
 import type { ServerTool } from "../client/session";
 import { serverIdOf } from "../config/serverEntry";
 import type { Connection } from "../connection";
@@ -38,7 +39,7 @@ const toolSearch = (tools: Tool[], servers: string[], found: Set<string>): Tool 
 });
 
 /** The tools of a project's connected servers, without those that are switched off. */
-function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
+function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
   /** known by their signal */
   const turns = new WeakSet<AbortSignal>();
@@ -65,6 +66,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
       },
       listed,
       rules,
+      threads,
     );
     const sized = {
       tool,
@@ -104,8 +106,8 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
   };
 }
 
-export function createMcpToolSource(mcp: Mcp, rules: McpRules): ToolSource {
-  const repair = repairTools(mcp);
-  const ofServers = createServerToolSource(mcp, rules);
+export function createMcpToolSource(...needs: Parameters<typeof createServerToolSource>): ToolSource {
+  const repair = repairTools(needs[0]);
+  const ofServers = createServerToolSource(...needs);
   return async (user) => [...repair, ...(await ofServers(user))];
 }

@@ -1,11 +1,4 @@
-import {
-  type ContentBlock,
-  escapeMarkup,
-  isRecord,
-  type McpContent,
-  type McpToolAnswer,
-  mcpPattern,
-} from "../../../contract";
+import { escapeMarkup, isRecord, type McpContent, type McpToolAnswer, mcpPattern } from "../../../contract";
 import type { McpRules } from "../../agent/permissions/mcpRules";
 import {
   type ArgumentSchema,
@@ -15,13 +8,25 @@ import {
   type ToolInput,
   type ToolResult,
 } from "../../agent/tools/tool";
+import type { Threads } from "../../threads/threads";
 import type { ServerTool } from "../client/session";
+import { showPicture } from "./showPicture";
 
-/** What providers take as a picture. */
-const PICTURE = /^image\/(png|jpeg|gif|webp)$/;
+/** A list must say what it holds, if only "anything". */
+function withItems(schema: unknown): unknown {
+  if (Array.isArray(schema)) return schema.map(withItems);
+  if (!isRecord(schema)) return schema;
+  const fields = Object.entries(schema).map(([name, value]) => [name, withItems(value)]);
+  return { ...([schema.type].flat().includes("array") && { items: {} }), ...Object.fromEntries(fields) };
+}
 
-/** Providers want an object with properties at the top and no alternatives, or they refuse the whole request. */
-function parametersOf(schema: unknown): ArgumentSchema {
+const PLAIN_NAME = /^[\w.-]{1,64}$/;
+
+/**
+ * Providers want an object with properties at the top, plain names and no alternatives, or they refuse the whole
+ * request. Properties with other names are told in words.
+ */
+function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: string } {
   const {
     $schema,
     anyOf,
@@ -34,37 +39,58 @@ function parametersOf(schema: unknown): ArgumentSchema {
   } = isRecord(schema) ? schema : ({} as Record<string, unknown>);
   const properties = [...[anyOf, oneOf, allOf].flat(), rest]
     .filter(isRecord)
-    .flatMap((part) => (isRecord(part.properties) ? Object.entries(part.properties) : []));
+    .flatMap((part) => (isRecord(part.properties) ? Object.entries(part.properties) : []))
+    .map(([name, type]) => [name, type === true ? {} : withItems(type)] as const);
+  const isPlain = (name: unknown) => PLAIN_NAME.test(String(name));
+  const others = Object.fromEntries(properties.filter(([name]) => !isPlain(name)));
   return {
-    ...rest,
-    type: "object",
-    properties: Object.fromEntries(properties) as ArgumentSchema["properties"],
-    ...(Array.isArray(required) && { required }),
+    parameters: {
+      ...rest,
+      type: "object",
+      properties: Object.fromEntries(
+        properties.filter(([name]) => isPlain(name)),
+      ) as ArgumentSchema["properties"],
+      ...(Array.isArray(required) && { required: required.filter(isPlain) }),
+    },
+    note: Object.keys(others).length ? `\nIt takes these fields too: ${JSON.stringify(others)}` : "",
   };
 }
 
 function textOf(part: McpContent): string {
-  if (part.type === "text") return String(part.text);
+  if (part.type === "text")
+    return typeof part.text === "string" ? part.text : (JSON.stringify(part.text) ?? "");
   if (part.type === "resource") return part.resource?.text ?? `[Resource: ${part.resource?.uri}]`;
   if (part.type === "resource_link") return `[Resource: ${part.uri}]`;
   return `[${part.type}: ${part.mimeType}]`;
 }
 
-function resultOf(
+function pictureIn(part: McpContent): unknown {
+  if (part.type === "image") return part.data;
+  const { mimeType = "", blob } = (part.type === "resource" && part.resource) || {};
+  return String(mimeType).startsWith("image/") ? blob : undefined;
+}
+
+async function resultOf(
   { content, structuredContent, isError }: McpToolAnswer,
   mask: (text: string) => string,
-): ToolResult {
-  const parts = (Array.isArray(content) ? content : []).filter(isRecord) as McpContent[];
-  const texts = parts.map(textOf);
-  if (structuredContent !== undefined && !parts.some(({ type }) => type === "text"))
-    texts.unshift(JSON.stringify(structuredContent));
-  const raw = mask(texts.join("\n"));
-  if (isError) throw new ToolError(raw || "The tool failed and gave no reason.");
-  const pictures = parts.flatMap((part): ContentBlock[] =>
-    part.type === "image" && PICTURE.test(part.mimeType)
-      ? [{ type: "image", source: { type: "base64", media_type: part.mimeType, data: part.data } }]
-      : [],
+  show: (picture: unknown) => ReturnType<typeof showPicture>,
+): Promise<ToolResult> {
+  const parts = [content ?? []]
+    .flat()
+    .map((part: unknown) => (typeof part === "string" ? { type: "text", text: part } : part))
+    .filter(isRecord) as McpContent[];
+  const shown = await Promise.all(
+    parts.map((part) => {
+      const picture = pictureIn(part);
+      return picture === undefined ? { line: mask(textOf(part)), pictures: [] } : show(picture);
+    }),
   );
+  const lines = shown.map(({ line }) => line);
+  if (structuredContent !== undefined && !parts.some(({ type }) => type === "text"))
+    lines.unshift(mask(JSON.stringify(structuredContent)));
+  const raw = lines.join("\n");
+  if (isError) throw new ToolError(raw || "The tool failed and gave no reason.");
+  const pictures = shown.flatMap((one) => one.pictures);
   return pictures.length ? { raw, forModel: [{ type: "text", text: raw }, ...pictures] } : { raw };
 }
 
@@ -97,23 +123,29 @@ export const serverTool = (
   server: ToolServer,
   { name, description, inputSchema }: ServerTool,
   rules: McpRules,
-): Tool => ({
-  name: mcpPattern(server.name, name),
-  description: description ?? "",
-  parameters: parametersOf(inputSchema),
-  notes: notesOf(server),
-  judgesArguments: true,
-  prepare(input, context) {
-    const refuseIfOff = () => {
-      if (rules.isOff(server.name, name)) throw new ToolError("The user has switched this tool off.");
-    };
-    refuseIfOff();
-    return {
-      consent: { type: "mcp_tool", serverName: server.name, toolName: name, serverId: server.id },
-      async run() {
-        refuseIfOff();
-        return resultOf(await server.call(name, input, context), server.mask);
-      },
-    };
-  },
-});
+  threads: Threads,
+): Tool => {
+  const { parameters, note } = parametersOf(inputSchema);
+  return {
+    name: mcpPattern(server.name, name),
+    description: `${description ?? ""}${note}`,
+    parameters,
+    notes: notesOf(server),
+    judgesArguments: true,
+    prepare(input, context) {
+      const refuseIfOff = () => {
+        if (rules.isOff(server.name, name)) throw new ToolError("The user has switched this tool off.");
+      };
+      refuseIfOff();
+      return {
+        consent: { type: "mcp_tool", serverName: server.name, toolName: name, serverId: server.id },
+        async run() {
+          refuseIfOff();
+          return resultOf(await server.call(name, input, context), server.mask, (picture) =>
+            showPicture(picture, context, threads),
+          );
+        },
+      };
+    },
+  };
+};

@@ -1,0 +1,60 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { createCanvas } from "@napi-rs/canvas";
+import { expect, it } from "vitest";
+import { makeFolder } from "../../../tests/support/vantre";
+import type { McpRules } from "../../agent/permissions/mcpRules";
+import type { ToolContext } from "../../agent/tools/tool";
+import { preparePicture } from "../../files/media/preparePicture";
+import type { Threads } from "../../threads/threads";
+import { serverTool, type ToolServer } from "./serverTool";
+
+const rules = { isOff: () => false } as unknown as McpRules;
+const threads = { run: (_task: string, bytes: Buffer) => preparePicture(bytes) } as unknown as Threads;
+const toolOf = (answer: unknown, inputSchema?: unknown) => {
+  const server = { name: "s", id: "s", call: async () => answer, mask: (text: string) => text };
+  return serverTool(server as unknown as ToolServer, { name: "t", inputSchema }, rules, threads);
+};
+
+it("shows a page's long picture in pieces that every model takes, and keeps the whole as a file", async () => {
+  const folder = await makeFolder();
+  const context = { paths: { outputFile: (name: string) => join(folder.path, "out", name) } } as ToolContext;
+  const page = await createCanvas(300, 6000).encode("png");
+  const content = [
+    { type: "image", mimeType: "image/jpeg", data: `data:image/png;base64,${page.toString("base64")}` },
+    { type: "image", mimeType: "image/png", data: "no picture" },
+    "plain words",
+  ];
+  const { raw, forModel } = await (await toolOf({ content }).prepare({}, context)).run();
+  const [, file] =
+    /^\[Picture: (.*\.png)\]\n\[A picture that is unreadable\]\nplain words$/.exec(String(raw)) ?? [];
+  expect(await readFile(file)).toEqual(page);
+  expect(forModel?.length).toBeGreaterThan(2);
+  await folder.remove();
+});
+
+it("tells of every argument in a schema that no provider refuses", () => {
+  const { description, parameters } = toolOf(null, {
+    type: "object",
+    properties: {
+      list: { type: "array" },
+      any: true,
+      deep: { type: "object", properties: { rows: { type: ["array", "null"], items: { type: "array" } } } },
+      "due date": { type: "string" },
+    },
+    required: ["list", "due date"],
+  });
+  expect(parameters).toEqual({
+    type: "object",
+    properties: {
+      list: { type: "array", items: {} },
+      any: {},
+      deep: {
+        type: "object",
+        properties: { rows: { type: ["array", "null"], items: { type: "array", items: {} } } },
+      },
+    },
+    required: ["list"],
+  });
+  expect(description).toContain('"due date"');
+});

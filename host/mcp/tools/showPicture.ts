@@ -1,0 +1,34 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { ContentBlock } from "../../../contract";
+import { mediaTypeOf } from "../../agent/tools/mediaFiles";
+import type { ToolContext } from "../../agent/tools/tool";
+import type { Threads } from "../../threads/threads";
+
+/**
+ * A server's picture as every model takes it, behind a line that tells what it is. Later turns read only that line,
+ * so it names a file in which the picture can be seen again.
+ */
+export async function showPicture(
+  data: unknown,
+  { paths }: Pick<ToolContext, "paths">,
+  threads: Threads,
+): Promise<{ line: string; pictures: ContentBlock[] }> {
+  const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
+  const prepared = await threads.run("preparePicture", bytes).catch(() => "unreadable" as const);
+  if (typeof prepared === "string") return { line: `[A picture that is ${prepared}]`, pictures: [] };
+  // Of the formats that can't be read again, the picture that was made of it.
+  const known = mediaTypeOf(bytes);
+  const type = (known?.mimeType ?? prepared[0].type).replace("image/", "");
+  const file = paths.outputFile(`picture-${randomUUID().slice(0, 8)}.${type}`);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, known ? bytes : prepared[0].bytes);
+  return {
+    line: `[Picture: ${file}]`,
+    pictures: prepared.map(({ bytes: piece, type: media_type }) => ({
+      type: "image",
+      source: { type: "base64", media_type, data: Buffer.from(piece).toString("base64") },
+    })),
+  };
+}
