@@ -135,8 +135,8 @@ export type SkillInstallAnswer =
 export interface SkillRequests {
   /** of the project, or of the one that the window shows */
   "skill:get-all"(project?: string): Skill[];
-  /** of the copy that wins, also when it is switched off */
-  "skill:get"(query: { name: string }): SkillContent | null;
+  /** without a scope: of the copy that wins, also when it is switched off */
+  "skill:get"(query: { name: string; scope?: SkillScope }): SkillContent | null;
   "skill:reload"(): Skill[];
   "skill:get-failed"(): FailedSkill[];
   "skill:toggle"(change: { name: string; scope: SkillScope; enabled: boolean }): void;

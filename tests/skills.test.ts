@@ -37,6 +37,7 @@ it("notices a project's first skill, lets it go before the user's, and lists a b
   });
   const [own, users] = await request("skill:get-all");
   expect([own.scope, users.shadowedBy]).toEqual(["project-agents", own.filePath]);
+  expect(await request("skill:get", users)).toMatchObject({ body: "The user's." });
   expect(
     await request("skill:uninstall-failed", { filePath: own.filePath, scope: own.scope }),
   ).toHaveProperty("error");
@@ -98,6 +99,11 @@ it("installs from a repository, is used, updated, removed and restored", async (
   expect(await request("skill:restore-uninstalled", removed)).toEqual({ name: "tables" });
   expect(await request("skill:get", { name: "tables" })).toMatchObject({ body: "Newer." });
   expect((await lock())?.source).toEqual(source);
+
+  await request("skill:toggle", { name: "tables", scope: "user-vantre", enabled: false });
+  await request("skill:uninstall", { name: "tables" });
+  await install(source);
+  expect(await request("skill:get-all")).toMatchObject([{ name: "tables", enabled: true }]);
 
   sources.registry.status = 429;
   expect(await request("skill:search-registry", { query: "tables" })).toMatchObject({

@@ -39,10 +39,13 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
     inOrder("", () => work().catch(refusalOf).finally(skills.changed));
 
-  async function listed(caller: Caller, name: string, scope?: SkillScope) {
-    const skill = (await skills.list(projectOf(caller))).find(
+  /** of several with that name, the one that counts */
+  const find = async (caller: Caller, name: string, scope?: SkillScope) =>
+    (await skills.list(projectOf(caller))).find(
       (one) => one.name === name && (!scope || one.scope === scope),
     );
+  async function listed(...wanted: Parameters<typeof find>) {
+    const skill = await find(...wanted);
     if (!skill) throw notInstalled();
     return skill;
   }
@@ -57,8 +60,8 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
       skills.rescan();
       return skills.list(projectOf(caller));
     },
-    "skill:get": async (caller, { name }) => {
-      const skill = await skills.winner(projectOf(caller), name);
+    "skill:get": async (caller, { name, scope }) => {
+      const skill = await find(caller, name, scope);
       if (!skill) return null;
       return {
         body: (await readSkillFile(skill.filePath)).body,

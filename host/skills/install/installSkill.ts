@@ -56,6 +56,8 @@ export async function installSkill(
       if (replaced) await trash.restore(replaced);
       throw error;
     });
+    // Another skill of that name was switched off here once, and is gone.
+    if (!isTaken) records.switchedOff = records.switchedOff.filter((folder) => folder !== target);
     records.locks[target] = {
       source,
       scope,

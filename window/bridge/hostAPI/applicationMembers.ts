@@ -43,7 +43,7 @@ export function applicationMembers({ request, subscription }: Channels) {
 
     skills: {
       getAll: request("skill:get-all"),
-      get: (name: string) => request("skill:get")({ name }),
+      get: (name: string, scope?: SkillScope) => request("skill:get")({ name, scope }),
       reload: request("skill:reload"),
       getFailed: request("skill:get-failed"),
       toggle: (name: string, scope: SkillScope, enabled: boolean) =>

@@ -75,26 +75,30 @@ export function skillInstallErrorMessage(
     : i18n.t("settings:skills.installErrors.noReason");
 }
 
-/** Undefined while it loads, null when that failed. One request serves all who ask for a name. */
-export function useSkillContent(name: string | undefined): SkillContent | null | undefined {
+/** Undefined while it loads, null when that failed. One request serves all who ask for a skill. */
+export function useSkillContent(
+  skill: Pick<Skill, "name" | "scope"> | undefined,
+): SkillContent | null | undefined {
   const contents = useSkillsStore((state) => state.contents);
-  const [loaded, setLoaded] = useState<{ name: string; content: SkillContent | null }>();
+  const [loaded, setLoaded] = useState<{ key: string; content: SkillContent | null }>();
+  const { name, scope } = skill ?? {};
+  const key = `${scope} ${name}`;
   useEffect(() => {
     if (!name) return;
     let isCurrent = true;
     const loading =
-      contents.get(name) ??
+      contents.get(key) ??
       api()
-        .get(name)
+        .get(name, scope)
         .catch(() => null);
-    contents.set(name, loading);
+    contents.set(key, loading);
     loading.then((content) => {
-      if (!content) contents.delete(name);
-      if (isCurrent) setLoaded({ name, content });
+      if (!content) contents.delete(key);
+      if (isCurrent) setLoaded({ key, content });
     });
     return () => {
       isCurrent = false;
     };
-  }, [name, contents]);
-  return loaded?.name === name ? loaded?.content : undefined;
+  }, [key, name, scope, contents]);
+  return loaded?.key === key ? loaded.content : undefined;
 }

@@ -18,7 +18,7 @@ interface SkillsState {
   failedSkills: FailedSkill[];
   isLoading: boolean;
   error: string | null;
-  /** asked for so far, by name; emptied with every new list, since a file may have changed */
+  /** asked for so far, by scope and name; emptied with every new list, since a file may have changed */
   contents: Map<string, Promise<SkillContent | null>>;
   lockfile: SkillsLockfile;
   sourceEnabled: SkillSourceSwitches;

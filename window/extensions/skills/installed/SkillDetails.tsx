@@ -42,7 +42,7 @@ function Metadata({ skill: { compatibility, license, allowedTools = [] } }: { sk
 export function SkillDetails({ skill, onUninstall }: { skill: Skill; onUninstall(): void }) {
   const { t } = useTranslation();
   const { name, baseDir, filePath, shadowedBy } = skill;
-  const content = useSkillContent(name);
+  const content = useSkillContent(skill);
   const [open, setOpen] = useState<"instructions" | "fork" | null>(null);
   const close = () => setOpen(null);
   const isBuiltIn = skill.scope === "bundled";

@@ -26,7 +26,7 @@ const toolTone = (tool: string): Tone =>
 
 /** The row's SKILL.md: undefined while it loads, null when that failed. */
 function useMarketplacePreview(row: MarketplaceRow): string | null | undefined {
-  const fromDisk = useSkillContent(row.isFromLockfile ? row.name : undefined);
+  const fromDisk = useSkillContent(row.isFromLockfile ? row.installed : undefined);
   const [fromRegistry, setText] = useState<string | null>();
   const [first] = useState(row);
   useEffect(() => {
