@@ -69,9 +69,11 @@ export const ANSWER_EMPTY = "Provider round produced no output";
 export const ANSWER_CUT = "Output cut off by max_tokens";
 /** The error of a model that thought or used tools, and then had nothing to say. */
 export const ANSWER_MISSING = "The model stopped without an answer";
+/** The error of a model that went on calling tools in vain. */
+export const GETS_NOWHERE = "The model was stopped: its last tool calls all failed or repeated themselves";
 /** Whether the model itself brought its answer to nothing. Every other failure of a request says nothing about it. */
 export const isModelsFailure = (error = ""): boolean =>
-  error === ANSWER_CUT || error === ANSWER_MISSING || error.startsWith(PROVIDER_DECLINED);
+  [ANSWER_CUT, ANSWER_MISSING, GETS_NOWHERE].includes(error) || error.startsWith(PROVIDER_DECLINED);
 /** What answered isn't a provider, such as the sign-in page of a network. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
 /** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */

@@ -43,6 +43,8 @@ export interface CallsEnd {
   left: AnswerCall[];
   /** the model or the user ended the run */
   endsRun: boolean;
+  /** at least one call was carried out, or answered by the user */
+  hasRun: boolean;
 }
 
 interface Outcome {
@@ -71,17 +73,20 @@ export async function runCalls(
   signal: AbortSignal,
 ): Promise<CallsEnd> {
   const results: ResultBlock[] = [];
+  let hasRun = false;
   for (let next = 0; next < calls.length; ) {
-    if (signal.aborted) return { results, left: calls.slice(next), endsRun: false };
+    if (signal.aborted) return { results, left: calls.slice(next), endsRun: false, hasRun };
     let end = next + 1;
     if (readsOnly(calls[next], services)) while (end < calls.length && readsOnly(calls[end], services)) end++;
     const outcomes = await Promise.all(calls.slice(next, end).map((call) => runCall(call, services, signal)));
     for (const [index, { block, ran }] of outcomes.entries())
       results.push(ran ? await withHooks(calls[next + index], block, services, signal) : block);
+    hasRun ||= outcomes.some(({ block, ran }) => ran || !block.is_error);
     next = end;
-    if (outcomes.some(({ endsRun }) => endsRun)) return { results, left: calls.slice(next), endsRun: true };
+    if (outcomes.some(({ endsRun }) => endsRun))
+      return { results, left: calls.slice(next), endsRun: true, hasRun };
   }
-  return { results, left: [], endsRun: false };
+  return { results, left: [], endsRun: false, hasRun };
 }
 
 const readsOnly = ({ name }: AnswerCall, { tools }: CallServices): boolean =>

@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import { type ModelPreset, PermissionMode } from "../../../contract";
+import { GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
@@ -300,4 +300,20 @@ it("works out the tools anew for each round, and refuses what a rule or the mode
   await end;
   const results = events.flatMap(({ toolResult }) => (toolResult ? [toolResult.raw ?? "refused"] : []));
   expect(results).toEqual(["refused", "Connect ran", "refused", "Lower ran", "refused"]);
+});
+
+it.each<[string, (round: number) => ModelPart[], boolean]>([
+  ["calls tools that don't exist", (round) => call(`Nope${round}`), true],
+  ["reads the same again and again", () => call("Read"), true],
+  ["reads one thing after the other", (round) => call("Read", { round }), false],
+  ["asks again until something is there", () => call("Echo"), false],
+])("sees whether a model that %s is stuck", async (_, parts, isStuck) => {
+  const read = { ...echo, name: "Read", readsOnly: true };
+  const { end, asked } = play(
+    Array.from({ length: 60 }, (_, round) => [...parts(round), finish("tool-calls")]),
+    { tools: async () => [echo, read] },
+  );
+  if (isStuck) await expect(end).rejects.toThrow(GETS_NOWHERE);
+  else expect((await end).calls).toBe(60);
+  expect(asked.length < 30).toBe(isStuck);
 });

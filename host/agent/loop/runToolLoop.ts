@@ -1,5 +1,6 @@
 import {
   ANSWER_EMPTY,
+  GETS_NOWHERE,
   type ModelPreset,
   PROVIDER_DECLINED,
   type RequestUsage,
@@ -15,6 +16,7 @@ import { askModel, PromptTooLong, RunFailure } from "./askModel";
 import { asRequest, Conversation, hasResults, requestsIn, withText } from "./conversation";
 import type { Emit } from "./events";
 import { fitContext, learnWindow } from "./fitContext";
+import { Headway } from "./headway";
 import { isPromptCut } from "./isPromptCut";
 import { keepAlive } from "./keepAlive";
 import { linkedAbort } from "./linkedAbort";
@@ -69,6 +71,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { emit } = alive;
   const usage = createUsageTotals(preset);
   const conversation = new Conversation(withRequest(loop.messages), 0);
+  const headway = new Headway();
   let last: Answer | undefined;
   let text = "";
   let calls = 0;
@@ -83,6 +86,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
     if (!injections.length) return;
+    headway.reset();
     for (const { blocks, typed: prompt } of injections) {
       const added =
         prompt &&
@@ -119,7 +123,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     }
   }
 
-  const end = (ranOut = false): LoopEnd => ({
+  const finish = (ranOut = false): LoopEnd => ({
     usage: {
       ...usage.final(finishReasonOf(last)),
       ...(correctiveIssued ? { silentEosCorrectiveIssued: true } : {}),
@@ -154,9 +158,10 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 
       if (answer.calls.length && actor) {
         const asked = answer.calls;
-        const { results, left, endsRun } = await steered((signal) =>
+        const end = await steered((signal) =>
           runCalls(asked, { tools, actor, consent: loop.consent, hooks: loop.hooks, emit }, signal),
         );
+        const { results, left, endsRun } = end;
         calls += results.length;
         if (left.length) {
           answer.keepCalls(asked.filter((call) => !left.includes(call)));
@@ -166,7 +171,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         if (results.length) conversation.add({ role: "user", content: results });
         emit({ usageUpdate: usage.live() });
         if (endsRun) break;
-        if (loop.mostCalls !== undefined && calls >= loop.mostCalls) return end(true);
+        if (headway.isStuck(asked, end)) throw new RunFailure(GETS_NOWHERE);
+        if (loop.mostCalls !== undefined && calls >= loop.mostCalls) return finish(true);
         continue;
       }
 
@@ -189,9 +195,9 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (text.trim() || answer.reasoning) break;
       throw new RunFailure(ANSWER_EMPTY);
     }
-    return end();
+    return finish();
   } catch (error) {
-    if (signal.aborted) return end();
+    if (signal.aborted) return finish();
     throw new LoopFailure(error, usage.final(undefined));
   } finally {
     alive.stop();

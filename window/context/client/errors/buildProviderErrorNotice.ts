@@ -1,4 +1,10 @@
-import { ANSWER_IS_PAGE, ANSWER_MISSING, PROTOCOL_REFUSED, PROVIDER_DECLINED } from "../../../../contract";
+import {
+  ANSWER_IS_PAGE,
+  ANSWER_MISSING,
+  GETS_NOWHERE,
+  PROTOCOL_REFUSED,
+  PROVIDER_DECLINED,
+} from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 import {
   classifySubscriptionError,
@@ -43,6 +49,7 @@ export function buildProviderErrorNotice(
     return withReason(i18n.t("chat:errors.notice.declined"), errorText.slice(PROVIDER_DECLINED.length + 1));
   if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");
   if (errorText === ANSWER_MISSING) return i18n.t("chat:errors.notice.stoppedSilently");
+  if (errorText === GETS_NOWHERE) return i18n.t("chat:errors.notice.getsNowhere");
   if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
   if (errorText.startsWith(PROTOCOL_REFUSED)) return noticeOfProtocol(errorText);
   if (/timed out: no output for/.test(errorText)) return i18n.t("chat:errors.notice.silentProvider");
