@@ -63,12 +63,14 @@ export const createBackgroundCommands = (
         // The final state comes first: a window that hears of the end asks for it.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, result: text });
         if (awaited) return;
+        const killed = code === null ? "was killed" : `ended with exit code ${code}`;
+        const end = stopped ? "was stopped" : killed;
         const news = {
           sessionId: chatId,
           taskId: id,
           type: "process_completed",
           outcome: status,
-          summary: `${command.slice(0, 200)} ${stopped ? "was stopped" : `ended with exit code ${code}`}. Output: ${outputFile}`,
+          summary: `${command.slice(0, 200)} ${end}. Output: ${outputFile}`,
           result: text,
           metadata: { exitCode, durationMs: Date.now() - createdAt },
         };

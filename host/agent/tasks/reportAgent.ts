@@ -31,7 +31,7 @@ export async function reportAgent(
         taskId,
         type: "agent_completed",
         outcome,
-        summary: `Agent "${name}": ${status}`,
+        summary: `Agent "${name}": ${status}. Report: ${outputFile}`,
         result: text,
         metadata: { durationMs, tokenCount, toolUseCount },
       },

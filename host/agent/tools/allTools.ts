@@ -58,7 +58,7 @@ export const allTools = (services: ToolServices): Tool[] => {
     todoWrite,
     createSpawnAgent(agents),
     createWaitForTask(tasks, notifications),
-    createCheckTaskOutput(tasks),
+    createCheckTaskOutput(tasks, notifications),
     createListTasks(tasks),
     createStopTask(tasks, notifications),
     createMessageAgent(tasks),

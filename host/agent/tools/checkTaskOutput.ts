@@ -1,9 +1,10 @@
+import type { Notifications } from "../tasks/notifications";
 import { readOutput } from "../tasks/readOutput";
 import { isOver, type Tasks } from "../tasks/tasks";
 import { describeTask, findTask } from "./findTask";
 import type { Tool } from "./tool";
 
-export const createCheckTaskOutput = (tasks: Tasks): Tool => ({
+export const createCheckTaskOutput = (tasks: Tasks, notifications: Notifications): Tool => ({
   name: "CheckTaskOutput",
   description:
     "Shows what a background task has printed, or an agent's result. Also for tasks that are over.",
@@ -28,6 +29,8 @@ export const createCheckTaskOutput = (tasks: Tasks): Tool => ({
         return { raw: `${describeTask(task)}\n${text}`, task: { task_id } };
       }
       const { text, next, size } = await readOutput(outputFile, offset);
+      // The chat needn't be woken for what it knows.
+      if (isOver(task) && next === size) notifications.dropTask(task_id);
       const rest =
         next < size || !isOver(task) ? `\n[${next} of ${size} bytes; go on with offset ${next}]` : "";
       return {

@@ -20,11 +20,9 @@ export async function buildCodingMessages(
   context: AgentContext,
   userText: string,
 ): Promise<ProviderMessage[]> {
-  const notifications = context.additionalContext.pendingNotificationXml ?? [];
   return [
     { role: "system", content: await buildAgenticSystemPrompt(context) },
     ...(await buildHistory(context, userText)),
-    ...notifications.map((content): ProviderMessage => ({ role: "user", content })),
     ...(await buildUserTurn(context, userText)),
   ];
 }

@@ -25,8 +25,6 @@ export interface TurnContext {
   studioBrief?: boolean;
   agentRole?: string;
   systemPreamble?: string;
-  /** news of background tasks, one text each */
-  pendingNotificationXml?: string[];
   /** as the model reads it */
   userMessage?: string;
   /** the agent goes on by itself, without a message of the user */

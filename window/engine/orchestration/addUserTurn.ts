@@ -4,6 +4,7 @@ import { modelLabelForSession, withReminders } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
 import { noteUnanswered } from "../reply/noteUnanswered";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
+import { withTaskNews } from "./taskNotifications";
 import type { TurnInput } from "./turnInput";
 import type { UserTurnRequest } from "./types";
 
@@ -21,20 +22,24 @@ export async function addUserTurn(
   if (!sendsTextAlone) await runPreTurnContextHousekeeping(chatId, projectPath);
   if (isVisible) void clearCompletedReviewSnapshots(chatId);
   const text = input.llmTextOverride || input.text;
-  const modelText =
-    isVisible && !sendsTextAlone
-      ? await withReminders({ chatId, turnToken }, projectPath, text, getBranchMessages(chatId), mode)
-      : text;
-  const message: ChatMessage = await addUserMessage(chatId, {
-    ...input,
-    llmTextOverride: modelText === input.text ? undefined : modelText,
-    isHidden,
-    toolResultForCallId,
-    mcpResourceContext: request.mcpResourceContext,
-    fileMentionContext: request.fileMentionContext,
-    modelLabel: modelLabelForSession(chatId),
-    turnToken,
-    sentAs: request.sentAs,
-  });
-  return { messageId: message.id, modelText };
+  const add = async (news: string[]) => {
+    const modelText =
+      isVisible && !sendsTextAlone
+        ? await withReminders({ chatId, turnToken }, projectPath, text, getBranchMessages(chatId), mode, news)
+        : [...news, text].join("\n\n");
+    const message: ChatMessage = await addUserMessage(chatId, {
+      ...input,
+      llmTextOverride: modelText === input.text ? undefined : modelText,
+      isHidden,
+      toolResultForCallId,
+      mcpResourceContext: request.mcpResourceContext,
+      fileMentionContext: request.fileMentionContext,
+      modelLabel: modelLabelForSession(chatId),
+      turnToken,
+      sentAs: request.sentAs,
+    });
+    return { messageId: message.id, modelText };
+  };
+  const isAlone = sendsTextAlone || toolResultForCallId || request.workflowMode === "manual";
+  return isAlone ? add([]) : withTaskNews(chatId, turnToken, add);
 }

@@ -8,9 +8,8 @@ import { noteUnanswered } from "../reply/noteUnanswered";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { buildAgentContext } from "./buildAgentContext";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
-import { returnUnheard } from "./runAgenticTurn";
 import { takeOverHistory } from "./takeOverHistory";
-import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
+import { withTaskNews } from "./taskNotifications";
 import { markGeneratingWithToken } from "./turnMark";
 import type { ContinueOptions } from "./types";
 
@@ -43,24 +42,28 @@ export async function continueWorkflow(
     await runPreTurnContextHousekeeping(chatId, projectPath);
     const { addUserMessage, getBranchMessages } = chatStore.getState();
     const given = llmTextOverride || text;
-    const modelText = isHidden
-      ? given
-      : await withReminders(
-          { chatId, turnToken },
-          projectPath,
-          given,
-          getBranchMessages(chatId),
-          run.context.additionalContext.permissionMode,
-        );
-    const message = await addUserMessage(chatId, {
-      text,
-      llmTextOverride: modelText === text ? undefined : modelText,
-      images,
-      fileAttachments,
-      isHidden,
-      modelLabel: modelLabelForSession(chatId),
-      turnToken,
-      sentAs: options.sentAs,
+    const { message, modelText } = await withTaskNews(chatId, turnToken, async (news) => {
+      const modelText = isHidden
+        ? [...news, given].join("\n\n")
+        : await withReminders(
+            { chatId, turnToken },
+            projectPath,
+            given,
+            getBranchMessages(chatId),
+            run.context.additionalContext.permissionMode,
+            news,
+          );
+      const message = await addUserMessage(chatId, {
+        text,
+        llmTextOverride: modelText === text ? undefined : modelText,
+        images,
+        fileAttachments,
+        isHidden,
+        modelLabel: modelLabelForSession(chatId),
+        turnToken,
+        sentAs: options.sentAs,
+      });
+      return { message, modelText };
     });
     const replyId = await addReply(
       chatId,
@@ -76,9 +79,7 @@ export async function continueWorkflow(
       disableDAGOrchestration,
       selectedPathsOverride: [],
     });
-    const notifications = await takeNotifications(chatId, turnToken);
     if (orchestratorEngine.getWorkflow(runId) !== run || run.status === "cancelled") {
-      await returnNotifications(notifications, { quiet: true });
       await chatStore.getState().finalizeAssistantMessage(chatId, replyId, { stopReason: "user_stop" });
       throw new Error(`Workflow ${runId} not found - may have been completed or cancelled`);
     }
@@ -92,13 +93,11 @@ export async function continueWorkflow(
         ...run.context.additionalContext,
         fileTree: context.additionalContext.fileTree,
         preparationToken: turnToken,
-        pendingNotificationXml: notifications.map(taskNotificationToXml),
         userMessage: modelText,
         isAutoContinuation: false,
       },
     };
     await orchestratorEngine.continueWorkflow(run, text);
-    await returnUnheard(chatId, replyId, notifications);
   } catch (error) {
     endTurn(chatId, turnToken);
     throw error;

@@ -1,6 +1,6 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
-import { prepareChatTurnChecked, remindersBefore, reviewRemindersIn, withReminders } from "../../context";
+import { newsIn, prepareChatTurnChecked, remindersBefore, withReminders } from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
@@ -10,6 +10,7 @@ import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
 import { type PreparingTurn, preparingTurns } from "./stops";
 import { takeOverHistory } from "./takeOverHistory";
+import { withTaskNews } from "./taskNotifications";
 import { hasPromptInput, readTurnInput, resolveRerunUserInput, type TurnInput } from "./turnInput";
 import { markGeneratingWithToken, reportQueuedSubmissionFailure } from "./turnMark";
 import type { UserTurnRequest } from "./types";
@@ -145,12 +146,12 @@ async function readRerun(
   );
   const asked = branch.find(({ id }) => id === parentUserMessageId);
   const variants = asked && isUserMessage(asked) ? Object.values(asked.messageData.variants) : [];
-  const kept = new Set(
-    variants.flatMap(({ text, llmTextOverride }) => reviewRemindersIn(text, llmTextOverride)),
-  );
+  const kept = new Set(variants.flatMap(({ text, llmTextOverride }) => newsIn(text, llmTextOverride)));
   const sent = input.llmTextOverride || input.text;
   const asking = sent.slice(remindersBefore(input.text, sent).length);
-  const text = await withReminders({ chatId, turnToken }, projectPath, asking, earlier, mode, [...kept]);
+  const tell = (news: string[]) =>
+    withReminders({ chatId, turnToken }, projectPath, asking, earlier, mode, [...kept, ...news]);
+  const text = await (request.workflowMode === "manual" ? tell([]) : withTaskNews(chatId, turnToken, tell));
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 

@@ -354,17 +354,39 @@ describe("news of background tasks", () => {
     createdAt,
   });
 
-  it("go with the next turn, and come back when that had no answer", async () => {
+  it("go with the next message, and stay in the chat with it", async () => {
     notifications = [news("a", 1)];
-    const requests = playModel(chat.transport, [{ error: "400 No" }], ["I see."]);
+    const requests = playModel(chat.transport, [{ error: "400 No" }], ["I see."], ["As I said."], ["Again."]);
     await send();
-    expect(requests[0].messages[1].content).toContain(
-      "<status>failed</status>\n  <summary>&lt;a&gt;</summary>",
-    );
+    const told = lastWords(requests[0]);
+    expect(told).toMatch(/<status>failed<.*<summary>&lt;a&gt;<.*\n\nDo it$/s);
+    await send({ userText: "And now?" });
+    expect(lastWords(requests[1])).toBe("And now?");
+    expect(JSON.stringify(requests[1].messages)).toContain(JSON.stringify(told));
+    notifications = [news("b", 2)];
+    await send({ parentUserMessageId: branch()[0].id, userText: "Edited", userTextIsAuthoritative: true });
+    expect(lastWords(requests[2])).toMatch(/<task-id>a<.*<task-id>b<.*\n\nEdited$/s);
+  });
+
+  it("come back when their message doesn't get into the chat", async () => {
+    notifications = [news("a", 1)];
+    chat.transport.answer("chat:append-conversation-node", () => {
+      throw new Error("The disk is full");
+    });
+    await send();
     expect(sent("notification:enqueue")).toEqual([["notification:enqueue", news("a", 1), true]]);
-    notifications = [news("a", 1)];
+  });
+
+  it("leave room for the rest, however many agents report at length", async () => {
+    notifications = Array.from({ length: 30 }, (_, at) => ({
+      ...news(`task${at}`, at),
+      result: `It begins. ${"x".repeat(20_000)} It ends.`,
+    }));
+    const requests = playModel(chat.transport, ["I see."]);
     await send();
-    expect(sent("notification:enqueue")).toHaveLength(1);
+    const told = lastWords(requests[0]);
+    expect(told.match(/<result>It begins.*?chars omitted.*? It ends\.<\/result>/gs)).toHaveLength(30);
+    expect(told.length).toBeLessThan(40_000);
   });
 
   it("wake an idle chat, in the order in which they came", async () => {

@@ -1,4 +1,4 @@
-import type { PersistedWorkflowState, TaskNotification } from "../../../contract";
+import type { PersistedWorkflowState } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import type { TurnContext } from "../agents/types";
@@ -7,7 +7,6 @@ import { addReply } from "../reply/addReply";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { buildAgentContext } from "./buildAgentContext";
 import type { PreparedTurn } from "./preparedTurn";
-import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
 
 /** Runs the turn as part of a workflow run, and answers the run's id. */
 export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
@@ -28,11 +27,7 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
     buildAgentContext(chatId, projectPath, request),
     loadWorkflowState(projectPath, chatId, userMessageId),
   ]);
-  const notifications = await takeNotifications(chatId, turnToken);
-  if (turn.preparing.isStopRequested) {
-    await returnNotifications(notifications, { quiet: true });
-    return turn.endStopped(replyId);
-  }
+  if (turn.preparing.isStopRequested) return turn.endStopped(replyId);
 
   const promptKey = systemPromptKeyFor({ sessionId: chatId, additionalContext: { agentRole } });
   const additionalContext: TurnContext = {
@@ -43,7 +38,6 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
     studioBrief: isStudioPromptKey(promptKey),
     agentRole,
     systemPreamble,
-    pendingNotificationXml: notifications.map(taskNotificationToXml),
     userMessage: modelText,
   };
   turn.endPreparation();
@@ -60,7 +54,6 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
       fileAttachments,
     },
   });
-  await returnUnheard(chatId, replyId, notifications);
   return runId;
 }
 
@@ -83,19 +76,3 @@ async function loadWorkflowState(
     return null;
   }
 }
-
-/** News that went into a turn without an answer would be lost: they stand nowhere in the chat. */
-export async function returnUnheard(
-  chatId: string,
-  replyId: string,
-  notifications: readonly TaskNotification[],
-): Promise<void> {
-  if (notifications.length === 0) return;
-  const data = chatStore.getState().getMessage(chatId, replyId)?.messageData;
-  const isAnswered =
-    data && "responseContent" in data && data.responseContent.some((item) => !isSynthetic(item));
-  if (!isAnswered) await returnNotifications(notifications, { quiet: true });
-}
-
-const isSynthetic = (item: { type: string; content: unknown }): boolean =>
-  item.type === "tool_event" && (item.content as { synthetic?: boolean }).synthetic === true;

@@ -1,12 +1,27 @@
 import type { TaskNotification } from "../../../contract";
 import { escapeMarkup } from "../../../contract";
+import { getUsableInputWindow } from "../../catalogue";
+import { truncateMiddle } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
+import { getChatModel } from "../agents/chatModel";
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
-/** The news of a background task as the model reads it. */
-export function taskNotificationToXml(notification: TaskNotification): string {
+/** For all news of a turn, in characters: many agents can end at once, and each reports at length. */
+const MOST_TOLD = 24_000;
+/** of the model's window, in characters for each token */
+const SHARE_TOLD = 0.3;
+
+/** News of background tasks as the model reads them. What is cut out of a result lies in the task's file. */
+export function describeNews(chatId: string, notifications: readonly TaskNotification[]): string[] {
+  const model = getChatModel(chatId);
+  const room = (model && getUsableInputWindow(model) * SHARE_TOLD) || MOST_TOLD;
+  const most = Math.floor(Math.min(room, MOST_TOLD) / notifications.length);
+  return notifications.map((notification) => taskNotificationToXml(notification, most));
+}
+
+function taskNotificationToXml(notification: TaskNotification, most: number): string {
   const { taskId, type, outcome = "completed", summary = "", result, metadata = {} } = notification;
   const needsInput = type === "agent_needs_input";
   const element = (name: string, value: unknown) =>
@@ -22,7 +37,7 @@ export function taskNotificationToXml(notification: TaskNotification): string {
     `  <type>${escapeMarkup(type)}</type>`,
     `  <status>${needsInput ? "needs-input" : outcome}</status>`,
     `  <summary>${escapeMarkup(summary)}</summary>`,
-    ...element("result", result),
+    ...element("result", truncateMiddle(textOf(result ?? ""), most)),
     ...element("exit-code", exitCode),
     ...element("duration", durationMs === undefined ? undefined : `${(durationMs / 1000).toFixed(1)}s`),
     ...element("token-count", tokenCount),
@@ -30,6 +45,24 @@ export function taskNotificationToXml(notification: TaskNotification): string {
     "</task-notification>",
     "</system-reminder>",
   ].join("\n");
+}
+
+/**
+ * Has the message that begins a turn tell the news that wait for its chat. So they stand in the chat, and later
+ * turns know them too.
+ */
+export async function withTaskNews<Told>(
+  chatId: string,
+  turnToken: string,
+  tell: (news: string[]) => Promise<Told>,
+): Promise<Told> {
+  const notifications = await takeNotifications(chatId, turnToken);
+  try {
+    return await tell(describeNews(chatId, notifications));
+  } catch (error) {
+    await returnNotifications(notifications, { quiet: true });
+    throw error;
+  }
 }
 
 /** For the turn with this token. It goes on without them when the host can't tell. */

@@ -4,7 +4,7 @@ import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { sendIntoChat } from "./sendIntoChat";
 import { watchForStop } from "./stops";
-import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
+import { describeNews, returnNotifications, takeNotifications } from "./taskNotifications";
 
 /** Has an idle chat take up the news of its tasks in a turn of its own; answers how many there were. */
 export async function autoResumeFromNotifications(chatId: string): Promise<number> {
@@ -22,7 +22,7 @@ export async function autoResumeFromNotifications(chatId: string): Promise<numbe
     notifications.length,
     chatId,
   );
-  const text = notifications.map(taskNotificationToXml).join("\n\n");
+  const text = describeNews(chatId, notifications).join("\n\n");
   const cwd = chatStore.getState().getSessionProject(chatId) ?? "";
   const admission = createChatTurnReservation({ chatId, token, cwd, prompt: text }, window.hostAPI);
   try {

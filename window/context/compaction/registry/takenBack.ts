@@ -14,13 +14,19 @@ const PARTLY_TAKEN_BACK =
 const listOf = (start: string, paths: readonly string[]): string =>
   paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
 
-/** Those among a message's reminders that tell of a review: the host tells of each only once. */
-export const reviewRemindersIn = (words: string, modelText?: string): string[] =>
-  remindersBefore(words, modelText)
-    .split(/(?<=<\/system-reminder>)\n\n/)
-    .filter((reminder) =>
-      [TAKEN_BACK, PUT_BACK, PARTLY_TAKEN_BACK].some((start) => reminder.includes(start)),
-    );
+const splitReminders = (words: string, modelText: string | undefined): string[] =>
+  remindersBefore(words, modelText).split(/(?<=<\/system-reminder>)\n\n/);
+
+const isOfReview = (reminder: string): boolean =>
+  [TAKEN_BACK, PUT_BACK, PARTLY_TAKEN_BACK].some((start) =>
+    reminder.startsWith(`<system-reminder>\n${start}`),
+  );
+
+/** Those among a message's reminders that the host gives only once: of the review, and of background tasks. */
+export const newsIn = (words: string, modelText?: string): string[] =>
+  splitReminders(words, modelText).filter(
+    (reminder) => isOfReview(reminder) || reminder.includes("\n<task-notification>\n"),
+  );
 
 /** Empty when there is nothing to tell. */
 export function describeReview(news: readonly ReviewNews[], projectRoot: string): string {
@@ -44,8 +50,10 @@ export function describeReview(news: readonly ReviewNews[], projectRoot: string)
 }
 
 export function readReview(text: string): { path: string; isPutBack: boolean }[] {
-  if (!text.startsWith("<system-reminder>")) return [];
-  return text.split("\n").flatMap((line) => {
+  const lines = splitReminders("", text)
+    .filter(isOfReview)
+    .flatMap((reminder) => reminder.split("\n"));
+  return lines.flatMap((line) => {
     const isPutBack = line.startsWith(PUT_BACK);
     if (!isPutBack && !line.startsWith(TAKEN_BACK)) return [];
     return [...line.matchAll(/`([^`]+)`/g)].map(([, path]) => ({ path, isPutBack }));
