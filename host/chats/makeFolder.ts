@@ -1,16 +1,17 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { projectGoneText } from "../../contract";
 
 const OWN_FOLDER = ".vantre";
 const IGNORED =
   "# Conversations, and what the agent remembers of them, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/.gitignore\n";
 
 /** In words that a user can do something with, wherever they are shown. */
-export class ProjectGone extends Error {
+class ProjectGone extends Error {
   readonly code = "ENOENT";
 
   constructor(project: string) {
-    super(`The project's folder ${project} is gone. If it was moved or renamed, open it where it is now.`);
+    super(projectGoneText(project));
   }
 }
 

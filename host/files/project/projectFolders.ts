@@ -1,7 +1,6 @@
 import { sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import type { Caller } from "../../channels";
-import { ProjectGone } from "../../chats/makeFolder";
 import type { Threads } from "../../threads/threads";
 import { ReadyBytes } from "../../windows/packParts";
 import type { WindowProjects } from "../../windows/windowProjects";
@@ -123,9 +122,6 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
-    if (changes.some((change) => change.path === path))
-      for (const { page } of pagesOf(path))
-        windows.send(page, "host:notice", { text: new ProjectGone(path).message, about: `gone ${path}` });
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));
       for (const { page } of pagesOf(path))

@@ -49,10 +49,12 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
 
     setDirectoryTree: (tree) =>
       set(
-        ({ pendingCreate }) => {
+        ({ pendingCreate, loadErrorCode }) => {
           const directoryTree = sanitizeDirectoryTree(tree);
           return {
             directoryTree,
+            // A folder that was gone has come back.
+            loadErrorCode: directoryTree.length > 0 ? null : loadErrorCode,
             pendingCreate: pendingCreate && hasPlace(pendingCreate, directoryTree) ? pendingCreate : null,
           };
         },

@@ -19,7 +19,7 @@ export function EmptyFileBrowser({ projectPath }: { projectPath: string | null }
     : isLoading
       ? t("fileBrowser:emptyState.loadingFiles")
       : errorCode
-        ? t(ERROR_TEXTS[errorCode])
+        ? t(ERROR_TEXTS[errorCode], { folder: projectPath })
         : t("fileBrowser:emptyState.noFilesFound");
   return (
     <EmptyState
