@@ -6,7 +6,11 @@ afterEach(() => void vi.restoreAllMocks());
 it("asks about work when the console is closed, unless nobody is there to answer", async () => {
   const exit = vi.spyOn(process, "exit").mockReturnValue(undefined as never);
   vi.spyOn(console, "error").mockReturnValue();
-  const mayQuit = vi.fn(async () => false);
+  let countWork: (() => Promise<unknown>) | undefined;
+  const mayQuit = async (count: typeof countWork) => {
+    countWork = count;
+    return false;
+  };
   const hasWindow = vi.fn(() => true);
   const ending = createEnding(
     { mayQuit, canBeAnswered: hasWindow } as never,
@@ -14,7 +18,7 @@ it("asks about work when the console is closed, unless nobody is there to answer
   );
   ending.breaksOff("generations", () => 1);
   await ending.request("SIGHUP");
-  expect(mayQuit).toHaveBeenCalledWith(expect.objectContaining({ generations: 1 }), expect.anything());
+  expect(await countWork?.()).toMatchObject({ generations: 1 });
   expect(exit).not.toHaveBeenCalled();
 
   hasWindow.mockReturnValue(false);

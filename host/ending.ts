@@ -66,8 +66,8 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
     console.error(`${reason} ${way} Ctrl+C again to quit anyway.`);
   }
 
-  const mayEnd = async (isByForce: boolean) =>
-    quit.mayQuit(isByForce ? NOTHING : await underWay(), (isUnsaved) => {
+  const mayEnd = (isByForce: boolean) =>
+    quit.mayQuit(isByForce ? async () => NOTHING : underWay, (isUnsaved) => {
       hasUnsaved = isUnsaved;
       tellHow();
     });

@@ -52,17 +52,19 @@ export async function announce(dataDir: string, host: RunningHost): Promise<() =
 }
 
 async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
+  let answer: string;
   try {
     const host = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost;
     const { address } = host;
     const signal = AbortSignal.timeout(GIVE_UP_MS);
     if (!(await isHostAt(host, signal))) return null;
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
-    const answer = await response.text();
-    return response.ok && answer.startsWith(address) ? answer : null;
+    answer = await response.text();
+    if (response.ok) return answer;
   } catch {
     return null;
   }
+  throw new Error(`Vantre runs already, but couldn't open this: ${answer}`);
 }
 
 /** Another program may have the port by now, and is told nothing. */

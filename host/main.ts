@@ -326,8 +326,16 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
+/** Of a full disk, the system doesn't say which one. */
+function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
+  const { syscall, path = dataDir, message } = error;
+  if (!syscall || syscall === "listen" || !path.startsWith(dataDir)) return error;
+  return new Error(`Vantre can't start with its data folder ${dataDir}: ${message}`);
+}
+
 try {
-  main(readOptions(process.argv.slice(2))).catch(fail);
+  const options = readOptions(process.argv.slice(2));
+  main(options).catch((error) => fail(nameFolder(error, options.dataDir)));
 } catch (error) {
   console.error(USAGE);
   fail(error as Error);

@@ -182,18 +182,35 @@ it("goes on running when a file can't be saved, and only a second Ctrl+C ends it
   expect(await vantre.ended).toBe(0);
 });
 
+/** One that doesn't end by itself, in a terminal of its own. */
+async function runCommand(page: Page): Promise<void> {
+  const started = join(folder.path, "started");
+  await page.evaluate(async (started) => {
+    const id = await window.terminalAPI.create("sh", [], {});
+    window.terminalAPI.write(id, `sh -c 'touch "${started}"; exec sleep 1000'\r`);
+  }, started);
+  await expect.poll(() => existsSync(started)).toBe(true);
+}
+
+it("ends nothing that has begun while the question about files stood", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await editFile(page);
+  await quitIn(page);
+  await question(page).waitFor();
+  await runCommand(page);
+  await answer(page, "Save");
+  await page.getByText("One terminal has a command running. Quitting ends it.").waitFor();
+  await page.getByRole("button", { name: "Stay here" }).click();
+  await expect.poll(() => said("goes on running")).toBe(1);
+});
+
 it("ends no terminal's command with its window, nor unasked with the program", async () => {
   const page = await openWindow(browser, vantre.address);
   await connected(page);
   const list = (where: Page) =>
     where.evaluate(async () => (await window.terminalAPI.listTerminals()).map(({ id }) => id));
-  const started = join(folder.path, "started");
-  await page.evaluate(async (started) => {
-    await window.terminalAPI.create("sh", [], {});
-    const id = await window.terminalAPI.create("sh", [], {});
-    window.terminalAPI.write(id, `sh -c 'touch "${started}"; exec sleep 1000'\r`);
-  }, started);
-  await expect.poll(() => existsSync(started)).toBe(true);
+  await page.evaluate(() => window.terminalAPI.create("sh", [], {}));
+  await runCommand(page);
   await page.close();
   await expect
     .poll(() => readFile(join(dataDir, "windows.json"), "utf8"))

@@ -33,11 +33,12 @@ const MIN_SECRET_LENGTH = 8;
 export function openLog(path: string, secrets: () => string[]): Log {
   const hidden: string[] = [];
   let unwritten = "";
-  let writing = mkdir(dirname(path), { recursive: true }).then(() => {});
+  let writing = Promise.resolve();
 
   async function flush(): Promise<void> {
     const text = unwritten;
     unwritten = "";
+    await mkdir(dirname(path), { recursive: true });
     const { size } = await stat(path).catch(() => ({ size: 0 }));
     if (size > MAX_FILE_BYTES) await rename(path, `${path}.old`);
     await appendFile(path, text, { mode: 0o600 });

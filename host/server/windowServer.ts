@@ -94,10 +94,11 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   server.on("request", (request, response) => {
     if (gateway.takes(request)) return gateway.serve(request, response);
-    serve(request, response).catch((error) => {
+    serve(request, response).catch((error: Error) => {
       options.reportFailure(error);
-      if (!response.headersSent) response.writeHead(500);
-      response.end();
+      if (response.headersSent) return void response.end();
+      // Only who knows the secret gets this far.
+      response.writeHead(500, { ...SAFE, "Content-Type": "text/plain" }).end(error.message);
     });
   });
 

@@ -133,20 +133,25 @@ export function createQuitExchange(windows: Windows) {
     return false;
   }
 
-  async function mayQuit(work: WorkUnderWay, waiting: (hasUnsaved: boolean) => void): Promise<boolean> {
+  async function mayQuit(
+    countWork: () => Promise<WorkUnderWay>,
+    waiting: (hasUnsaved: boolean) => void,
+  ): Promise<boolean> {
     tellOfFailure("");
+    const work = await countWork();
     const files = (await findUnsaved()).flatMap((window) => window.files);
-    if (files.length + sum(work) === 0) return true;
+    if (files.length === 0 && KINDS.every((kind) => work[kind] === 0)) return true;
     const answered = ask({ files, work });
     waiting(files.length > 0);
     const choice = await answered;
     if (choice === "cancel") return false;
     if (choice === "save" && !(await saveAll(files))) return false;
-    const unsaved = await findUnsaved();
-    // A window that came meanwhile brought some that the user wasn't told of.
+    const [unsaved, workNow] = await Promise.all([findUnsaved(), countWork()]);
+    // The user wasn't told of what a window brought meanwhile, nor of a routine that has begun.
     const answeredFor = choice === "discard" ? files : [];
-    if (unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file))))
-      return mayQuit(work, waiting);
+    const hasNewFiles = unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file)));
+    const hasNewWork = KINDS.some((kind) => work[kind] === 0 && workNow[kind] > 0);
+    if (hasNewFiles || hasNewWork) return mayQuit(countWork, waiting);
     await Promise.all(unsaved.map(({ page }) => request(page, "request-discard-all-unsaved-files")));
     return true;
   }
@@ -169,7 +174,6 @@ export function createQuitExchange(windows: Windows) {
   };
 }
 
-const sum = ({ generations, terminals, backgroundTasks }: WorkUnderWay) =>
-  generations + terminals + backgroundTasks;
+const KINDS = ["generations", "terminals", "backgroundTasks"] as const satisfies (keyof WorkUnderWay)[];
 
 export type QuitExchange = ReturnType<typeof createQuitExchange>;
