@@ -4,6 +4,7 @@ import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { noteOwnWrite, noteWorkBesideCommand, setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
+import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
 /** A write of the chat that has begun. */
 export interface BegunWrite {
@@ -21,13 +22,21 @@ export interface BegunWrite {
  * Takes the file's snapshot unless the chat has one that is still under review. A file whose review is
  * finished starts anew, from its present text.
  */
-export async function beginChatWrite(chat: ReviewedChat, filePath: string): Promise<BegunWrite> {
+export async function beginChatWrite(
+  chat: ReviewedChat,
+  filePath: string,
+  newContent: string | Buffer | null,
+): Promise<BegunWrite> {
   const { snapshots, beingWritten } = chat;
+  // A host that is killed right after the write still knows that the chat made it.
+  const willBeWritten = (row: Snapshot) => noteWrite(row, hashOfBytes(newContent), {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);
   const before = hashOf(content);
   if (known && !known.completed) {
     await (chat.runningCommands > 0 ? noteWorkBesideCommand : setOthersAside)(chat, known);
+    willBeWritten(known);
+    await saveNotes(chat, [known]);
     beingWritten.add(known);
     return { row: known, before, isNew: false };
   }
@@ -42,15 +51,21 @@ export async function beginChatWrite(chat: ReviewedChat, filePath: string): Prom
     lastSeen: before,
   };
   if (content) await snapshots.keep(row.snapshotId, "baseline", filePath);
-  if (known) snapshots.rows.splice(snapshots.rows.indexOf(known), 1);
-  snapshots.rows.push(row);
-  await snapshots.save();
+  const { rows } = snapshots;
+  if (known) rows.splice(rows.indexOf(known), 1);
+  rows.push(row);
+  willBeWritten(row);
+  await snapshots.save().catch((error) => {
+    rows.splice(rows.indexOf(row), 1, ...(known ? [known] : []));
+    throw error;
+  });
   beingWritten.add(row);
   return { row, before, isNew: true, replaced: known };
 }
 
 export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: BegunWrite): Promise<void> {
   chat.beingWritten.delete(row);
+  row.underWay = undefined;
   if (replaced) await chat.snapshots.forget(replaced);
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);
@@ -64,6 +79,7 @@ export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Pr
   const { row, before, isNew, replaced } = write;
   if (hashOf(await readContent(row.filePath)) !== before) return finishChatWrite(chat, write);
   chat.beingWritten.delete(row);
+  row.underWay = undefined;
   if (!isNew) return;
   if (replaced) chat.snapshots.rows.push(replaced);
   await chat.snapshots.forget(row);

@@ -17,6 +17,7 @@ import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../..
 import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
+import { writeProjectFile } from "../files/disk/writeFile";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
@@ -24,7 +25,8 @@ import { countChangedLines } from "./countChangedLines";
 import { createFileChanges, type FileChanges } from "./fileChanges";
 
 const CALLER = { windowId: "1", pageId: "p" };
-const chatId = "chat-a";
+const CHAT = "chat-a";
+const chatId = CHAT;
 let folder: string;
 let changes: FileChanges;
 let fcs: ReturnType<typeof fileChangesChannels>["requests"];
@@ -66,12 +68,17 @@ const at = (name: string) => join(folder, name);
 const list = async () => (await fcs["fcs:list"](CALLER, { chatId })).entries;
 
 /** What the agent does with a file. */
-async function chatWrites(name: string, content: string | Buffer | null): Promise<void> {
-  const write = await changes.beginWrite({ chatId, filePath: at(name) });
-  if (content === null) await rm(at(name));
-  else await writeFile(at(name), content);
-  await write.finish();
+async function chatWrites(name: string, content: string | Buffer | null, chatId = CHAT): Promise<void> {
+  await changes.writeForChat({ chatId, filePath: at(name), content }, () =>
+    content === null ? rm(at(name)) : writeFile(at(name), content),
+  );
 }
+
+const chatFails = (name: string, write = async () => {}) =>
+  changes.writeForChat({ chatId, filePath: at(name), content: "whole\n" }, async () => {
+    await write();
+    throw new Error("disk full");
+  });
 
 it("takes a file back to its very bytes, and forth again", async () => {
   const before = Buffer.from([0xef, 0xbb, 0xbf, 0x63, 0x61, 0x66, 0xe9, 0x0d, 0x0a]);
@@ -131,10 +138,10 @@ it("counts changed lines, and lists what the chat made and deleted", async () =>
 it("takes back the folders that were made for a file, unless others use them", async () => {
   await mkdir(at("src"));
   for (const name of ["src/a/b/c.txt", "src/d/e.txt"]) {
-    const write = await changes.beginWrite({ chatId, filePath: at(name) });
-    await mkdir(dirname(at(name)), { recursive: true });
-    await writeFile(at(name), "x");
-    await write.finish();
+    await changes.writeForChat({ chatId, filePath: at(name), content: "x" }, async () => {
+      await mkdir(dirname(at(name)), { recursive: true });
+      await writeFile(at(name), "x");
+    });
   }
   await writeFile(at("src/d/mine.txt"), "");
   await list();
@@ -254,6 +261,70 @@ it("takes back a file that the chat wrote by two names, and leaves the link", as
   expect((await lstat(at("link.txt"))).isSymbolicLink()).toBe(true);
 });
 
+it("keeps apart what several chats write into one file at once, also beside a command", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n6\n7\n8\n9\n");
+  const replaceLine = async (chat: string, line: string, by: string) => {
+    const before = await readFile(at("a.txt"), "utf8");
+    const content = before.replace(`${line}\n`, `${by}\n`);
+    const check = async () => {
+      if ((await readFile(at("a.txt"), "utf8")) !== before) throw new Error("changed meanwhile");
+    };
+    await changes
+      .writeForChat({ chatId: chat, filePath: at("a.txt"), content }, () =>
+        writeProjectFile(at("a.txt"), content, { check }),
+      )
+      .catch(() => replaceLine(chat, line, by));
+  };
+  await replaceLine("chat-b", "9", "nine");
+  await changes.beginCommand("chat-b");
+  await Promise.all([
+    replaceLine(chatId, "1", "one"),
+    replaceLine("chat-b", "4", "four"),
+    replaceLine(chatId, "7", "seven"),
+  ]);
+  await changes.checkAfterCommand("chat-b");
+  expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\n3\nfour\n5\n6\nseven\n8\nnine\n");
+  for (const [id, left] of [
+    [chatId, "1\n2\n3\nfour\n5\n6\n7\n8\nnine\n"],
+    ["chat-b", "1\n2\n3\n4\n5\n6\n7\n8\n9\n"],
+  ]) {
+    await fcs["fcs:list"](CALLER, { chatId: id });
+    expect(await fcs["fcs:revertAll"](CALLER, { chatId: id, isUnseen: true })).toMatchObject([
+      { reverted: true },
+    ]);
+    expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+  }
+});
+
+it("still knows the chat's changes after the user has put them away and taken them back", async () => {
+  await writeFile(at("a.txt"), "1\n2\n");
+  await chatWrites("a.txt", "one\n2\n");
+  await chatWrites("new.txt", "x\n");
+  const listed = await list();
+  await writeFile(at("a.txt"), "1\n2\n");
+  await rm(at("new.txt"));
+  expect(await list()).toEqual([]);
+  await writeFile(at("a.txt"), "one\n2\n");
+  await writeFile(at("new.txt"), "x\n");
+  expect(await list()).toEqual(listed);
+});
+
+it("knows a change of the chat that a killed host had just written", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await chatWrites("a.txt", "one\n2\n3\n");
+  const killed = new Promise<void>((resolve) => {
+    const content = "one\n2\nthree\n";
+    void changes.writeForChat({ chatId, filePath: at("a.txt"), content }, async () => {
+      await writeFile(at("a.txt"), content);
+      resolve();
+      await new Promise(() => {});
+    });
+  });
+  await killed;
+  start();
+  expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n", added: 2, removed: 2 }]);
+});
+
 it("reverts no file unseen in which somebody has changed the chat's own lines", async () => {
   await writeFile(at("a.txt"), "1\n");
   await chatWrites("a.txt", "2\n");
@@ -357,8 +428,7 @@ it("starts a reviewed file anew with the chat's next write", async () => {
     { written: true },
     { written: false },
   ]);
-  const denied = await changes.beginWrite({ chatId, filePath: at("a.txt") });
-  await denied.cancel();
+  await expect(chatFails("a.txt")).rejects.toThrow("disk full");
   expect(await list()).toMatchObject([{ completed: true, baselineContent: "1\n" }]);
   await chatWrites("a.txt", "3\n");
   expect(await list()).toMatchObject([{ completed: false, baselineContent: "2\n" }]);
@@ -369,14 +439,14 @@ it("starts a reviewed file anew with the chat's next write", async () => {
 
 it("forgets a write that failed, unless it has changed the file", async () => {
   await writeFile(at("a.txt"), "1\n");
-  const denied = await changes.beginWrite({ chatId, filePath: at("a.txt") });
-  await denied.cancel();
+  await expect(chatFails("a.txt")).rejects.toThrow("disk full");
   expect((await fcs["fcs:list"](CALLER, { chatId })).knownPaths).toEqual([]);
-  const chosen = await changes.beginWrite({ chatId, filePath: at("a.txt") });
-  await writeFile(at("a.txt"), "chosen\n");
-  await list();
-  await chosen.cancel();
-  expect(await list()).toMatchObject([{ baselineContent: "1\n", currentContent: "chosen\n" }]);
+  const writeHalf = async () => {
+    await writeFile(at("a.txt"), "half\n");
+    await list();
+  };
+  await expect(chatFails("a.txt", writeHalf)).rejects.toThrow("disk full");
+  expect(await list()).toMatchObject([{ baselineContent: "1\n", currentContent: "half\n" }]);
 });
 
 it("knows after a restart what to take back, and after a command what it changed", async () => {

@@ -21,10 +21,8 @@ import { settleWrites } from "./writeNoted";
 
 /** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
-  /**
-   * Stores the file as it is, durably. Call it right before a chat writes a file.
-   */
-  beginWrite(file: ChatFile): Promise<ChatWrite>;
+  /** Carries out a write of a chat. The file as it was is stored before, durably. */
+  writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
   /** Carries out a write of the user, which stays the user's also while a command of a chat runs. */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
   /** What was changed until now isn't the command's work. `checkAfterCommand` has to follow. */
@@ -52,11 +50,9 @@ interface ChatFile {
   filePath: string;
 }
 
-/** Settle each one, with `finish` once the file is written, else with `cancel`. */
-interface ChatWrite {
-  finish(): Promise<void>;
-  /** Forgets the snapshot, unless the file was changed meanwhile. */
-  cancel(): Promise<void>;
+interface WrittenFile extends ChatFile {
+  /** what it will hold; null if it goes */
+  content: string | Buffer | null;
 }
 
 interface Options {
@@ -74,6 +70,8 @@ const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() =>
 
 export function createFileChanges({ dataDir, windows, threads, reportDamage }: Options): FileChanges {
   const inOrder = createQueues();
+  /** Several chats may write one file: what each of them has changed shows only between two writes. */
+  const inFileOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
   const followers: WriteFollower[] = [];
@@ -124,20 +122,39 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     if (chat) watched.get(chatId)?.watcher.watch(openRows(chat).map(({ filePath }) => dirname(filePath)));
   }
 
+  /** Writes a file beside running commands of chats, which haven't made this change. */
+  async function besideCommands(path: string, write: () => Promise<void>, writer?: string): Promise<void> {
+    const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
+      for (const [chatId, opened] of chats) {
+        if (chatId === writer || !(await opened.catch(() => null))?.runningCommands) continue;
+        await review(chatId, async (chat) => {
+          const row = openRows(chat).find((known) => known.filePath === path);
+          if (row) await work(chat, row);
+        }).catch(() => {});
+      }
+    };
+    await forChatsAtWork(noteWorkBesideCommand);
+    await write();
+    await forChatsAtWork(setAside);
+  }
+
   return {
     review,
     followWrites: (follower) => void followers.push(follower),
-    beginWrite: async ({ chatId, filePath }) => {
+    writeForChat: async ({ chatId, filePath, content }, write) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
       const path = await placeOf(filePath);
-      const write = await review(chatId, (chat) => beginChatWrite(chat, path));
-      return {
-        finish: () => {
-          for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
-          return review(chatId, (chat) => finishChatWrite(chat, write));
-        },
-        cancel: () => review(chatId, (chat) => cancelChatWrite(chat, write)),
-      };
+      await inFileOrder(path, async () => {
+        const begun = await review(chatId, (chat) => beginChatWrite(chat, path, content));
+        try {
+          await besideCommands(path, write, chatId);
+        } catch (error) {
+          await review(chatId, (chat) => cancelChatWrite(chat, begun));
+          throw error;
+        }
+        for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
+        await review(chatId, (chat) => finishChatWrite(chat, begun));
+      });
     },
     beginCommand: async (chatId) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
@@ -151,18 +168,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     },
     writeForUser: async (filePath, write) => {
       const path = await placeOf(filePath);
-      const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
-        for (const [chatId, opened] of chats) {
-          if (!(await opened.catch(() => null))?.runningCommands) continue;
-          await review(chatId, async (chat) => {
-            const row = openRows(chat).find((known) => known.filePath === path);
-            if (row) await work(chat, row);
-          }).catch(() => {});
-        }
-      };
-      await forChatsAtWork(noteWorkBesideCommand);
-      await write();
-      await forChatsAtWork(setAside);
+      await inFileOrder(path, () => besideCommands(path, write));
     },
     checkAfterCommand: (chatId) =>
       review(chatId, (chat) => {

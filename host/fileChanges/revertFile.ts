@@ -2,6 +2,7 @@ import type { RevertedFile, RevertResult } from "../../contract";
 import { readBaseline } from "./listChanges";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { carryOut, noteWrite, saveNotes } from "./writeNoted";
 
@@ -21,6 +22,8 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
+  // The file may be what the user has seen, and have been another one since, when its baseline was last told apart.
+  await setOthersAside(chat, row);
   const current = await readUntouched(chat, row);
   const baseline = await readBaseline(chat, row);
   if (row.baselineExisted && !baseline) throw new Error(`The stored text of ${filePath} is gone.`);

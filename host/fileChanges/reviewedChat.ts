@@ -34,7 +34,7 @@ export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
 /** The file now. It must be what the window last saw, or a click would destroy somebody else's work. */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);
-  if (hashOf(content) === row.lastSeen) return content;
+  if (hashOf(content) === row.lastSeen && !chat.beingWritten.has(row)) return content;
   chat.fileCaptured(row.filePath, "externalChange");
   chat.changed();
   throw new Error(`${basename(row.filePath)} has changed meanwhile, so it was left as it is.`);

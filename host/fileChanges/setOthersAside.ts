@@ -1,3 +1,5 @@
+import { stat } from "node:fs/promises";
+import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
@@ -9,6 +11,7 @@ export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): 
   row.lastSeen = hashOf(content);
   await keepAsWritten(snapshots, row, content?.isExact === true);
   row.written = row.lastSeen;
+  row.away = undefined;
 }
 
 async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot, isText: boolean) {
@@ -34,6 +37,7 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
   await noteOwnWrite(chat, row);
 }
 
+/** What stands in a file this soon after a change may be half of what another editor is saving. */
 const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
@@ -42,23 +46,32 @@ export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Pr
   const { snapshots } = chat;
   if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
   const current = await readContent(row.filePath);
-  if (hashOf(current) === row.written) return;
+  const hash = hashOf(current);
+  if (hash === row.written) return;
   const [baseline, written] = await Promise.all(
     (["baseline", "written"] as const).map((part) => readContent(snapshots.pathOf(row.snapshotId, part))),
   );
+  const isAway = hash === hashOf(baseline);
+  const isKnown = isAway || hash === row.away;
   const merged =
-    baseline?.isExact && written?.isExact && current?.isExact && written.hash === row.written
+    !isKnown && baseline?.isExact && written?.isExact && current?.isExact && written.hash === row.written
       ? await chat.withOthersChanges(baseline.text, written.text, current.text)
       : null;
-  // Most editors empty a file before they write it, and what stands there meanwhile is nobody's text.
-  if (merged === null && looks < MOST_LOOKS) {
+  if (merged === null && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
-    if (hashOf(await readContent(row.filePath)) !== hashOf(current)) return setAside(chat, row, looks + 1);
+    return setAside(chat, row, looks + 1);
   }
-  if (merged === null) row.isMixed = true;
-  else await snapshots.replace(row.snapshotId, "baseline", merged);
+  if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
+  else if (!isKnown) row.isMixed = true;
   await keepAsWritten(snapshots, row, current?.isExact === true);
-  row.written = hashOf(current);
+  row.away = isAway ? row.written : undefined;
+  row.written = hash;
   row.decisions = undefined;
   await snapshots.save();
+}
+
+/** Of a deleted file, its folder tells. */
+async function wasJustChanged(filePath: string): Promise<boolean> {
+  const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));
+  return stats !== null && Math.abs(Date.now() - stats.ctimeMs) < SAVE_MS;
 }

@@ -20,6 +20,8 @@ export interface Snapshot {
   lastSeen: string | null;
   /** hash of the file as the chat or its review left it */
   written?: string | null;
+  /** the `written` of before, while somebody else has the file as it was before the chat, as a stash does */
+  away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert takes their work too */
   isMixed?: boolean;
   /** there was no file when the review last wrote it */

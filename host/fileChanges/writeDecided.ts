@@ -6,7 +6,7 @@ import type { FileChanges } from "./fileChanges";
 
 /** Writes a file as the user's decision on a reply's edits leaves it, unless somebody else was faster. */
 export async function writeDecided(
-  fileChanges: Pick<FileChanges, "beginWrite" | "writeForUser">,
+  fileChanges: Pick<FileChanges, "writeForChat" | "writeForUser">,
   { project, chatId }: DecidedFiles,
   { filePath, write: wanted, isOfTool }: DecidedFile,
 ): Promise<void> {
@@ -15,18 +15,12 @@ export async function writeDecided(
   // Or its folder would be made anew, with nothing but this file in it.
   if (!(await isFolder(project)))
     throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
-  const write = async () => {
+  const check = async () => {
     if ((await readText(filePath)) !== before)
       throw new Error(`${basename(filePath)} has changed meanwhile.`);
-    await writeProjectFile(filePath, content);
   };
-  if (!isOfTool) return fileChanges.writeForUser(filePath, write);
-  const chatWrite = await fileChanges.beginWrite({ chatId, filePath });
-  try {
-    await write();
-  } catch (error) {
-    await chatWrite.cancel();
-    throw error;
-  }
-  await chatWrite.finish();
+  const write = () => writeProjectFile(filePath, content, { check });
+  return isOfTool
+    ? fileChanges.writeForChat({ chatId, filePath, content }, write)
+    : fileChanges.writeForUser(filePath, write);
 }

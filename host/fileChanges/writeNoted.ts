@@ -14,6 +14,9 @@ interface ReviewWrite {
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
 
+export const hashOfBytes = (content: string | Buffer | null): string | null =>
+  content === null ? null : createHash("sha256").update(content).digest("hex");
+
 /**
  * Notes what the snapshot becomes when its file is written. Once that is saved, a host that was killed in between
  * finds out which of both the file is.
@@ -29,8 +32,7 @@ export async function carryOut(
   { content, mode, becomes }: ReviewWrite,
 ): Promise<void> {
   try {
-    await readUntouched(chat, row);
-    await writeProjectFile(row.filePath, content, { mode });
+    await writeProjectFile(row.filePath, content, { mode, check: () => readUntouched(chat, row) });
   } finally {
     row.underWay = undefined;
   }
@@ -51,8 +53,7 @@ export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snap
 /** Writes a file for the review. */
 export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
   const { content, becomes } = write;
-  const hash = content === null ? null : createHash("sha256").update(content).digest("hex");
-  noteWrite(row, hash, becomes);
+  noteWrite(row, hashOfBytes(content), becomes);
   await saveNotes(chat, [row]);
   await carryOut(chat, row, write);
 }

@@ -14,7 +14,7 @@ const DANGER_ANSWER_MS = 5 * 60_000;
 export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
-  fileChanges: Pick<FileChanges, "beginWrite" | "beginCommand" | "checkAfterCommand">;
+  fileChanges: Pick<FileChanges, "writeForChat" | "beginCommand" | "checkAfterCommand">;
 }
 
 export const createBash = (services: BashServices): Tool => ({

@@ -3,12 +3,12 @@ import { PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { changedPart } from "./changedPart";
-import { readTextFile, writeTextFile } from "./fileText";
+import { replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
-import { type PreparedCall, type ToolContext, ToolError } from "./tool";
+import type { PreparedCall, ToolContext } from "./tool";
 
 /** Keeps what files were before they are written. */
-export type WriteKeeper = Pick<FileChanges, "beginWrite">;
+export type WriteKeeper = Pick<FileChanges, "writeForChat">;
 
 export interface FileChange {
   path: string;
@@ -73,17 +73,11 @@ export async function prepareFileChange(
     change: { ...consent, editWhat: what, editWhy: why },
     run: async () => {
       const label = paths.label(path);
-      const write = await fileChanges.beginWrite({ chatId: ownerChat(context), filePath: path });
-      try {
-        if ((await readTextFile(path, label)) !== before)
-          throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
-        await writeTextFile(path, label, after);
-      } catch (error) {
-        await write.cancel();
-        throw error;
-      }
-      await paths.noteRead(path);
-      await write.finish();
+      const file = { chatId: ownerChat(context), filePath: path, content: after };
+      await fileChanges.writeForChat(file, async () => {
+        await replaceTextFile(path, label, { before, after });
+        await paths.noteRead(path);
+      });
       return { raw: done };
     },
   };

@@ -35,11 +35,20 @@ export function keepUnseenSigns(before: string | null, text: string): string {
 const BINARY_TEST_LENGTH = 8192;
 export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
 
-/** Puts a text in a file's place, through links and with the rights that the file had. */
-export async function writeTextFile(path: string, label: string, text: string): Promise<void> {
+/** Puts a text in the place of the one that it was made from, through links and with the file's rights. */
+export async function replaceTextFile(
+  path: string,
+  label: string,
+  { before, after }: { before: string | null; after: string },
+): Promise<void> {
+  const check = async () => {
+    if ((await readTextFile(path, label)) !== before)
+      throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
+  };
   try {
-    await writeProjectFile(path, text);
+    await writeProjectFile(path, after, { check });
   } catch (error) {
+    if (error instanceof ToolError) throw error;
     const { code, message } = error as NodeJS.ErrnoException;
     throw new ToolError(
       `${label} can't be written: ${code === "EACCES" || code === "EROFS" ? "permission denied" : message}.`,

@@ -25,9 +25,10 @@ const threads = createThreads(1);
 const read = createRead(threads);
 
 const fileChanges: WriteKeeper = {
-  beginWrite: async () => {
+  writeForChat: async (_file, write) => {
     writes.push("begin");
-    return { finish: async () => void writes.push("finish"), cancel: async () => void writes.push("cancel") };
+    await write();
+    writes.push("finish");
   },
 };
 
@@ -175,7 +176,7 @@ it("never writes over a text that it doesn't know", async () => {
   await put("a.txt", "one, once more");
   await expect(waiting.run()).rejects.toThrow(/changed meanwhile/);
   expect(await get("a.txt")).toBe("one, once more");
-  expect(writes).toEqual(["begin", "cancel"]);
+  expect(writes).toEqual(["begin"]);
 
   await put("latin1.txt", Buffer.from([0x66, 0xfc, 0x72]));
   await expect(use(edit, { ...change, file_path: "latin1.txt", old_string: "f" })).rejects.toThrow(/UTF-8/);

@@ -20,9 +20,10 @@ export const createWrite = (fileChanges: WriteKeeper): Tool => ({
     const path = context.paths.resolve(file_path);
     const label = context.paths.label(path);
     return lookingInto(path, context, async () => {
+      const before = await readTextFile(path, label);
+      // Asked after the text was read, or a change in between would be written over unseen.
       if (await context.paths.hasChanged(path))
         throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
-      const before = await readTextFile(path, label);
       const done =
         before === null ? `File successfully created: ${label}` : `File written with its new text: ${label}`;
       const call = await prepareFileChange(

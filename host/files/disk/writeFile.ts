@@ -18,6 +18,12 @@ import { createQueues } from "./inOrder";
 /** One disk under all who write: each file's writes follow one another, whoever asks. */
 const inOrder = createQueues();
 
+interface WriteOptions {
+  mode?: number;
+  /** Throws if the file isn't what the writer takes it for. No other write comes between this and its own. */
+  check?(): Promise<unknown>;
+}
+
 /**
  * Writes a file of the user whole or not at all, through symbolic links and with its permissions, and
  * makes the folders that are missing. Null deletes it; one that isn't there stays away.
@@ -25,9 +31,10 @@ const inOrder = createQueues();
 export const writeProjectFile = async (
   path: string,
   content: string | Uint8Array | null,
-  { mode }: { mode?: number } = {},
+  { mode, check }: WriteOptions = {},
 ): Promise<void> =>
   inOrder(resolve(fullPath(path)), async () => {
+    await check?.();
     if (content === null) return rm(path, { force: true });
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(missingAsNull);
