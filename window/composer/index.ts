@@ -16,6 +16,7 @@ export { mimeTypeFromFileName } from "./attachments/attachmentKind";
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
 export { handleTerminalCapture, type TerminalOutput } from "./intake/handleTerminalCapture";
+export { handOverFile } from "./intake/handOverFile";
 export { connectComposer } from "./needs";
 export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow } from "./stop/abortSessionWorkflow";

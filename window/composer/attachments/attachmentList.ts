@@ -4,7 +4,7 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { releaseMediaObjectUrl } from "../../edits";
 import { addComposerError } from "../chatInput/composerStore";
 import { readChatModels } from "../models/chatModels";
-import { findMediaProblem } from "./findMediaProblem";
+import { findMediaProblem, findTooManyImages, isImage } from "./findMediaProblem";
 import type { AttachedFile, IngestionContext } from "./ingestionContext";
 
 /** The attachments of the message that is being written in a chat. */
@@ -42,17 +42,20 @@ export async function keepAttachment(
 ): Promise<boolean> {
   const { getInput, persistAttachments } = promptInputStore.getState();
   const added = [attachment, ...further.map((piece) => ({ ...attachment, ...piece }))];
-  const problem = findMediaProblem({ attachments: added, images: [] }, readChatModels(chatId));
-  if (problem) addComposerError(chatId, problem);
-  if (problem) {
-    for (const one of added) deleteStoredFiles(chatId, one);
-    return false;
-  }
   const replaced = new Set<FileAttachment>();
   for (const other of getInput(chatId).attachments)
     for (const one of added) if (await isSameFile(chatId, one, other)) replaced.add(other);
-  const { attachments } = getInput(chatId);
-  persistAttachments(chatId, [...attachments.filter((other) => !replaced.has(other)), ...added]);
+  const { attachments: present, images } = getInput(chatId);
+  const attachments = [...present.filter((other) => !replaced.has(other)), ...added];
+  const problem =
+    findMediaProblem({ attachments: added, images: [] }, readChatModels(chatId)) ??
+    (added.some(isImage) ? findTooManyImages({ attachments, images }) : undefined);
+  if (problem) {
+    addComposerError(chatId, problem);
+    for (const one of added) deleteStoredFiles(chatId, one);
+    return false;
+  }
+  persistAttachments(chatId, attachments);
   for (const other of replaced) deleteStoredFiles(chatId, other);
   return true;
 }

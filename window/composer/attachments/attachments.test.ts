@@ -5,6 +5,7 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { isHostThere } from "../../bridge/hostProof";
 import { chatStore, promptInputStore } from "../../chat";
+import { getComposerState } from "../chatInput/composerStore";
 import { withKnownType } from "./attachmentKind";
 import { keepAttachment } from "./attachmentList";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
@@ -142,4 +143,16 @@ it("keeps files in the order in which they were picked, however long each takes"
   await Promise.all(uploads);
   const { attachments } = promptInputStore.getState().getInput("ordered");
   expect(attachments.map(({ name }) => name)).toEqual(["a.txt", "c.txt"]);
+});
+
+it("refuses the picture that is one too many when it's attached", async () => {
+  chatStore.setState({ getSessionProject: () => "/p" });
+  const attach = (name: string, type: string) =>
+    keepAttachment("pictures", { ...saved(name, type), path: `/${name}` });
+  for (let count = 1; count <= 20; count++) expect(await attach(`${count}.png`, "image/png")).toBe(true);
+  expect(await attach("21.png", "image/png")).toBe(false);
+  expect(getComposerState("pictures").error).toMatch(/^Too many images \(21\)/);
+  expect(await attach("20.png", "image/png")).toBe(true);
+  expect(await attach("notes.txt", "text/plain")).toBe(true);
+  expect(promptInputStore.getState().getInput("pictures").attachments).toHaveLength(21);
 });

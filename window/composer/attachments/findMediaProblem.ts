@@ -6,19 +6,32 @@ import { i18n } from "../../i18n";
 import { type ChatModels, modelLabel } from "../models/chatModels";
 import { MAX_IMAGES_PER_MESSAGE } from "./uploadLimits";
 
-const isImage = ({ fileType }: FileAttachment): boolean => fileType.startsWith("image/");
+export const isImage = ({ fileType }: FileAttachment): boolean => fileType.startsWith("image/");
 const isUnreadPdf = ({ fileType, extracted }: FileAttachment): boolean =>
   fileType === "application/pdf" && !extracted;
+
+type Media = Pick<PromptInput, "attachments" | "images">;
+
+const countImages = ({ attachments, images }: Media): number =>
+  attachments.filter(isImage).length + images.length;
+
+export function findTooManyImages(media: Media): string | undefined {
+  const count = countImages(media);
+  return count > MAX_IMAGES_PER_MESSAGE
+    ? i18n.t("chat:input.upload.tooManyImages", { count, limit: MAX_IMAGES_PER_MESSAGE })
+    : undefined;
+}
 
 /**
  * Why the chosen model can't take what is attached; nothing when it can. Asked when a file is attached, when the
  * model changes and before a message goes out.
  */
 export function findMediaProblem(
-  { attachments, images }: Pick<PromptInput, "attachments" | "images">,
+  media: Media,
   { effectivePreset, mediaPreset }: ChatModels,
 ): string | undefined {
   if (!effectivePreset) return undefined;
+  const { attachments } = media;
   const names = { modelLabel: modelLabel(effectivePreset) || i18n.t("chat:input.selectedModelFallback") };
 
   if (attachments.some(isUnreadPdf) && getPdfSupport(effectivePreset) !== "supported") {
@@ -26,10 +39,9 @@ export function findMediaProblem(
     logger.warn(LogCategory.RENDERER, `[PDF-COMPAT] Blocked send: ${message}`);
     return message;
   }
-  const count = attachments.filter(isImage).length + images.length;
-  if (count > MAX_IMAGES_PER_MESSAGE)
-    return i18n.t("chat:input.upload.tooManyImages", { count, limit: MAX_IMAGES_PER_MESSAGE });
-  if (count > 0 && !canAttachMediaKind("image", mediaPreset))
+  const tooMany = findTooManyImages(media);
+  if (tooMany) return tooMany;
+  if (countImages(media) > 0 && !canAttachMediaKind("image", mediaPreset))
     return i18n.t("chat:input.error.imageUnsupported", names);
   if (attachments.some(({ fileType }) => isVideoMime(fileType)) && !canAttachMediaKind("video", mediaPreset))
     return i18n.t("chat:input.error.videoUnsupported", names);

@@ -20,8 +20,10 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
   useWindowEvent<{ sessionId?: string } | null>("chat:compact", (detail) => {
     if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);
   });
-  useWindowEvent<{ file?: File; filePath?: unknown }>("vantre-attach-file", (detail) => {
+  useWindowEvent<{ file?: File; filePath?: unknown }>("vantre-attach-file", (detail, event) => {
     if (!isActivePane) return;
+    // Whoever hands the file over hears that somebody has taken it.
+    event.preventDefault();
     const supportsNativePdf = canAttachMediaKind("pdf", readChatModels(chatId).effectivePreset);
     void handleAttachFileEvent(chatId, detail, supportsNativePdf);
   });

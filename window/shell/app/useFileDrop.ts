@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { handOverFile } from "../../composer";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
@@ -34,7 +35,6 @@ function attachDroppedFiles(event: DragEvent): void {
   } else if (files.length && !getProjectStoreState()?.currentProjectPath) {
     logger.warn(LogCategory.APP, "[FileDrop] Cannot open files - no project is open");
   } else {
-    for (const file of files)
-      window.dispatchEvent(new CustomEvent("vantre-attach-file", { detail: { file } }));
+    for (const file of files) handOverFile({ file });
   }
 }

@@ -92,11 +92,14 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     if (!(event.target instanceof HTMLInputElement) && isLetter(event))
       composer.current?.focus({ preventScroll: true });
   };
+  // Who writes in the question keeps the keyboard there: the next letter brings it back into view.
+  const isWriting = () =>
+    document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
   const announcement = (
     <UnseenQuestion
       frame={frame}
       label={label}
-      onLost={giveBack}
+      onLost={() => !isWriting() && giveBack()}
       onShow={() => {
         frame.current?.scrollIntoView({ block: "nearest" });
         focusAnswer();

@@ -1,5 +1,5 @@
 import type { FileTreeNode } from "../../../contract";
-import { mimeTypeFromFileName } from "../../composer";
+import { handOverFile, mimeTypeFromFileName } from "../../composer";
 import { useFileBrowserStore } from "../../files";
 
 /** Picks the entry, or what a click means while nothing is picked by hand. */
@@ -17,7 +17,6 @@ export function clickTreeNode(node: FileTreeNode, depth: number, isManual: boole
     else if (is_directory) toggleDirectorySelection(path);
     else toggleFileSelection(path);
   } else if (is_directory) toggleFolder(path);
-  else if (mimeTypeFromFileName(name))
-    window.dispatchEvent(new CustomEvent("vantre-attach-file", { detail: { filePath: path } }));
+  else if (mimeTypeFromFileName(name)) handOverFile({ filePath: path });
   else selectSingleFile(path);
 }

@@ -1,0 +1,10 @@
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
+
+/** Attaches a file to the message of the chat that is in front; without one, the user is told. */
+export function handOverFile(detail: { file: File } | { filePath: string }): void {
+  const offer = new CustomEvent("vantre-attach-file", { detail, cancelable: true });
+  const isTaken = !window.dispatchEvent(offer);
+  if (!isTaken)
+    useNotificationQueueStore.getState().showTransientError(i18n.t("chat:input.error.noActiveChat"));
+}
