@@ -1,5 +1,5 @@
 import type { ContentBlock } from "../../../contract";
-import { blocksOf, type Conversation, type ToolResultBlock } from "./conversation";
+import { blocksOf, type Conversation, requestsIn, type ToolResultBlock } from "./conversation";
 import { blockTokens } from "./tokenSize";
 
 /** Puts a text where the model can read on, and answers the file's path. */
@@ -78,6 +78,33 @@ export async function cutResults(
     }
     conversation.replace(first + index, { ...message, content });
   }
+}
+
+/**
+ * Cuts what the user asked for in turns that came to nothing: a message that no window holds would end every later
+ * turn too.
+ */
+export async function cutEarlierRequests(
+  conversation: Conversation,
+  budget: number,
+  keepText?: KeepText,
+): Promise<void> {
+  const { messages } = conversation;
+  const newest = messages.findLastIndex((message) => requestsIn([message]).length > 0);
+  for (const [index, message] of messages.slice(0, Math.max(0, newest)).entries())
+    for (const block of requestsIn([message])) {
+      const excess = conversation.tokens - budget;
+      if (excess <= 0) return;
+      const tokens = blockTokens(block);
+      if (block.type !== "text" || tokens <= SHORT_TOKENS) continue;
+      const text = await cutText(
+        block.text,
+        Math.max(0, tokens - excess - SHORT_TOKENS) * CHARACTERS_A_TOKEN,
+        { column: 1, keep: async (whole) => keepText?.("request", whole).catch(() => undefined) },
+      );
+      const content = blocksOf(messages[index]).map((one) => (one === block ? { ...block, text } : one));
+      conversation.replace(index, { ...message, content });
+    }
 }
 
 const partsOf = ({ content }: ToolResultBlock): ContentBlock[] =>

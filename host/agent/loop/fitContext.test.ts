@@ -158,6 +158,23 @@ it("gives up when the request alone is too long, and tells how much it needs", a
   });
 });
 
+it("goes on after a message that was too long, with its beginning and where the rest is", async () => {
+  const { conversation, events } = await shrink(
+    [start[0], request("line\n".repeat(10_000)), request("Hello again.")],
+    "",
+  );
+  expect(events).toEqual([]);
+  expect(conversation.messages.slice(1)).toMatchObject([
+    {
+      content: [
+        { text: expect.stringMatching(/^line\n.*in \/kept\/request; go on there with offset \d+\.\]$/s) },
+      ],
+    },
+    { content: [{ text: "Hello again." }] },
+  ]);
+  expect(conversation.tokens).toBeLessThan(8000);
+});
+
 it("doesn't send a local conversation to a model elsewhere", async () => {
   const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
   const main = { ...preset, apiEndpoint: "http://localhost:1234/v1" };

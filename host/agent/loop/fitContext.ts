@@ -10,7 +10,7 @@ import {
 import type { CallModel } from "../../models/modelCall";
 import { RunFailure } from "./askModel";
 import type { Conversation } from "./conversation";
-import { cutResults, type KeepText } from "./cutResults";
+import { cutEarlierRequests, cutResults, type KeepText } from "./cutResults";
 import type { Emit } from "./events";
 import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
@@ -34,8 +34,8 @@ export interface FitServices {
 
 /**
  * Keeps the conversation inside the model's window. What the model has read goes first: old results, then the
- * older messages into a summary, then newer results. What it hasn't read is only cut, and what the user asks
- * for is never touched. Throws when that isn't enough.
+ * older messages into a summary, then newer results. What it hasn't read is only cut, and the user's newest request
+ * is never touched. Throws when that isn't enough.
  */
 export async function fitContext(
   conversation: Conversation,
@@ -72,6 +72,7 @@ export async function fitContext(
   }
   if (isTooLong()) evict(budget, 0);
   if (isTooLong()) await cutResults(conversation, budget, keepText);
+  if (isTooLong()) await cutEarlierRequests(conversation, filled, keepText);
   if (isTooLong()) giveUp();
 }
 
