@@ -125,7 +125,8 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
   if (wait) {
     const seconds = Number(wait);
     const until = Number.isNaN(seconds) ? Date.parse(wait) - Date.now() : seconds * 1000;
-    if (until >= 0) return until;
+    // Some say 0 at every refusal, which tells nothing.
+    if (until > 0) return until;
   }
   // Google's words come first, and are exact where its field is rounded down.
   const [, minutes = 0, amount, unit] =

@@ -206,6 +206,12 @@ describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
       { status: 429, retryAfterMs: 7000 },
       /Slow down/,
     ],
+    [
+      "a rate limit without a time",
+      [{ refuse: 429, message: "Slow down", headers: { "retry-after": "0" } }],
+      { status: 429 },
+      /Slow down/,
+    ],
     ["an overloaded provider", [{ refuse: 503, message: "Busy" }], { status: 503 }, /Busy/],
     [
       "a lost connection",
