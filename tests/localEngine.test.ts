@@ -108,8 +108,8 @@ describe("with a stand-in for the engine", () => {
     }
   });
 
-  it("keeps a cancelled download, and begins anew where the hub knows no ranges", async () => {
-    hub.mishaps.push("stall", "noRanges");
+  it("keeps a cancelled download over a network's sign-in page, and begins anew where the hub knows no ranges", async () => {
+    hub.mishaps.push("stall", "signInPage", "noRanges");
     const first = install();
     await expect.poll(async () => (await stat(`${file()}.part`)).size).toBe(CONTENT.length / 2);
     await expect
@@ -120,8 +120,9 @@ describe("with a stand-in for the engine", () => {
     expect((await first).phase).toBe("idle");
     expect((await bed.client.request("local-llm:get-state")).installed).toEqual([]);
 
+    expect(await install()).toMatchObject({ resumable: true, error: expect.stringContaining("web page") });
     expect((await install()).phase).toBe("ready");
-    expect(hub.starts).toEqual([0, CONTENT.length / 2]);
+    expect(hub.starts).toEqual([0, CONTENT.length / 2, CONTENT.length / 2]);
     expect((await readFile(file())).equals(CONTENT)).toBe(true);
   });
 

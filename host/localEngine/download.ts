@@ -59,7 +59,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
   const watch = setTimeout(() => silence.abort(new Error("the hub has stopped sending.")), SILENCE_MS);
   try {
     onProgress("downloading", bytes);
-    const { status, body } = await hostFetch(file.address, {
+    const { status, headers, body } = await hostFetch(file.address, {
       headers: bytes ? { range: `bytes=${bytes}-` } : {},
       signal: AbortSignal.any([signal, silence.signal]),
     });
@@ -68,6 +68,11 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       // The hub has nothing after what lies here, so every try from there would end the same way.
       if (status === 416) await rm(part, { force: true });
       throw new Error(`the hub answered ${status}.`);
+    }
+    // Such as the sign-in page of a network. What has come stays as it is.
+    if (headers.get("content-type")?.includes("text/html")) {
+      await body.cancel();
+      throw new Error("a web page came in place of the file.");
     }
     // A server that doesn't know ranges sends the whole file.
     if (status === 200) [hash, bytes] = [createHash("sha256"), 0];

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { CATALOGUE } from "../../../host/localEngine/catalogue";
 
 /** What goes wrong with one download: half of it comes before a cut or a stall. */
-type Mishap = "cut" | "stall" | "wrongByte" | "noRanges";
+type Mishap = "cut" | "stall" | "wrongByte" | "noRanges" | "signInPage";
 
 export interface Hub {
   address: string;
@@ -30,6 +30,8 @@ export async function startHub(content: Buffer): Promise<Hub> {
     const mishap = hub.mishaps.shift();
     const asked = Number(headers.range?.match(/^bytes=(\d+)-$/)?.[1] ?? 0);
     hub.starts.push(asked);
+    if (mishap === "signInPage")
+      return response.writeHead(200, { "content-type": "text/html" }).end("<!doctype html>");
     const start = mishap === "noRanges" ? 0 : asked;
     const body = content.subarray(start);
     response.writeHead(start ? 206 : 200, { "content-length": body.length });
