@@ -52,10 +52,12 @@ export function withListedModels(
   listed: readonly ProviderModel[],
 ): Pick<ModelProvider, "models" | "modelSettings"> {
   const names = new Set(listed.map(({ name }) => name));
-  const knownByName = new Map(provider.models.map((model) => [model.name, model]));
+  const firstByName = new Map(provider.models.toReversed().map((model) => [model.name, model]));
+  // A second one of a name is marked as such, and may still be on its way to another name.
+  const isListed = (model: ProviderModel) => names.has(model.name) && firstByName.get(model.name) === model;
   const settings = new Map(Object.entries(provider.modelSettings ?? {}));
   for (const told of listed) {
-    const known = knownByName.get(told.name);
+    const known = firstByName.get(told.name);
     if (!known || (provider.modelSettings && !isManualModel(known))) continue;
     const own = Object.entries(settingsIn(known)).filter(([name, value]) => value !== told[name as Setting]);
     if (own.length > 0) settings.set(told.name, Object.fromEntries(own));
@@ -63,7 +65,7 @@ export function withListedModels(
   return {
     models: [
       ...listed.map((told) => ({ ...told, ...settings.get(told.name) })),
-      ...provider.models.filter((model) => !names.has(model.name) && isManualModel(model)),
+      ...provider.models.filter((model) => isManualModel(model) && !isListed(model)),
     ],
     modelSettings: Object.fromEntries(settings),
   };

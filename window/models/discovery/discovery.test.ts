@@ -59,6 +59,7 @@ test("a refresh keeps ids, the user's own models and settings, and the address t
     model("kept", { max_tokens: 5000, input_cpm: 1 }),
     model("own", { isManual: true }),
     model("", { id: "being filled in" }),
+    model("kept", { id: "being typed", isManual: true, max_tokens: 1 }),
   ];
   const listed = [{ id: "new-10" }, { id: "new-9" }, { id: "kept", max_tokens: 9000, input_cpm: 2 }];
   const window = await open([gateway("mine", { models: known })], listed);
@@ -83,6 +84,7 @@ test("a refresh keeps ids, the user's own models and settings, and the address t
       { name: "new-10" },
       { name: "own" },
       { id: "being filled in" },
+      { id: "being typed" },
     ],
   });
 });
