@@ -1,8 +1,7 @@
 import type { ModelProvider } from "../../../contract";
 import { canFetchModels } from "../../catalogue";
-import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
-import { type ModelRefreshResults, storeModelRefreshResults } from "./applyModelRefreshResults";
-import { type ModelRefreshResult, refreshProviderModels } from "./refreshProviderModels";
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { validateApiKey } from "../keys/typedKeys";
 
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000;
 const AT_ONCE = 3;
@@ -25,25 +24,8 @@ export function startBootModelRefresh(now = Date.now()): void {
     LogCategory.RENDERER,
     `[ModelRefresh] Boot refresh for ${stale.length} stale custom provider(s)`,
   );
-  void refreshAll(stale).then((results) => results.size > 0 && storeModelRefreshResults(results));
-}
-
-async function refreshAll(providers: readonly ModelProvider[]): Promise<ModelRefreshResults> {
-  const results = new Map<string, ModelRefreshResult>();
-  const left = [...providers];
   const work = async (): Promise<void> => {
-    for (let provider = left.shift(); provider; provider = left.shift()) {
-      try {
-        const result = await refreshProviderModels(provider);
-        if (result) results.set(provider.id, result);
-      } catch (error) {
-        logger.info(
-          LogCategory.RENDERER,
-          `[ModelRefresh] Boot refresh failed for "${provider.name}" (${provider.id}): ${getErrorMessage(error)}`,
-        );
-      }
-    }
+    for (let next = stale.shift(); next; next = stale.shift()) await validateApiKey(next.id, false);
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, work));
-  return results;
+  for (let worker = 0; worker < AT_ONCE; worker++) void work();
 }

@@ -23,6 +23,20 @@ export function revalidateStoredKeys(): void {
   }
 }
 
+/**
+ * Checks what another window has stored without telling a result. It may have met an outage, or be closed by now.
+ */
+export function checkUntold(): void {
+  const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
+  for (const provider of providers) {
+    const { status, severity, isOutage } = apiKeyValidationStatus[provider.id] ?? { status: "idle" };
+    const isNew = canFetchModels(provider)
+      ? !provider.isLocal && provider.models.length === 0
+      : provider.apiKey.trim();
+    if (isNew && status === "idle" && !severity && !isOutage) void validateApiKey(provider.id, false);
+  }
+}
+
 const LISTING_HOLDS_MS = 24 * 60 * 60 * 1000;
 
 /** Asks the vendors of good keys for their models once a day. Whatever they answer, a key stays good. */

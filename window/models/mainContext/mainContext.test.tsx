@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, renderHook } from "@testing-library/react";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
 // Prepared once, so that no test waits for it.
 import "./MainProvider";
@@ -46,6 +46,19 @@ test("a key from the environment is checked and kept; the vault's own key goes f
     }),
   );
   expect(vault).toEqual({ "1": "stored", "2": "from-shell" });
+});
+
+test("a key that another window stored without telling whether it works is checked here too", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { host, mount, vault, global } = await open();
+  mount();
+  await act(() => vi.advanceTimersByTimeAsync(1000));
+  vault["1"] = "typed elsewhere";
+  await act(async () => host.emit("store:changed", { key: "providerApiKeys" }));
+  expect(global().apiKeyValidationStatus["1"]?.status).not.toBe("valid");
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(global().apiKeyValidationStatus["1"]).toEqual({ status: "valid" });
 });
 
 test("the host hears of no helper model but the one that the user chose", async () => {

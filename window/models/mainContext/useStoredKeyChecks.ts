@@ -1,8 +1,11 @@
 import { useEffect } from "react";
-import { useGlobalStore } from "../../core";
-import { hasUncheckedKey, refreshModelListings, revalidateStoredKeys } from "../keys/storedKeys";
+import { useGlobalStore, useProviders } from "../../core";
+import { checkUntold, hasUncheckedKey, refreshModelListings, revalidateStoredKeys } from "../keys/storedKeys";
 
 const REVALIDATE = "migration:revalidate-api-keys";
+
+/** The window in which a key is typed has mostly told the result by then. */
+const TOLD_WITHIN_MS = 5000;
 
 /** Checks the vault's keys when someone asks for it, and once after the start when one was never checked. */
 export function useStoredKeyChecks(isHydrated: boolean): void {
@@ -16,4 +19,11 @@ export function useStoredKeyChecks(isHydrated: boolean): void {
       window.dispatchEvent(new CustomEvent(REVALIDATE));
     if (isHydrated) refreshModelListings();
   }, [isHydrated]);
+  const providers = useProviders();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a pause after each change
+  useEffect(() => {
+    if (!isHydrated) return;
+    const pause = setTimeout(checkUntold, TOLD_WITHIN_MS);
+    return () => clearTimeout(pause);
+  }, [isHydrated, providers]);
 }
