@@ -76,6 +76,8 @@ export const isModelsFailure = (error = ""): boolean =>
   [ANSWER_CUT, ANSWER_MISSING, GETS_NOWHERE].includes(error) || error.startsWith(PROVIDER_DECLINED);
 /** What answered isn't a provider, such as the sign-in page of a network. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
+/** Begins the error of a server that has moved. The address that it names follows. */
+export const SERVER_MOVED = "The server sends its requests on to ";
 /** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */
 export const PROTOCOL_REFUSED = "The server doesn't answer in the protocol that is set: ";
 /** Begins the error of a prompt that can't be made shorter; a `WindowNeeds` follows as JSON. */

@@ -1,3 +1,4 @@
+import { SERVER_MOVED } from "../../contract";
 import { hostFetch } from "../network/hostFetch";
 import { ModelCallError } from "./modelCall";
 import { providerAddress } from "./providerAddress";
@@ -13,12 +14,10 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
     redirect: "manual",
   });
   const target = response.status >= 300 && response.status < 400 && response.headers.get("location");
-  if (wanted.protocol === "http:" && target && URL.canParse(target, wanted.href)) {
-    const { protocol, hostname } = new URL(target, wanted.href);
-    if (protocol === "https:" && hostname === wanted.hostname)
-      throw new ModelCallError(`${wanted.host} wants encrypted requests. Begin its address with "https://".`);
-  }
-  return response;
+  if (!target || !URL.canParse(target, wanted.href)) return response;
+  await response.body?.cancel();
+  const { origin, pathname } = new URL(target, wanted.href);
+  throw new ModelCallError(SERVER_MOVED + origin + pathname);
 }
 
 /**

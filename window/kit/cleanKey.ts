@@ -1,2 +1,2 @@
 /** Pasted keys bring line ends and invisible separators along. */
-export const cleanKey = (text: string): string => text.replace(/[\p{Cc}\u2028\u2029]/gu, "").trim();
+export const cleanKey = (text: string): string => text.replace(/[\p{Cc}\p{Cf}\u2028\u2029]/gu, "").trim();

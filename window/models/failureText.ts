@@ -1,3 +1,4 @@
+import { ANSWER_IS_PAGE, SERVER_MOVED } from "../../contract";
 import { i18n } from "../i18n";
 
 /** The system's words for a server that can't be reached, and what they mean to the user. */
@@ -12,10 +13,13 @@ const OUTAGES = [
 
 /** Why a server couldn't be asked, in the user's language where the cause is a usual one. */
 export function failureText(words = i18n.t("settings:models.provider.error.connectionFailed")): string {
+  if (words === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
+  if (words.startsWith(SERVER_MOVED))
+    return i18n.t("settings:models.provider.failure.moved", { place: words.slice(SERVER_MOVED.length) });
   for (const [pattern, key] of OUTAGES) {
     const [, ...found] = pattern.exec(words) ?? [];
     const place = found.find(Boolean)?.replace(/^(127\.0\.0\.1|::1)(?=:\d)/, "localhost");
     if (place) return i18n.t(key, { place });
   }
-  return words;
+  return /[.!?。]$/.test(words) ? words : `${words}.`;
 }

@@ -1,5 +1,6 @@
-import { parseJson } from "../../../contract";
+import { ANSWER_IS_PAGE, parseJson } from "../../../contract";
 import { callFailure } from "../callFailure";
+import { ModelCallError } from "../modelCall";
 import { providerFetch } from "../providerFetch";
 
 interface Question {
@@ -10,17 +11,36 @@ interface Question {
   signal: AbortSignal;
 }
 
+/** Ten thousand models take a tenth of it. */
+const LONGEST_ANSWER_BYTES = 50_000_000;
+
 /** GETs what a provider tells without a model. Throws a ModelCallError in the provider's words. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
+  // No request can hold it, and what was pasted isn't the key.
+  const [stranger] = /[^\x20-\xff]/u.exec(apiKey) ?? [];
+  if (stranger) throw new ModelCallError(`A key can't hold the character “${stranger}”.`, { status: 401 });
   try {
     const response = await providerFetch(url, {
       headers: { accept: "application/json", ...headers },
       signal,
     });
-    const responseBody = await response.text();
+    const responseBody = await readText(response);
+    if (response.ok && /^\s*</.test(responseBody)) throw new ModelCallError(ANSWER_IS_PAGE);
     if (response.ok) return parseJson(responseBody);
     throw callFailure({ statusCode: response.status, message: response.statusText, responseBody }, apiKey);
   } catch (error) {
     throw callFailure(signal.aborted ? new Error(`${new URL(url).host} timed out`) : error, apiKey);
   }
+}
+
+async function readText({ body }: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = "";
+  let bytes = 0;
+  for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
+    bytes += chunk.length;
+    if (bytes > LONGEST_ANSWER_BYTES) throw new Error("The server's answer has no end.");
+    text += decoder.decode(chunk, { stream: true });
+  }
+  return text + decoder.decode();
 }

@@ -42,6 +42,7 @@ export async function checkKey(provider: string, endpoint = "", apiKey = ""): Pr
   const ask = (url: string) => askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });
   try {
     const answer = await ask(url);
+    if (!isRecord(answer)) return { ok: false, error: "The provider's answer can't be read." };
     return { ok: true, models: completeList(listUrl ? await ask(listUrl).catch(() => undefined) : answer) };
   } catch (thrown) {
     const failure = thrown as ModelCallError;

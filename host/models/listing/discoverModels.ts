@@ -1,4 +1,4 @@
-import { type DiscoveryResult, modelInfoUrlCandidates } from "../../../contract";
+import { ANSWER_IS_PAGE, type DiscoveryResult, modelInfoUrlCandidates } from "../../../contract";
 import { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
@@ -22,7 +22,8 @@ export async function discoverModels(endpoint: string, apiKey = ""): Promise<Dis
     } catch (error) {
       const { message, details } = error as ModelCallError;
       failure = { error: message, status: details.status, url };
-      if (details.status !== 404 && details.status !== 405)
+      // Many servers answer a path that they don't know with their own page.
+      if (details.status !== 404 && details.status !== 405 && message !== ANSWER_IS_PAGE)
         return {
           ok: false,
           models: [],
@@ -32,7 +33,7 @@ export async function discoverModels(endpoint: string, apiKey = ""): Promise<Dis
         };
     }
   }
-  return { ok: false, models: [], endpoint, unsupported: true, ...failure };
+  return { ok: false, models: [], endpoint, unsupported: failure.error !== ANSWER_IS_PAGE, ...failure };
 }
 
 async function askWithKey(url: string, apiKey: string, signal: AbortSignal): Promise<unknown> {

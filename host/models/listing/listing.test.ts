@@ -1,11 +1,11 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
-import { type AddressInfo, createServer } from "node:net";
+import { type AddressInfo, createServer, type Socket } from "node:net";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
-import { normalizeEndpointUrl } from "../../../contract";
+import { ANSWER_IS_PAGE, normalizeEndpointUrl, SERVER_MOVED } from "../../../contract";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
 import { createLocalServers } from "../localServers";
 import { openModelNotes } from "../openModelNotes";
@@ -56,17 +56,49 @@ it.each(["/v1", "", "/", "/v1/chat/completions?x=1"])(
   },
 );
 
-it("sends a key to no other machine unencrypted unless told to, and says where https is wanted", async () => {
+/** Answers whatever a provider is asked from now on. */
+async function answerWith(answer: (socket: Socket) => void): Promise<void> {
+  const server = createServer(answer).listen(0, "127.0.0.1");
+  onTestFinished(() => void server.close());
+  await once(server, "listening");
+  process.env.VANTRE_PROVIDER_HOSTS = `*=http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+it("sends a key to no other machine unencrypted unless told to, and says where a server sends it on to", async () => {
   const [near, far] = ["localhost:1/", "api.example.com/v1"].map(normalizeEndpointUrl);
   expect([near, far]).toEqual(["http://localhost:1", "https://api.example.com/v1"]);
-  const strict = createServer((socket) =>
-    socket.end("HTTP/1.1 301 Moved Permanently\r\nlocation: https://api.example.com/v1/models\r\n\r\n"),
-  ).listen(0, "127.0.0.1");
-  onTestFinished(() => void strict.close());
-  await once(strict, "listening");
-  process.env.VANTRE_PROVIDER_HOSTS = `*=http://127.0.0.1:${(strict.address() as AddressInfo).port}`;
+  await answerWith((socket) =>
+    socket.end("HTTP/1.1 301 Moved Permanently\r\nlocation: https://api.example.com/v1/models?a=b\r\n\r\n"),
+  );
   const { error, isRefused } = await discoverModels("http://api.example.com/v1", "key");
-  expect([error, isRefused]).toEqual([expect.stringContaining('Begin its address with "https://"'), false]);
+  expect([error, isRefused]).toEqual([`${SERVER_MOVED}https://api.example.com/v1/models`, false]);
+});
+
+const ENDLESS = '{"id":"x"},'.repeat(100_000);
+
+it.each([
+  ["a web page", "<!doctype html>", ANSWER_IS_PAGE],
+  ["nothing", "", "The provider's answer can't be read."],
+  ["a list without an end", ENDLESS, "The server's answer has no end."],
+])("takes %s for no verdict on a key", async (_what, body, error) => {
+  await answerWith((socket) => {
+    socket.on("error", () => {});
+    socket.write("HTTP/1.1 200 OK\r\nconnection: close\r\n\r\n");
+    if (body !== ENDLESS) return socket.end(body);
+    const send = () => {
+      while (socket.write(body));
+    };
+    socket.on("drain", send);
+    send();
+  });
+  const answer = await checkKey("OpenAI", VENDORS.OpenAI, "good-key");
+  expect(answer).toMatchObject({ ok: false, error });
+  expect(answer.isRefused).toBeFalsy();
+});
+
+it("refuses a key that no request can hold", async () => {
+  const answer = await checkKey("Anthropic", VENDORS.Anthropic, "sk-abc…xyz");
+  expect(answer).toMatchObject({ isRefused: true, error: "A key can't hold the character “…”." });
 });
 
 it("tells a server without a list of models from one that refuses or isn't there", async () => {

@@ -1,6 +1,7 @@
 import type { ModelProvider } from "../../../contract";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { fileSystemService } from "../../files";
+import { cleanKey } from "../../kit";
 import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
 import { validateApiKey } from "../keys/typedKeys";
 import { showLocalServer } from "./showLocalServer";
@@ -28,7 +29,7 @@ async function addStoredProviders(): Promise<void> {
 async function takeEnvironmentKeys(): Promise<void> {
   await Promise.all(
     Object.entries(KEY_VARIABLES).map(async ([name, variable]) => {
-      const key = (await fileSystemService.getEnvVar(variable))?.trim();
+      const key = cleanKey((await fileSystemService.getEnvVar(variable)) ?? "");
       const { providers, updateProviderApiKey } = useGlobalStore.getState();
       const provider = providers.find((each: ModelProvider) => each.isPredefined && each.name === name);
       if (!key || !provider || provider.apiKey.trim()) return;

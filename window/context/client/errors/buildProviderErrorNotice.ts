@@ -4,6 +4,7 @@ import {
   GETS_NOWHERE,
   PROTOCOL_REFUSED,
   PROVIDER_DECLINED,
+  SERVER_MOVED,
 } from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 import {
@@ -51,6 +52,8 @@ export function buildProviderErrorNotice(
   if (errorText === ANSWER_MISSING) return i18n.t("chat:errors.notice.stoppedSilently");
   if (errorText === GETS_NOWHERE) return i18n.t("chat:errors.notice.getsNowhere");
   if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
+  if (errorText.startsWith(SERVER_MOVED))
+    return i18n.t("settings:models.provider.failure.moved", { place: errorText.slice(SERVER_MOVED.length) });
   if (errorText.startsWith(PROTOCOL_REFUSED)) return noticeOfProtocol(errorText);
   if (/timed out: no output for/.test(errorText)) return i18n.t("chat:errors.notice.silentProvider");
   const { message, attempts } = splitAttemptsSuffix(errorText);
