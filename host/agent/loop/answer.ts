@@ -22,6 +22,7 @@ export class Answer {
   private blocks: ContentBlock[] = [];
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
+  private lastBegun: string | undefined;
 
   constructor(private readonly emit: Emit) {}
 
@@ -58,6 +59,7 @@ export class Answer {
   }
 
   private begin(id: string, name: string): void {
+    this.lastBegun = name;
     this.emit({ toolCallStart: { toolCallId: id, name } });
     this.begun.set(
       id,
@@ -85,12 +87,16 @@ export class Answer {
     if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
   }
 
-  /** An answer that ran into its limit can end in a call with only the begin of its arguments. */
-  discardCutCall(): void {
+  /** An answer that ran into its limit can end in the middle of a call. Takes it off, and answers its tool. */
+  discardCutCall(): string | undefined {
+    if (this.reason !== "length") return undefined;
     const last = this.calls.at(-1);
-    if (this.reason !== "length" || !last || Object.keys(last.input ?? {}).length) return;
-    this.keepCalls(this.calls.slice(0, -1));
-    this.emit({ toolCallDiscard: { toolCallIds: [last.id] } });
+    if (this.begun.size > 0) this.discardCalls();
+    else if (last && !Object.keys(last.input ?? {}).length) {
+      this.keepCalls(this.calls.slice(0, -1));
+      this.emit({ toolCallDiscard: { toolCallIds: [last.id] } });
+    } else return undefined;
+    return this.lastBegun;
   }
 
   /** The message that goes into the conversation with only these calls. */

@@ -2,6 +2,8 @@ import type { AnswerCall } from "./answer";
 import type { CallsEnd } from "./runCalls";
 
 const MOST_VAIN_ROUNDS = 25;
+/** Such a round is as long as an answer can be, and costs accordingly. */
+const CUT_COUNTS_AS = 7;
 
 /** The same question to these has the same answer. Others may be asked again and again, to wait for something. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
@@ -15,13 +17,18 @@ export class Headway {
   private before = "";
 
   /** Answers whether it's time to give up. */
-  isStuck(calls: AnswerCall[], { results, hasRun }: CallsEnd): boolean {
+  isStuck(
+    calls: AnswerCall[],
+    { results, hasRun }: Pick<CallsEnd, "results" | "hasRun">,
+    /** the last call was too long to be written */
+    isCut: boolean,
+  ): boolean {
     const round = calls.every(({ name }) => READS_FILES.has(name))
       ? JSON.stringify([calls.map(({ name, input }) => [name, input]), results.map(({ content }) => content)])
       : "";
-    const isVain = !hasRun || (round !== "" && round === this.before);
+    const isVain = isCut || !hasRun || (round !== "" && round === this.before);
     this.before = round;
-    this.vainRounds = isVain ? this.vainRounds + 1 : 0;
+    this.vainRounds = isVain ? this.vainRounds + (isCut ? CUT_COUNTS_AS : 1) : 0;
     return this.vainRounds >= MOST_VAIN_ROUNDS;
   }
 

@@ -213,14 +213,34 @@ it("asks again when an answer is empty, and then says so", async () => {
   expect(asked).toHaveLength(2);
 });
 
-it("runs the finished calls of a cut answer and discards the half-written one", async () => {
-  const { end, events } = play([
+it("runs the finished calls of a cut answer, and tells the model that the half-written one was too long", async () => {
+  const { end, events, asked } = play([
     [...call("Echo", { say: "a" }), ...call("Echo", null), finish("length")],
-    [text("Now the rest."), ...call("Echo", null), finish("length")],
+    [text("Now the rest."), ...call("Echo", null).slice(0, 2), finish("length")],
+    [text("In parts, then."), finish()],
   ]);
-  expect((await end).usage.finish_reason).toBe("length");
+  expect((await end).text).toBe("In parts, then.");
   expect(events.filter(({ toolCallDiscard }) => toolCallDiscard)).toHaveLength(2);
   expect(events.filter(({ toolResult }) => toolResult)).toHaveLength(1);
+  for (const messages of asked.slice(1))
+    expect(JSON.stringify(messages.at(-1))).toContain("in the middle of a call of Echo");
+
+  const tooLong = () => [text("Once more."), ...call("Echo", null), finish("length")];
+  const stuck = play(Array.from({ length: 20 }, tooLong));
+  await expect(stuck.end).rejects.toThrow(GETS_NOWHERE);
+  expect(stuck.asked).toHaveLength(4);
+});
+
+it("leaves a prompt that takes up the whole window, and the end of a cut text, to the window", async () => {
+  const preset = { model: "m", apiEndpoint: "https://x.example", max_tokens: 5000 } as ModelPreset;
+  const full = play([[...call("Echo", null), finish("length", 4990, 10)]], { preset });
+  expect((await full.end).usage.finish_reason).toBe("length");
+  const cut = () => [
+    [text("Half a sen"), finish("length")],
+    [text("tence."), finish()],
+  ];
+  expect((await play(cut()).end).text).toBe("Half a sen");
+  expect((await play(cut(), { finishesAnswers: true }).end).text).toBe("Half a sentence.");
 });
 
 const hang = tool("Hang", (_, { signal }) => ({

@@ -1,4 +1,5 @@
 import {
+  ANSWER_CUT,
   ANSWER_EMPTY,
   GETS_NOWHERE,
   type ModelPreset,
@@ -48,6 +49,8 @@ export interface ToolLoop {
   warmUp(): void;
   /** ends the loop after so many calls */
   mostCalls?: number;
+  /** an answer that was cut at its limit goes on here; a window sees to that itself */
+  finishesAnswers?: boolean;
 }
 
 export interface LoopEnd {
@@ -60,6 +63,13 @@ export interface LoopEnd {
 
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
+
+const CUT_IN_CALL = (tool: string): string =>
+  `Your last message was cut off at the output limit, in the middle of a call of ${tool}. That call wasn't made. Do it in several smaller ones: for a long file, write its beginning first and then add to it.`;
+
+const CUT_IN_TEXT =
+  "Your last message was cut off at the output limit. Go on exactly where it stopped, and repeat nothing.";
+const MOST_CUT_TEXTS = 10;
 
 /**
  * Calls the model, runs the tools it asks for and calls it again, until it asks for none. Ends quietly
@@ -78,6 +88,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let rounds = 0;
   let correctiveIssued = false;
   let isReminded = false;
+  let cutTexts = 0;
+  let goesOn = false;
   let kept = 0;
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
@@ -145,11 +157,13 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (offered.length) loop.warmUp();
       const answer = await ask(offered, notes);
       last = answer;
-      if (answer.text) text = answer.text;
+      if (answer.text) text = goesOn ? text + answer.text : answer.text;
+      goesOn = false;
       countUsage(answer, conversation, usage, preset);
+      const cutTool = answer.discardCutCall();
+      const cutNote = cutTool && actor && !hasFilledWindow(answer, preset) ? CUT_IN_CALL(cutTool) : undefined;
       answer.discardCalls(signal.aborted || answer.reason === undefined);
       if (signal.aborted) break;
-      answer.discardCutCall();
       if (answer.reason === "content-filter") {
         // Calls that a filter cut short may lack the end of their arguments.
         answer.discardCalls(true);
@@ -168,10 +182,10 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
           emit({ toolCallDiscard: { toolCallIds: left.map(({ id }) => id) } });
         }
         addAnswer(answer, conversation);
-        if (results.length) conversation.add({ role: "user", content: results });
+        if (results.length) conversation.add({ role: "user", content: withText(results, cutNote) });
         emit({ usageUpdate: usage.live() });
         if (endsRun) break;
-        if (headway.isStuck(asked, end)) throw new RunFailure(GETS_NOWHERE);
+        if (headway.isStuck(asked, end, cutNote !== undefined)) throw new RunFailure(GETS_NOWHERE);
         if (loop.mostCalls !== undefined && calls >= loop.mostCalls) return finish(true);
         continue;
       }
@@ -180,6 +194,17 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       addAnswer(answer, conversation);
       emit({ usageUpdate: usage.live() });
       if (!steering.isEmpty) continue;
+      if (cutNote) {
+        if (headway.isStuck([], { results: [], hasRun: false }, true)) throw new RunFailure(GETS_NOWHERE);
+        conversation.add({ role: "user", content: cutNote });
+        continue;
+      }
+      if (loop.finishesAnswers && answer.reason === "length") {
+        if (++cutTexts > MOST_CUT_TEXTS) throw new RunFailure(ANSWER_CUT);
+        goesOn = true;
+        conversation.add({ role: "user", content: CUT_IN_TEXT });
+        continue;
+      }
       const reminder = [...tools.values()].find((tool) => tool.reminder)?.reminder;
       if (reminder && !isReminded && answer.reason === "stop") {
         isReminded = true;
@@ -228,6 +253,10 @@ export function withNotes(messages: ModelMessage[], notes: string): ModelMessage
   const first = messages.findIndex(({ role }) => role !== "system");
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
+
+/** Then the answer had no room because of the prompt, and making the call smaller wouldn't help. */
+const hasFilledWindow = ({ usage }: Answer, { max_tokens = 0 }: ModelPreset): boolean =>
+  max_tokens > 0 && (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0) >= max_tokens - 2;
 
 function addAnswer(answer: Answer, conversation: Conversation): void {
   const message = answer.message();

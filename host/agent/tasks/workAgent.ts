@@ -74,6 +74,7 @@ export async function workAgent(
         signal,
         emit: live.take,
         mostCalls,
+        finishesAnswers: true,
       });
       const status = signal.aborted ? "cancelled" : ranOut ? "failed" : "completed";
       const note = ranOut ? `(It used up its ${mostCalls} tool calls before it was done.)\n` : "";

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
+import { ANSWER_CUT, ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
 import { pendingInjections } from "../../context";
 import { useNotificationQueueStore } from "../../notices";
@@ -91,6 +91,15 @@ it("writes the answer, and adds up what its requests cost", async () => {
     { role: "user", content: expect.stringContaining("cut off at the output length limit") },
   ]);
   expect(streamRegistry.list()).toEqual([]);
+});
+
+it.each([
+  ["goes round in circles", "And so it goes on, as I said before. ".repeat(400), 1],
+  ["never gets from its thoughts to an answer", thought, 6],
+])("ends an answer that %s, however often it is cut at its limit", async (_, said, rounds) => {
+  const requests = playModel(turn.transport, ...Array.from({ length: 50 }, () => [said, cutOff()]));
+  expect(await run()).toEqual(new Error(ANSWER_CUT));
+  expect(requests).toHaveLength(rounds);
 });
 
 it("has a chat that was too long for the model shortened before its next turn", async () => {
