@@ -3,7 +3,7 @@ import { relative, resolve } from "node:path";
 import { expandHome } from "../paths/chatPaths";
 import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
-import { runRipgrep } from "./runRipgrep";
+import { findLines } from "./findLines";
 import { type Tool, ToolError } from "./tool";
 
 const MOST_FILES = 500;
@@ -37,7 +37,7 @@ export const globTool: Tool = {
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
-        const { lines, cut } = await runRipgrep({ args, filter, most: MOST_LISTED }, context);
+        const { lines, cut } = await findLines({ args, filter, most: MOST_LISTED }, context);
         const files = lines.map((line) => line.replace(/^\.\//, ""));
         const newest = cut ? files : await sortByAge(files, context.projectDir);
         const shown = newest.slice(0, MOST_FILES);

@@ -1,6 +1,6 @@
 import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
-import { runRipgrep } from "./runRipgrep";
+import { findLines } from "./findLines";
 import type { Tool } from "./tool";
 
 const MOST_MATCHES = 300;
@@ -49,7 +49,7 @@ export const grepTool: Tool = {
     return {
       consent: await readingConsent("Grep", places, context),
       run: async () => {
-        const found = await runRipgrep({ args, filter, most }, context);
+        const found = await findLines({ args, filter, most }, context);
         const text = found.lines.map((line) => line.replace(/^\.\//, "")).join("\n");
         const note = found.cut ? `\n[Only the first ${most} lines; narrow the search to see others.]` : "";
         return { raw: text, forModel: text ? text + note : "No match." };

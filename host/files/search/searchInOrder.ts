@@ -20,9 +20,12 @@ export async function searchInOrder(
 ): Promise<SearchHit[]> {
   let isThrough = true;
   const search = async (order: string[]) => {
-    const hits: SearchHit[] = [];
-    const add = (hit: SearchHit) => hits.push(hit) <= most;
-    isThrough = await ripgrep(root, [...order, ...args], (output) => read(output, add), longestMs);
+    let hits: SearchHit[] = [];
+    const begin = () => {
+      hits = [];
+      return (output: string) => read(output, (hit) => hits.push(hit) <= most);
+    };
+    isThrough = await ripgrep(root, [...order, ...args], begin, longestMs);
     return hits;
   };
   const all = await search([]);

@@ -1,0 +1,46 @@
+import { runRipgrep } from "../../files/search/runRipgrep";
+import type { FileFilter } from "./fileFilter";
+import { type ToolContext, ToolError } from "./tool";
+
+const NOTHING_FOUND = 1;
+/** A complaint about an ignore file quotes it, and that file may be a link to any other. */
+const QUIET = ["--no-ignore-messages"];
+
+export interface FoundLines {
+  lines: string[];
+  /** more was found than asked for */
+  cut: boolean;
+}
+
+/** Each line begins with a path, which a NUL ends where more follows. */
+const pathOf = (line: string): string => line.split("\0", 1)[0];
+
+/** Runs ripgrep in the project and ends it as soon as it has found enough. */
+export async function findLines(
+  { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
+  { projectDir, signal }: ToolContext,
+): Promise<FoundLines> {
+  signal.throwIfAborted();
+  // Lists of files have nothing but NULs between the paths.
+  const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
+  let lines: string[] = [];
+  const { code, complaint } = await runRipgrep(
+    ["--color=never", "--path-separator=/", ...QUIET, ...filter.args, ...args],
+    { cwd: projectDir, windowsHide: true, signal },
+    () => {
+      lines = [];
+      let begun = "";
+      return (text) => {
+        const pieces = (begun + text).split(separator);
+        begun = pieces.pop() as string;
+        for (const line of pieces) if (filter.accepts(pathOf(line))) lines.push(line.replace("\0", ":"));
+        return lines.length <= most;
+      };
+    },
+  ).catch((error: Error) => ({ code: null, complaint: error.message }));
+  signal.throwIfAborted();
+  if (code !== 0 && code !== NOTHING_FOUND && !lines.length)
+    throw new ToolError(`The search failed: ${complaint.trim() || `exit code ${code}`}`);
+  const cut = lines.length > most;
+  return { lines: lines.slice(0, most), cut };
+}

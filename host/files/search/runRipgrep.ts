@@ -1,0 +1,49 @@
+import { type SpawnOptions, spawn } from "node:child_process";
+
+/** An ignore file can be a link to something endless, which ripgrep would read into the memory. A search needs little. */
+const WITH_LEAST_MEMORY = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
+
+interface Ending {
+  /** null for a search that was ended */
+  code: number | null;
+  complaint: string;
+}
+
+/**
+ * Runs ripgrep with the user's own settings left aside. `begin` gives what takes the output, and answers false when
+ * it has enough. It's called again when an ignore file without an end broke the search off, and all begins anew
+ * without such files.
+ */
+export async function runRipgrep(
+  args: string[],
+  options: SpawnOptions,
+  begin: () => (output: string) => boolean,
+): Promise<Ending> {
+  const { rgPath } = await import("@vscode/ripgrep");
+  const attempt = (more: string[]) =>
+    new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {
+      const whole = [rgPath, "--no-config", "--null", ...more, ...args];
+      const [command, ...rest] =
+        process.platform === "win32" ? whole : ["/bin/sh", "-c", WITH_LEAST_MEMORY, ...whole];
+      const search = spawn(command, rest, { ...options, stdio: ["ignore", "pipe", "pipe"] });
+      const take = begin();
+      let takesMore = true;
+      let complaint = "";
+      search.stdout.setEncoding("utf8").on("data", (output: string) => {
+        try {
+          takesMore &&= take(output);
+        } catch (error) {
+          takesMore = false;
+          reject(error);
+        }
+        if (!takesMore) search.kill();
+      });
+      search.stderr.setEncoding("utf8").on("data", (text: string) => {
+        complaint = (complaint + text).slice(0, 2000);
+      });
+      search.on("error", reject);
+      search.on("close", (code, signal) => resolve({ code, signal, complaint }));
+    });
+  const ending = await attempt([]);
+  return ending.signal === "SIGABRT" ? attempt(["--no-ignore"]) : ending;
+}
