@@ -5,29 +5,14 @@ import { GitFailure } from "./git/GitFailure";
 import { isCommittable, isStaged, readChanges } from "./git/readChanges";
 import { PLAIN_DIFF } from "./git/readPatches";
 import { runGit } from "./git/runGit";
+import { ShortDiff } from "./shortDiff";
 
 const DIFF_CHARS = 24_000;
 const STAT_LINES = 100;
 const SUGGESTION_MS = 120_000;
-const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
 
 const TASK = `You write git commit messages. Answer with the message and nothing else: no quotes, no code fence, no remark.
 The first line says in at most 72 characters what the change does, in the manner of the earlier subjects. Add a short body after an empty line only when the first line can't say it all.`;
-
-/** Every file gets its share of the room, and what short ones leave goes to the long ones. */
-export function shortenDiff(patch: string, room = DIFF_CHARS): string {
-  const files = patch.split(/^(?=diff --git )/m).map((text) => {
-    const header = text.slice(0, text.indexOf("\n"));
-    return { text: LOCK_FILE.test(header) ? `${header}\n` : text };
-  });
-  let left = room;
-  for (const [place, file] of [...files].sort((a, b) => a.text.length - b.text.length).entries()) {
-    const share = Math.floor(left / (files.length - place));
-    if (file.text.length > share) file.text = share > 2 ? `${file.text.slice(0, share - 2)}…\n` : "";
-    left -= file.text.length;
-  }
-  return files.map(({ text }) => text).join("");
-}
 
 const cleanMessage = (answer: string): string =>
   answer
@@ -46,12 +31,13 @@ interface Writer {
 
 /** Has a model describe what `git diff` shows with these arguments. */
 export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
-  const [stat, patch, subjects] = await Promise.all([
+  const patch = new ShortDiff(DIFF_CHARS);
+  const [stat, subjects] = await Promise.all([
     runGit("unasked", root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
-    runGit("unasked", root, ["diff", ...PLAIN_DIFF, ...compared]),
     runGit("unasked", root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
+    runGit("unasked", root, ["diff", ...PLAIN_DIFF, ...compared], { take: (output) => patch.add(output) }),
   ]);
-  const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${shortenDiff(patch)}`;
+  const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${patch.finish()}`;
   const signal = AbortSignal.timeout(writer.limitMs);
   let answer = "";
   try {

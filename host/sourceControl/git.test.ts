@@ -9,11 +9,12 @@ import type { GitResult, ModelPreset } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import type { CallModel } from "../models/modelCall";
-import { shortenDiff, suggestCommitMessage } from "./commitMessage";
+import { suggestCommitMessage } from "./commitMessage";
 import { commitOwnFiles } from "./commitOwnFiles";
 import { findStartedProgram } from "./git/findStartedProgram";
 import { runGit } from "./git/runGit";
 import { gitRequests } from "./gitChannels";
+import { ShortDiff } from "./shortDiff";
 
 needsProgram("git");
 vi.setConfig({ testTimeout: 60_000 });
@@ -533,8 +534,13 @@ describe("a suggested message", () => {
 
   it("lets no long file crowd the others out", () => {
     const file = (name: string, size: number) => `diff --git a/${name} b/${name}\n${"+".repeat(size)}\n`;
-    const short = shortenDiff(file("long", 9000) + file("short", 50), 1000);
+    const patch = Buffer.from(file("long", 9000) + file("kürzer", 50) + file("yarn.lock", 50));
+    const diff = new ShortDiff(1000);
+    // Git's output comes cut anywhere.
+    for (let at = 0; at < patch.length; at += 7) diff.add(patch.subarray(at, at + 7));
+    const short = diff.finish();
     expect(short).toHaveLength(1000);
-    expect(short).toContain(file("short", 50));
+    expect(short).toMatch(/^diff --git a\/long .*\n\++…\ndiff/);
+    expect(short.endsWith(`${file("kürzer", 50)}diff --git a/yarn.lock b/yarn.lock\n`)).toBe(true);
   });
 });

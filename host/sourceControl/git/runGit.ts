@@ -24,6 +24,8 @@ export interface GitCall {
   accepts?: number[];
   limitMs?: number;
   mostBytes?: number;
+  /** gets the output as it comes, of any size; the answer is empty then */
+  take?: (output: Buffer) => void;
   env?: Record<string, string>;
 }
 
@@ -122,7 +124,7 @@ async function start(
       timer = setTimeout(() => setImmediate(finish, code), LAST_OUTPUT_MS);
     });
     git.on("close", finish);
-    git.stdout.on("data", collectIn(output));
+    git.stdout.on("data", call.take ?? collectIn(output));
     git.stderr.on("data", collectIn(errors));
     git.stdin.on("error", () => {}).end(encodePaths(input));
   });

@@ -1,0 +1,54 @@
+import { StringDecoder } from "node:string_decoder";
+
+const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
+const NEXT_FILE = /(?<=\n)(?=diff --git )/;
+/** Of more, each share would be too short to say anything. */
+const MOST_FILES = 100;
+const MOST_OF_SIGN = "\ndiff --git".length;
+
+/**
+ * Shortens a patch while git writes it, since many megabytes at once would hold the host's loop. Every file gets its
+ * share of the room, and what short ones leave goes to the long ones.
+ */
+export class ShortDiff {
+  private readonly decoder = new StringDecoder();
+  /** each up to where it wouldn't fit even if it were the only one */
+  private readonly files = [""];
+  /** can be the first letters of what begins the next file */
+  private rest = "";
+
+  constructor(private readonly room: number) {}
+
+  add(output: Buffer): void {
+    if (this.files.length > MOST_FILES) return;
+    const texts = (this.rest + this.decoder.write(output)).split(NEXT_FILE);
+    const last = texts.pop() as string;
+    for (const text of texts) {
+      this.keep(text);
+      this.files.push("");
+    }
+    this.rest = last.slice(-MOST_OF_SIGN);
+    this.keep(last.slice(0, -MOST_OF_SIGN));
+  }
+
+  private keep(text: string): void {
+    const place = this.files.length - 1;
+    this.files[place] += text.slice(0, Math.max(0, this.room + 1 - this.files[place].length));
+  }
+
+  /** Once all of the patch has come. */
+  finish(): string {
+    this.keep(this.rest);
+    const files = this.files.slice(0, MOST_FILES).map((text) => {
+      const header = text.slice(0, text.indexOf("\n"));
+      return { text: LOCK_FILE.test(header) ? `${header}\n` : text };
+    });
+    let left = this.room;
+    for (const [place, file] of [...files].sort((a, b) => a.text.length - b.text.length).entries()) {
+      const share = Math.floor(left / (files.length - place));
+      if (file.text.length > share) file.text = share > 2 ? `${file.text.slice(0, share - 2)}…\n` : "";
+      left -= file.text.length;
+    }
+    return files.map(({ text }) => text).join("");
+  }
+}
