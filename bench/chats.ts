@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { ChatMessage, ConversationSnapshot } from "../contract";
 import type { ValueChange } from "../contract/valueChange";
 import { OpenChats } from "../host/chats/openChats";
-import { createSeals } from "../host/storage/seals";
+import { createSeals, openSeals, type Seals } from "../host/storage/seals";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
 import { makeFolder, startVantre } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
@@ -21,7 +21,7 @@ export async function chats(): Promise<Figure[]> {
   const used = await startVantre(data.path, [], watchLoop);
   try {
     await writeLongChat(project.path);
-    await writeManyChats(project.path);
+    await writeManyChats(project.path, await openSeals(otherData.path));
     const client = await connectClient(used.address);
     await client.request("history:read", project.path, "long");
     await longestHold(used);
@@ -57,7 +57,7 @@ async function afterStart(busy: SocketClient, project: string, dataDir: string):
     ms(
       `the first of 5,000 chats after a start (only to parse their index: ${bare.toFixed(0)} ms)`,
       median(runs.map(({ list }) => list)),
-      30,
+      2 * bare,
     ),
     ms("the chat of 10 MB after a start", median(runs.map(({ chat }) => chat)), 250),
     ms("longest hold of the host's loop by both", median(runs.map(({ held }) => held)), 20),
@@ -125,13 +125,8 @@ const grownReply = (round: number): ValueChange => ({
   },
 });
 
-const openChats = () =>
-  new OpenChats({
-    profile: "default",
-    newChatMode: () => 4,
-    seals: createSeals(),
-    reportDamage: console.error,
-  });
+const openChats = (seals = createSeals()) =>
+  new OpenChats({ profile: "default", newChatMode: () => 4, seals, reportDamage: console.error });
 
 async function writeLongChat(project: string): Promise<void> {
   const chats = openChats();
@@ -143,17 +138,13 @@ async function writeLongChat(project: string): Promise<void> {
   });
 }
 
-async function writeManyChats(project: string): Promise<void> {
-  const folder = join(project, ".vantre", "chats");
-  for (let number = 0; number < CHATS; number++) {
-    const id = randomUUID();
-    const chat = { id, title: `Chat ${number}`, createdAt: number, updatedAt: number, isOpen: false };
-    await mkdir(join(folder, `chat-${id}`));
-    await writeFile(join(folder, `chat-${id}`, "chat.json"), JSON.stringify({ ...chat, permissionMode: 2 }));
-  }
-  const chats = openChats();
+async function writeManyChats(project: string, seals: Seals): Promise<void> {
+  const chats = openChats(seals);
+  for (let number = 0; number < CHATS; number++)
+    await chats.create(project, { id: randomUUID(), title: `Chat ${number}` });
+  await rm(indexOf(project));
   // With an index there, the folders are read behind the list; that would still go on during the measuring.
-  await (await chats.of(project)).reconcile();
+  await (await openChats(seals).of(project)).reconcile();
 }
 
 const WORDS = "the agent reads a file and then it writes some code for the project we work on ".split(" ");

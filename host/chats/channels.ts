@@ -1,9 +1,10 @@
 import { type ChatMetadata, isValidPermissionMode } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../refuse";
+import { inSteps } from "../storage/createPause";
 import { realFolder } from "../storage/realFolder";
 import { isFileName } from "./chatFolder";
-import type { ChatRecord } from "./chats";
+import type { ChatRecord, ListedChat } from "./chats";
 import { historyChannels } from "./historyChannels";
 import type { OpenChats } from "./openChats";
 import { permissionChannels } from "./permissionChannels";
@@ -21,6 +22,15 @@ export const chatsChannels = ({ chats }: { chats: OpenChats }) => ({
 
 /** The list of a project's chats, which of them are open, and which one is the current one. */
 function listChannels(chats: OpenChats) {
+  const list = async (project: string, choose = (all: ListedChat[]) => all): Promise<ChatMetadata[]> => {
+    const records = await chats.of(project);
+    const chosen: ChatMetadata[] = [];
+    await inSteps(choose(records.list()), ({ id }) => {
+      const record = records.get(id);
+      if (record) chosen.push(toMetadata(record));
+    });
+    return chosen;
+  };
   const requests = {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
@@ -37,24 +47,28 @@ function listChannels(chats: OpenChats) {
         () => true,
         () => false,
       ),
-    "chat:get-all-chats": async (_caller, project) => (await chats.records(project)).map(toMetadata),
-    "chat:get-active-chats": async (_caller, project) =>
-      (await chats.records(project))
-        .filter(({ isOpen, sessionType = "normal" }) => isOpen && sessionType === "normal")
-        .sort((a, b) => a.createdAt - b.createdAt)
-        .map(toMetadata),
+    "chat:get-all-chats": (_caller, project) => list(project),
+    "chat:get-active-chats": (_caller, project) =>
+      list(project, (all) =>
+        all
+          .filter(({ isOpen, sessionType = "normal" }) => isOpen && sessionType === "normal")
+          .sort((a, b) => a.createdAt - b.createdAt),
+      ),
     "chat:get-chats-by-ids": async (_caller, project, chatIds) =>
       (await (await chats.of(project)).find(chatIds.filter(isFileName))).map(toMetadata),
     "chat:get-chat-page": async (_caller, project, { offset, limit }) => {
-      const all = await chats.records(project);
-      const page = all.slice(offset, offset + limit).map(toMetadata);
-      return { chats: page, total: all.length, hasMore: offset + page.length < all.length };
+      let total = 0;
+      const page = await list(project, (all) => {
+        total = all.length;
+        return all.slice(offset, offset + limit);
+      });
+      return { chats: page, total, hasMore: offset + page.length < total };
     },
-    "chat:search-chats": async (_caller, project, query) => {
+    "chat:search-chats": (_caller, project, query) => {
       const words = query.toLocaleLowerCase().split(/\s+/).filter(Boolean);
-      const matches = ({ title }: ChatRecord) =>
+      const matches = ({ title }: ListedChat) =>
         words.every((word) => title.toLocaleLowerCase().includes(word));
-      return (await chats.records(project)).filter(matches).map(toMetadata);
+      return list(project, (all) => all.filter(matches));
     },
     "chat:reconcile-index": async (_caller, project) => (await chats.of(project)).reconcile(),
     "chat:get-current-chat-id": async (_caller, project) => (await chats.of(project)).current,

@@ -14,6 +14,9 @@ export interface ChatRecord extends ChatMetadata {
   seal?: string;
 }
 
+/** An entry of the project's list, in which nobody has looked at the seals. */
+export type ListedChat = Omit<ChatRecord, "permissionMode" | "allowedCommands" | "grants" | "seal">;
+
 export interface ChatGrant {
   kind: string;
   value: unknown;
@@ -57,7 +60,7 @@ export interface Chats {
   /** null for a chat without a record */
   record(project: string, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
-  records(project: string): Promise<ChatRecord[]>;
+  records(project: string): Promise<ListedChat[]>;
   /** leaves a chat that exists as it is */
   create(project: string, chat: NewChat): Promise<ChatRecord>;
   /** "bash" keeps the first words of a command; a grant that is there already changes nothing */

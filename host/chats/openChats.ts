@@ -15,7 +15,7 @@ import { realFolder } from "../storage/realFolder";
 import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
 import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./chatFolder";
-import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
+import type { ChatChange, ChatRecord, Chats, ListedChat, NewChat } from "./chats";
 import { copyHistory } from "./history/copyHistory";
 import type { History, HistoryEdit } from "./history/history";
 import { HistoryFile } from "./history/historyFile";
@@ -123,7 +123,7 @@ export class OpenChats implements Chats {
     return (await this.of(project)).get(chatId) ?? null;
   }
 
-  async records(project: string): Promise<ChatRecord[]> {
+  async records(project: string): Promise<ListedChat[]> {
     return (await this.of(project)).list();
   }
 

@@ -4,7 +4,7 @@ import { inSteps } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";
 import { chatFolder, isFileName } from "../chatFolder";
-import type { ChatRecord, NewChat } from "../chats";
+import type { ChatRecord, ListedChat, NewChat } from "../chats";
 import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
 import type { LinkGuard } from "../linkGuard";
@@ -31,6 +31,8 @@ export class ChatRecords {
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
+  /** whose rights were looked at since the start */
+  private readonly checked = new Set<string>();
   /** since the start, with whether it may come back: an unsent chat's tab can be opened again */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
@@ -45,9 +47,7 @@ export class ChatRecords {
 
   static async open(folder: string, rights: ChatRights, links: LinkGuard): Promise<ChatRecords> {
     const index = new RecordIndex(join(folder, INDEX_FILE));
-    const mode = rights.newChatMode();
-    const content = await index.read((record) => rights.checked(record, mode));
-    const records = new ChatRecords(folder, index, content, rights, links);
+    const records = new ChatRecords(folder, index, await index.read(), rights, links);
     const reconciled = records.reconcile();
     // The folders are only asked first when there is no index; a list needn't wait for them.
     if (records.content.chats.size === 0) await reconciled;
@@ -55,8 +55,15 @@ export class ChatRecords {
     return records;
   }
 
+  /** A seal is looked at here, when a chat's rights are first asked for: thousands would hold up the list. */
   get(chatId: string): ChatRecord | undefined {
-    return this.content.chats.get(chatId) ?? this.unstored.get(chatId);
+    const record = this.content.chats.get(chatId);
+    if (!record) return this.unstored.get(chatId);
+    if (this.checked.has(chatId)) return record;
+    this.checked.add(chatId);
+    const checked = this.rights.checked(record);
+    this.content.chats.set(chatId, checked);
+    return checked;
   }
 
   /** Looks into the folders of chats that the list doesn't have, since a tab without its chat is dropped. */
@@ -66,7 +73,7 @@ export class ChatRecords {
   }
 
   /** Newest first. */
-  list(): ChatRecord[] {
+  list(): ListedChat[] {
     return [...this.content.chats.values()].sort(
       (a, b) => b.updatedAt - a.updatedAt || (a.id < b.id ? -1 : 1),
     );
@@ -218,7 +225,7 @@ export class ChatRecords {
       if (!name.startsWith("chat-")) return;
       const id = name.slice(5);
       ids.add(id);
-      if (!this.get(id) && isFileName(id)) unknown.push(id);
+      if (!chats.has(id) && !this.unstored.has(id) && isFileName(id)) unknown.push(id);
     });
     const gone = listed.filter((id) => !ids.has(id) && chats.delete(id));
     let added = 0;

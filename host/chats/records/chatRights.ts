@@ -8,7 +8,7 @@ export interface ChatRights {
   /** for a record that is about to be stored */
   sealed(record: ChatRecord): ChatRecord;
   /** for a record that was read: without a seal that fits, it has no grants and no more than a new chat's mode */
-  checked(record: ChatRecord, newChatMode?: PermissionMode): ChatRecord;
+  checked(record: ChatRecord): ChatRecord;
 }
 
 export function createChatRights(seal: Seal, newChatMode: () => PermissionMode): ChatRights {
@@ -17,8 +17,9 @@ export function createChatRights(seal: Seal, newChatMode: () => PermissionMode):
   return {
     newChatMode,
     sealed: (record) => ({ ...record, seal: sealOf(record) }),
-    checked(record, present = newChatMode()) {
+    checked(record) {
       if (record.seal && record.seal === sealOf(record)) return record;
+      const present = newChatMode();
       const { permissionMode } = record;
       // A lower mode gives nothing, and may be the user's own choice in a project that was moved.
       const isLower = isValidPermissionMode(permissionMode) && permissionMode < present;

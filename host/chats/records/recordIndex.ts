@@ -37,15 +37,12 @@ export class RecordIndex {
 
   constructor(private readonly path: string) {}
 
-  async read(check: (record: ChatRecord) => ChatRecord): Promise<IndexContent> {
-    const text = await readFile(this.path, "utf8").catch(() => "");
+  async read(): Promise<IndexContent> {
+    // Read as text it would come in pieces, which takes longer to put together than to read.
+    const text = await readFile(this.path).then(String, () => "");
     const content: IndexContent = { chats: new Map(), current: null };
     const lines = text.split("\n");
     await inSteps(lines, (line) => line && applyLine(content, line));
-    await inSteps(content.chats.values(), (record) => {
-      const checked = check(record);
-      if (checked !== record) content.chats.set(record.id, checked);
-    });
     if (lines.length > 2 * content.chats.size + 500) await this.replace(content);
     return content;
   }
