@@ -2,8 +2,8 @@ import { stat } from "node:fs/promises";
 import { relative, resolve } from "node:path";
 import { expandHome } from "../paths/chatPaths";
 import { fileFilter } from "./fileFilter";
-import { readingConsent } from "./readingConsent";
 import { findLines } from "./findLines";
+import { readingConsent } from "./readingConsent";
 import { type Tool, ToolError } from "./tool";
 
 const MOST_FILES = 500;

@@ -1,6 +1,6 @@
 import { fileFilter } from "./fileFilter";
-import { readingConsent } from "./readingConsent";
 import { findLines } from "./findLines";
+import { readingConsent } from "./readingConsent";
 import type { Tool } from "./tool";
 
 const MOST_MATCHES = 300;

@@ -73,16 +73,20 @@ it.skipIf(process.platform === "win32")("says so when its time is over", async (
   await rm(pipe);
 });
 
-it.skipIf(process.platform !== "linux")("gets past an ignore file without an end", async () => {
-  const folder = join(root, "endless");
-  await mkdir(folder);
-  await symlink("/dev/zero", join(folder, ".gitignore"));
-  await writeFile(join(folder, "a.txt"), "word\n");
-  expect(await searchContents({ root: folder, text: "word" }, false)).toEqual([
-    { file: join(folder, "a.txt"), line: 1, content: "word" },
-  ]);
-  await rm(folder, { recursive: true });
-}, 60_000);
+it.skipIf(process.platform !== "linux")(
+  "gets past an ignore file without an end",
+  async () => {
+    const folder = join(root, "endless");
+    await mkdir(folder);
+    await symlink("/dev/zero", join(folder, ".gitignore"));
+    await writeFile(join(folder, "a.txt"), "word\n");
+    expect(await searchContents({ root: folder, text: "word" }, false)).toEqual([
+      { file: join(folder, "a.txt"), line: 1, content: "word" },
+    ]);
+    await rm(folder, { recursive: true });
+  },
+  60_000,
+);
 
 it("shows a long line around its match", async () => {
   await writeFile(join(root, "long.txt"), `${"ä".repeat(5000)}wanted${"ö".repeat(5000)}`);
