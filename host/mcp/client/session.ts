@@ -9,6 +9,7 @@ import { isRecord, type McpRoot, type McpServer, type McpTool } from "../../../c
 const START_MS = 60_000;
 /** Each report of progress begins it anew. */
 const CALL_MS = 10 * 60_000;
+const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
@@ -101,8 +102,13 @@ export async function openSession(
     throw error;
   }
   client.onclose = events.onClosed;
-  // The event stream would come back by itself, to a server that knows nothing of this session.
-  client.onerror = (error) => error instanceof SseError && client.close();
+  client.onerror = (error) => {
+    // The event stream would come back by itself, to a server that knows nothing of this session.
+    if (error instanceof SseError) client.close();
+    // Whatever the lost stream was to bring never comes, if the server is gone.
+    if (error.message.startsWith("Maximum reconnection attempts"))
+      client.ping({ timeout: PING_MS }).catch(() => client.close());
+  };
 
   async function listAll(method: string, field: string): Promise<(Record<string, unknown> & McpTool)[]> {
     const items: unknown[] = [];

@@ -1,4 +1,5 @@
 import { STATUS_CODES } from "node:http";
+import { ReadableStream } from "node:stream/web";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type OAuthClientProvider, UnauthorizedError } from "@modelcontextprotocol/sdk/client/auth.js";
 import { SSEClientTransport, SseError } from "@modelcontextprotocol/sdk/client/sse.js";
@@ -11,20 +12,59 @@ import { hostFetch } from "../../network/hostFetch";
 import { flowLimit } from "./flowLimit";
 
 const LINE_FEED = 10;
+/** The library sets the same limit for programs. */
+const LARGEST_MESSAGE = 10 * 1024 ** 2;
 
-/** An answer that never has to end is read no faster than a server may talk. */
-function limitAnswer(answer: Response): Response {
-  if (!answer.body || !answer.headers.get("content-type")?.startsWith("text/event-stream")) return answer;
+/** The answer, no faster and no longer than a server may talk. */
+function limitAnswer(answer: Response, requestId: unknown): Response {
+  const { body, status, headers } = answer;
+  if (!body) return answer;
+  const isStream = headers.get("content-type")?.startsWith("text/event-stream");
+  const pieces = ReadableStream.from(isStream ? streamWithin(body, requestId) : wholeWithin(body));
+  return new Response(pieces as BodyInit, { status, headers });
+}
+
+async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  let size = 0;
+  for await (const piece of body) {
+    size += piece.length;
+    if (size > LARGEST_MESSAGE) throw new Error("The server sent a message of more than 10 MB.");
+    yield piece;
+  }
+}
+
+/**
+ * The library waits for ever for an answer whose stream has ended, unless the stream had ids by which it can go on.
+ * So a failure stands at the end. Whoever has the answer already overlooks it.
+ */
+async function* streamWithin(
+  body: AsyncIterable<Uint8Array>,
+  requestId: unknown,
+): AsyncGenerator<Uint8Array> {
   const limit = flowLimit();
-  const paced = new TransformStream<Uint8Array, Uint8Array>({
-    async transform(piece, controller) {
-      controller.enqueue(piece);
+  let message = "The connection was lost before the server had answered.";
+  let canGoOn = false;
+  let lineLength = 0;
+  try {
+    for await (const piece of body) {
+      const end = piece.lastIndexOf(LINE_FEED);
+      lineLength = end < 0 ? lineLength + piece.length : piece.length - 1 - end;
+      if (lineLength > LARGEST_MESSAGE) {
+        message = "The server sent a message of more than 10 MB.";
+        break;
+      }
+      canGoOn ||= /(^|\n)id:/.test(Buffer.from(piece).toString("latin1"));
+      yield piece;
       const events = piece.reduce((count, byte) => count + Number(byte === LINE_FEED), 0) / 3;
       const wait = limit(piece.length, events);
       if (wait) await sleep(wait);
-    },
-  });
-  return Object.defineProperty(answer, "body", { value: answer.body.pipeThrough(paced) });
+    }
+  } catch (error) {
+    if (canGoOn || requestId === undefined) throw error;
+  }
+  if (canGoOn || requestId === undefined) return;
+  const failure = { jsonrpc: "2.0", id: requestId, error: { code: -32000, message } };
+  yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
 /** A server at an address. `send` is for one that is reached another way, such as through a socket. */
@@ -42,7 +82,8 @@ export function webTransport(
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
-      return send(to, { ...init, headers: all }).then(limitAnswer);
+      const { id } = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
+      return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, id));
     },
   };
   return type === "sse"
