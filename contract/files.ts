@@ -241,11 +241,3 @@ export interface FileEvents {
   "db-update-complete"(result: unknown): void;
   "folder-picker:open"(request: { requestId: string; files?: FileChoice }): void;
 }
-
-/** Errors cross the bridge as their text alone, and a window says this one in the user's language. */
-export const projectGoneText = (folder: string): string =>
-  `The project's folder ${folder} is gone. If it was moved or renamed, open it where it is now.`;
-
-/** The folder that such a text names. */
-export const readProjectGone = (text: string): string | undefined =>
-  /^The project's folder (.+) is gone\. If/s.exec(text)?.[1];

@@ -156,6 +156,7 @@ export type * from "./fileDiffs";
 export * from "./files";
 export * from "./fullWindow";
 export * from "./hooks";
+export * from "./hostTexts";
 export * from "./localEngine";
 export * from "./logLevels";
 export * from "./logMessage";

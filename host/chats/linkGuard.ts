@@ -1,5 +1,6 @@
 import { lstatSync, readdirSync, readlinkSync, unlinkSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { hostText } from "../../contract";
 import { INDEX_FILE } from "./records/recordIndex";
 
 /** A pull can bring a link at any time, and a look at every use would cost too much. */
@@ -30,7 +31,7 @@ export function createLinkGuard(tellUser: (what: string) => void): LinkGuard {
     if (!found?.isSymbolicLink()) return found?.isDirectory() ?? false;
     const target = readlinkSync(path);
     unlinkSync(path);
-    tellUser(`${path} was a link to ${target}. Chats stay inside their project, so the link was removed.`);
+    tellUser(hostText("linkRemoved", { path, target }));
     return false;
   }
 

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { projectGoneText } from "../../contract";
+import { hostText } from "../../contract";
 
 const OWN_FOLDER = ".vantre";
 const IGNORED =
@@ -11,7 +11,7 @@ class ProjectGone extends Error {
   readonly code = "ENOENT";
 
   constructor(project: string) {
-    super(projectGoneText(project));
+    super(hostText("projectGone", { folder: project }));
   }
 }
 

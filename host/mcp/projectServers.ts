@@ -1,5 +1,5 @@
 import { basename, resolve } from "node:path";
-import type { EventChannel, Events, McpRoot, McpServer } from "../../contract";
+import { type EventChannel, type Events, hostText, type McpRoot, type McpServer } from "../../contract";
 import { expandHome } from "../agent/paths/chatPaths";
 import type { LocalServers } from "../models/localServers";
 import { createPathWatch } from "../storage/watchPaths";
@@ -133,7 +133,7 @@ export class ProjectServers {
       .join(", ")
       .slice(0, 200);
     this.showsNews = tell("host:notice", {
-      text: `This project's .mcp.json names MCP servers (${names}). They stay off until you enable them in Settings → MCP.`,
+      text: hostText("newMcpServers", { names }),
       about: NEW_ENTRIES,
     });
     if (this.showsNews) store.noteTold(news);

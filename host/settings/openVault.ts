@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFile, rename } from "node:fs/promises";
-import { KEYS_UNREADABLE } from "../../contract";
+import { hostText } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { asideOf } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
@@ -136,9 +136,7 @@ async function readVault(path: string): Promise<{ sealKey: Buffer; keys: Keys }>
     await replaceFile(keyPath, sealKey, PRIVATE);
     return { sealKey, keys: emptyKeys() };
   } catch (error) {
-    throw new Error(
-      `${KEYS_UNREADABLE} (${(error as Error).message}). They lie in ${path} and are unlocked by ${keyPath}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,
-    );
+    throw new Error(hostText("keysUnreadable", { reason: (error as Error).message, path, keyPath }));
   }
 }
 

@@ -1,5 +1,5 @@
 import { copyFile, readFile, rename } from "node:fs/promises";
-import { isRecord } from "../../contract";
+import { hostText, isRecord } from "../../contract";
 import { replaceFile } from "./replaceFile";
 import { type Fields, hasShape, soundFields } from "./shapes";
 
@@ -9,7 +9,7 @@ export const asideOf = (path: string) => `${path}.damaged-${new Date().toISOStri
 export async function moveAside(path: string, error: Error, reportDamage: (what: string) => void) {
   const aside = asideOf(path);
   await rename(path, aside);
-  reportDamage(`${path} couldn't be read (${error.message}). It was moved to ${aside}.`);
+  reportDamage(hostText("fileSetAside", { path, reason: error.message, aside }));
 }
 
 /**
@@ -39,7 +39,7 @@ export async function readRecordFile(
   const aside = asideOf(path);
   await copyFile(path, aside);
   await replaceFile(path, JSON.stringify(sound), { mode: 0o600 });
-  reportDamage(`Parts of ${path} couldn't be read and were left out. A copy is kept as ${aside}.`);
+  reportDamage(hostText("partsLeftOut", { path, aside }));
   return sound;
 }
 

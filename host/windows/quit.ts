@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { WorkUnderWay } from "../../contract";
+import { hostText, type WorkUnderWay } from "../../contract";
 import type { Caller } from "../channels";
 import type { Page, Windows } from "./windows";
 
@@ -127,9 +127,7 @@ export function createQuitExchange(windows: Windows) {
     }
     const left = [...missingIn(unsaved), ...(await Promise.all(unsaved.map(save))).flat()];
     if (left.length === 0) return true;
-    tellOfFailure(
-      `These files couldn't be saved: ${left.join(", ")}. Vantre goes on running, so that nothing is lost.`,
-    );
+    tellOfFailure(hostText("filesNotSaved", { files: left.join(", ") }));
     return false;
   }
 

@@ -5,6 +5,15 @@ interface Notice {
   action?: { label: string; run(): void };
 }
 
+let translate: (text: string) => string | Promise<string> = (text) => text;
+
+/** The texts lie above the bridge, so the window's entry hands down how the host's notes are told in the user's language. */
+export function setNoticeLanguage(inLanguage: typeof translate): void {
+  translate = inLanguage;
+}
+
+export const inUsersLanguage = async (text: string): Promise<string> => translate(text);
+
 let notices: HTMLElement | undefined;
 
 /**

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from "react-dom/server";
 import { beforeEach, expect, test, vi } from "vitest";
+import { HOST_TEXTS, hostText } from "../../contract";
 import { Trans } from ".";
 
 const load = async (language?: unknown) => {
@@ -67,6 +68,24 @@ test("a text takes the names in it from their own rows, and a French mark keeps 
   expect(t("common:codeMap.failedResumable.auth", { provider: "{{model}} $t(common:buttons.ok)" })).toBe(
     "{{model}} $t(common:buttons.ok) a refusé la clé API. Vérifiez-la dans les Paramètres.",
   );
+});
+
+test("the window has each text that the host says to the user", async () => {
+  const { translationResources } = await import("./resources");
+  expect(translationResources.en.common.host).toEqual(HOST_TEXTS);
+});
+
+test("what the host says is told in the shown language, and other programs' words stay", async () => {
+  const { t } = await load();
+  const { localizeHostText, showLanguage } = await import(".");
+  const said = hostText("fileSetAside", { path: "/a (b)", reason: "$& {{aside}}\n?", aside: "/c" });
+  expect(localizeHostText(said)).toBe(said);
+  await showLanguage("de");
+  expect(localizeHostText(said)).toBe(
+    t("common:host.fileSetAside", { path: "/a (b)", reason: "$& {{aside}}\n?", aside: "/c" }),
+  );
+  expect(localizeHostText(said)).toContain("/a (b) konnte nicht gelesen werden ($& {{aside}}\n?).");
+  expect(localizeHostText("git: not found")).toBe("git: not found");
 });
 
 test.each([

@@ -6,6 +6,7 @@
  */
 
 export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";
+export { localizeHostText } from "./hostTexts";
 export { i18n, showLanguage } from "./i18n";
 export { nameOfKey } from "./keyNames";
 export type { TextKey, Translate } from "./textKeys";

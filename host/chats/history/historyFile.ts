@@ -2,6 +2,7 @@ import { constants } from "node:fs";
 import { appendFile, copyFile, open, readFile, rename, rm, stat, truncate } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { crc32 } from "node:zlib";
+import { hostText } from "../../../contract";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
 import { createPause, inSteps } from "../../storage/createPause";
@@ -176,15 +177,11 @@ export class HistoryFile {
     const record = await readFile(join(dirname(this.path), "chat.json"), "utf8")
       .then((text) => JSON.parse(text) as { title?: string })
       .catch(() => null);
-    this.reportDamage(
-      `A part of the chat “${record?.title ?? "Chat"}” is damaged and can't be shown. A copy of its file was kept.`,
-    );
+    this.reportDamage(hostText("chatDamaged", { title: record?.title ?? "Chat" }));
   }
 
   reportUnwritten(reason: string): void {
-    this.reportDamage(
-      `A chat can't be saved in ${dirname(this.path)} (${reason}). Its newest part will be saved as soon as that works again, and is lost if Vantre ends before.`,
-    );
+    this.reportDamage(hostText("chatNotSaved", { folder: dirname(this.path), reason }));
   }
 
   /**

@@ -1,5 +1,6 @@
 import {
   type DiscoveredModel,
+  hostText,
   isRecord,
   type KeyCheckResult,
   modelInfoUrlCandidates,
@@ -37,7 +38,7 @@ function question(provider: string, endpoint: string, apiKey: string): Question 
 const ANSWER_MS = 10_000;
 
 export async function checkKey(provider: string, endpoint = "", apiKey = ""): Promise<KeyCheckResult> {
-  if (!endpoint.trim()) return { ok: false, error: "This provider has no address yet." };
+  if (!endpoint.trim()) return { ok: false, error: hostText("noAddress") };
   const { url, headers, listUrl } = question(provider, endpoint, apiKey);
   const ask = (url: string) => askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });
   try {

@@ -1,4 +1,4 @@
-import { ANSWER_IS_PAGE, type DiscoveryResult, modelInfoUrlCandidates } from "../../../contract";
+import { ANSWER_IS_PAGE, type DiscoveryResult, hostText, modelInfoUrlCandidates } from "../../../contract";
 import { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
@@ -9,8 +9,7 @@ const WHOLE_SEARCH_MS = 10_000;
 
 /** Finds the models behind an address, with or without "/v1". The address that answers is the one to keep. */
 export async function discoverModels(endpoint: string, apiKey = ""): Promise<DiscoveryResult> {
-  if (!endpoint.trim())
-    return { ok: false, models: [], endpoint, error: "This provider has no address yet." };
+  if (!endpoint.trim()) return { ok: false, models: [], endpoint, error: hostText("noAddress") };
   const signal = AbortSignal.timeout(WHOLE_SEARCH_MS);
   let failure: Pick<DiscoveryResult, "error" | "status" | "url"> = {};
   for (const base of modelInfoUrlCandidates(endpoint)) {
@@ -18,7 +17,7 @@ export async function discoverModels(endpoint: string, apiKey = ""): Promise<Dis
     try {
       const models = readModelList(await askWithKey(url, apiKey, signal));
       if (models) return { ok: true, models, endpoint: base };
-      failure = { error: "The server answers, but with no list of models.", url };
+      failure = { error: hostText("noModelList"), url };
     } catch (error) {
       const { message, details } = error as ModelCallError;
       failure = { error: message, status: details.status, url };

@@ -1,4 +1,5 @@
 import {
+  hostText,
   SPEECH_SAMPLE_RATE,
   type SpeakRequest,
   type SpeechStatus,
@@ -35,8 +36,7 @@ const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
 /** The system's voice doesn't speak every language of the preferences. */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
-export const noSpeechService = () =>
-  new SpeechError("No speech service is set up. Choose one in Settings → Voice.", VoiceErrorCode.INVALID_KEY);
+export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
   // Whoever chooses a server anew connects it.

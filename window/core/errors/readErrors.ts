@@ -1,5 +1,4 @@
-import { readProjectGone } from "../../../contract";
-import { i18n } from "../../i18n";
+import { localizeHostText } from "../../i18n";
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null;
@@ -27,9 +26,6 @@ export function getHttpStatusFromError(value: unknown): number | undefined {
 
 const isHttpStatus = (code: number): boolean => code >= 100 && code <= 599;
 
-/** What the host said, without the bridge's words around it. */
-export function getHostErrorMessage(value: unknown): string {
-  const said = getErrorMessage(value).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");
-  const folder = readProjectGone(said);
-  return folder ? i18n.t("fileBrowser:errors.projectGone", { folder }) : said;
-}
+/** What the host said, without the bridge's words around it, and in the user's language where the window knows it. */
+export const getHostErrorMessage = (value: unknown): string =>
+  localizeHostText(getErrorMessage(value).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, ""));
