@@ -11,6 +11,7 @@
  */
 
 import "./theme/base.css";
+import "./settings/followLanguage";
 import "./theme/followTheme";
 
 export * from "../logger";

@@ -210,6 +210,8 @@ test("settings are read from the host's store once it is in use", async () => {
     selectedSubagentModelPreset: { providerId: "2", modelId: "2b", reasoningEffort: "none" },
     uiState: { expandedProviders: ["1"] },
     companionConfig: { enabled: true },
+    // chosen in another window while this one was loading
+    preferences: { language: "de" },
   });
   vault["1"] = "key";
   const { result, unmount } = renderHook(() => core.useStoreHydration());
@@ -224,6 +226,7 @@ test("settings are read from the host's store once it is in use", async () => {
     providerApiKeys: { "1": "key" },
   });
   expect(global().orchestrationModels).toHaveLength(5);
+  await vi.waitFor(() => expect(document.documentElement.lang).toBe("de"));
   unmount();
 
   host.sent.length = 0;

@@ -1,6 +1,5 @@
 import type { PermissionMode, Theme, UiLanguage, WorkspaceMode } from "../../../../contract";
 import { clampRailWidth, isValidPermissionMode, normalizeAutoAnswerTimeout } from "../../../../contract";
-import { showLanguage } from "../../../i18n";
 import { usePaneLayoutStore } from "../../panes/paneLayoutStore";
 import { savePreference, savePreferences } from "../../settings/savePreferences";
 import type { StoreAccess } from "../state";
@@ -9,7 +8,6 @@ import type { StoreAccess } from "../state";
 export interface InterfaceActions {
   toggleTheme(): void;
   setTheme(theme: Theme): void;
-  /** also switches the window's texts */
   setLanguage(language: UiLanguage): void;
   /** only the mode; the open project of each mode is the caller's to switch */
   setWorkspaceMode(mode: WorkspaceMode): void;
@@ -40,7 +38,6 @@ export function createInterfaceActions({ get, set }: StoreAccess): InterfaceActi
     setLanguage: (language) => {
       set({ language });
       void savePreference("language", language);
-      void showLanguage(language);
     },
     setWorkspaceMode: (workspaceMode) => {
       set({ workspaceMode });

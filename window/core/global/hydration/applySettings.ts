@@ -4,7 +4,7 @@ import {
   normalizeCompanionConfig,
   normalizePreferences,
 } from "../../../../contract";
-import { i18n, showLanguage } from "../../../i18n";
+import { i18n } from "../../../i18n";
 import { withUnwrittenPreferences } from "../../settings/savePreferences";
 import { DEFAULT_ORCHESTRATION_MODELS } from "../../settings/storedModelChoice";
 import { readGlobalDictationSettings } from "../../settings/voiceConfig";
@@ -23,8 +23,7 @@ export const applyPreferences = (stored: unknown): void =>
 /** Another window may have switched the workspace mode, which changes what this one shows. */
 export function followPreferences(stored: unknown): void {
   const before = useGlobalStore.getState().workspaceMode;
-  const { workspaceMode, language } = normalizePreferences(withUnwrittenPreferences(stored));
-  void showLanguage(language);
+  const { workspaceMode } = normalizePreferences(withUnwrittenPreferences(stored));
   if (workspaceMode !== before)
     needs.showTransientToast("info", i18n.t(`common:workspace.switched.${workspaceMode}`));
   applyPreferences(stored);
