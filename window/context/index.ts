@@ -58,12 +58,14 @@ export { sendAllQueuedNow, sendQueuedNow } from "./client/steering/sendNow";
 export { steerQueuedIntoTurn } from "./client/steering/steer";
 export type * from "./client/steering/types";
 export { withdrawQueuedMessage } from "./client/steering/withdraw";
-export { CompactionService } from "./compaction/CompactionService";
+export { resolveCompactTarget } from "./compaction/intraTurn/resolveCompactTarget";
 export { newsIn } from "./compaction/registry/takenBack";
+export {
+  runHousekeepingCompaction,
+  runInterTurnCompaction,
+  runIntraTurnCompaction,
+} from "./compaction/runCompaction";
 export { estimatePromptTokensCalibrated } from "./compaction/runners/estimatePrompt";
-export { runHousekeepingCompaction } from "./compaction/runners/runHousekeepingCompaction";
-export { runInterTurnCompaction } from "./compaction/runners/runInterTurnCompaction";
-export { runIntraTurnCompaction } from "./compaction/runners/runIntraTurnCompaction";
 export { stopCompacting } from "./compaction/runners/whileCompacting";
 export { resolveCompactionModelPreset } from "./compaction/summarizer/chooseCompactionModel";
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";

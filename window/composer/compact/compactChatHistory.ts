@@ -1,7 +1,7 @@
 import { chatStore } from "../../chat";
 import {
-  CompactionService,
   resolveCompactionModelPreset,
+  resolveCompactTarget,
   runInterTurnCompaction,
   runIntraTurnCompaction,
 } from "../../context";
@@ -19,10 +19,7 @@ export async function compactChatHistory(chatId: string): Promise<void> {
   const projectPath = getSessionProject(chatId);
   const compactionPreset = resolveCompactionModelPreset(chatId);
   if (getComposerState(chatId).isCompacting || isGenerating || !projectPath || !compactionPreset) return;
-  const target = CompactionService.resolveCompactTarget(
-    _messagesBySession.get(chatId) ?? [],
-    branchSelections,
-  );
+  const target = resolveCompactTarget(_messagesBySession.get(chatId) ?? [], branchSelections);
   const run = { sessionId: chatId, projectPath, label: LABEL, branchSelections, compactionPreset };
 
   changeComposer(chatId, { isCompacting: true });

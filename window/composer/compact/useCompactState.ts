@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo } from "react";
 import { useChatStore } from "../../chat";
-import { CompactionService } from "../../context";
+import { resolveCompactTarget } from "../../context";
 import { useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
@@ -20,10 +20,7 @@ export function useCompactState(chatId: string): CompactState {
     (state) => state._stateBySession.get(chatId)?.branchSelections ?? NO_SELECTIONS,
   );
   const target = useMemo(
-    () =>
-      isGenerating || messages.length === 0
-        ? "none"
-        : CompactionService.resolveCompactTarget(messages, selections).kind,
+    () => (isGenerating || messages.length === 0 ? "none" : resolveCompactTarget(messages, selections).kind),
     [messages, selections, isGenerating],
   );
 

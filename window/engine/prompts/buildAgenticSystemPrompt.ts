@@ -22,7 +22,7 @@ const LONGEST_USUAL_PROMPT = 50_000;
 /** The system prompt of a turn: the agent's template, cut to the settings and filled with the project. */
 export async function buildAgenticSystemPrompt(context: PromptContext): Promise<string> {
   const key = systemPromptKeyFor(context);
-  const template = `${cutToSettings(key, context)}\n\n${REMINDERS_NOTE}`;
+  const template = `${await cutToSettings(key, context)}\n\n${REMINDERS_NOTE}`;
   const preamble = context.additionalContext?.systemPreamble?.trim();
   const prompt = await fill(template, key, context);
   const whole = preamble ? `${prompt}\n\n${preamble}` : prompt;
@@ -31,14 +31,14 @@ export async function buildAgenticSystemPrompt(context: PromptContext): Promise<
   return whole;
 }
 
-function cutToSettings(key: PromptKey, { settings = {} }: PromptContext): string {
+async function cutToSettings(key: PromptKey, { settings = {} }: PromptContext): Promise<string> {
   const { enableGitHubIssueCreation = true, autoCommitEnabled = false } = settings;
-  let template = loadSystemPromptTemplate(key);
+  let template = await loadSystemPromptTemplate(key);
   if (!autoCommitEnabled) template = withoutSection(template, "COMMIT_DISCIPLINE");
   if (enableGitHubIssueCreation) return template;
   template = withoutSection(withoutSection(template, "GITHUB_WORKFLOW"), "GITHUB_ISSUE_GATE");
   return key === "coding_agent"
-    ? `${template}\n\n${loadSystemPromptTemplate("local_plan_instructions")}`
+    ? `${template}\n\n${await loadSystemPromptTemplate("local_plan_instructions")}`
     : template;
 }
 

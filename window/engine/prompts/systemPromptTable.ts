@@ -1,19 +1,15 @@
-import codingAgent from "./templates/codingAgent.md?raw";
-import discoveryAgent from "./templates/discoveryAgent.md?raw";
-import implementationAgent from "./templates/implementationAgent.md?raw";
-import localPlanInstructions from "./templates/localPlanInstructions.md?raw";
-import studioChat from "./templates/studioChat.md?raw";
-import studioCoworker from "./templates/studioCoworker.md?raw";
-
+/** A window needs one of them, and some need none. */
 const templates = {
-  coding_agent: codingAgent,
-  discovery_agent: discoveryAgent,
-  implementation_agent: implementationAgent,
-  local_plan_instructions: localPlanInstructions,
-  studio_chat: studioChat,
-  studio_coworker: studioCoworker,
+  coding_agent: () => import("./templates/codingAgent.md?raw"),
+  discovery_agent: () => import("./templates/discoveryAgent.md?raw"),
+  implementation_agent: () => import("./templates/implementationAgent.md?raw"),
+  local_plan_instructions: () => import("./templates/localPlanInstructions.md?raw"),
+  studio_chat: () => import("./templates/studioChat.md?raw"),
+  studio_coworker: () => import("./templates/studioCoworker.md?raw"),
 };
 export type PromptKey = keyof typeof templates;
 
-export const loadSystemPromptTemplate = (key: PromptKey): string =>
-  templates[key].trimEnd().replace(/\r?\n/g, "\r\n");
+export async function loadSystemPromptTemplate(key: PromptKey): Promise<string> {
+  const { default: template } = await templates[key]();
+  return template.trimEnd().replace(/\r?\n/g, "\r\n");
+}

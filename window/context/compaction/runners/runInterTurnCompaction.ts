@@ -1,8 +1,6 @@
 import { useChatStore } from "../../../chat";
 import { logChatDiagnostic } from "../../../core";
-import { compact } from "../interTurn/compact";
-import { getCompactableRangeDetailed } from "../interTurn/compactableRange";
-import { buildMechanicalCompact } from "../interTurn/mechanicalCompact";
+import { CompactionService } from "../CompactionService";
 import type { InterTurnOutcome, InterTurnRun } from "../types";
 import { messagesOfChat } from "./estimatePrompt";
 import { whileCompacting, withReasonPrefix } from "./whileCompacting";
@@ -13,7 +11,11 @@ import { whileCompacting, withReasonPrefix } from "./whileCompacting";
  */
 export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTurnOutcome> {
   const { sessionId, projectPath = "", label, branchSelections = {}, compactionPreset, reasonPrefix } = run;
-  const answer = getCompactableRangeDetailed(messagesOfChat(sessionId), branchSelections, run);
+  const answer = CompactionService.getCompactableRangeDetailed(
+    messagesOfChat(sessionId),
+    branchSelections,
+    run,
+  );
   if (answer.status !== "ok")
     return {
       kind: "skipped",
@@ -26,7 +28,7 @@ export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTu
   const { getChatStateBySession, addCompactMessage } = useChatStore.getState();
   const revision = getChatStateBySession(sessionId)?.historyRevision;
   const { bySummarizer, isStopped } = await whileCompacting(sessionId, async (signal) => ({
-    bySummarizer: await compact({
+    bySummarizer: await CompactionService.compact({
       sessionId,
       projectPath,
       messages,
@@ -37,7 +39,9 @@ export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTu
     isStopped: signal.aborted,
   }));
   if (isStopped) return { kind: "failed", reason: withReasonPrefix(reasonPrefix, "stopped") };
-  const result = bySummarizer.success ? bySummarizer : buildMechanicalCompact({ messages, branchSelections });
+  const result = bySummarizer.success
+    ? bySummarizer
+    : CompactionService.buildMechanicalCompact({ messages, branchSelections });
   if (!result.success) {
     const error = bySummarizer.success ? "" : bySummarizer.error;
     return { kind: "failed", reason: withReasonPrefix(reasonPrefix, error || "no compact message") };

@@ -3,10 +3,9 @@ import { type AssistantMessage, isAssistantMessage, useChatStore } from "../../.
 import { logChatDiagnostic } from "../../../core";
 import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
 import { selectTailFloorToolCallIds, tailFloorBudget } from "../../budget/tailFloor";
+import { CompactionService } from "../CompactionService";
 import { activeBranchMessages } from "../interTurn/compactableRange";
-import { compactIntraTurn } from "../intraTurn/compactIntraTurn";
 import { evaluateIntraTurnGate } from "../intraTurn/intraTurnGate";
-import { buildMechanicalIntraTurnSummary } from "../intraTurn/mechanicalIntraTurnSummary";
 import type {
   IntraTurnGateVerdict,
   IntraTurnOutcome,
@@ -103,10 +102,15 @@ function beginSummary(run: IntraTurnRun, message: AssistantMessage, log: Log): I
 const summarize = (run: IntraTurnRun, start: IntraTurnStart, log: Log): Promise<IntraTurnResult> =>
   whileCompacting(run.sessionId, async (signal) => {
     const { sessionId, compactionPreset: compactionModelPreset } = run;
-    const bySummarizer = await compactIntraTurn({ ...start, sessionId, compactionModelPreset, signal });
+    const bySummarizer = await CompactionService.compactIntraTurn({
+      ...start,
+      sessionId,
+      compactionModelPreset,
+      signal,
+    });
     if (signal.aborted) return { success: false, error: "stopped" };
     if (bySummarizer.success) return bySummarizer;
-    const mechanical = buildMechanicalIntraTurnSummary(start);
+    const mechanical = CompactionService.buildMechanicalIntraTurnSummary(start);
     if (!mechanical.success) return bySummarizer;
     log(`LLM failed (${bySummarizer.error}) — applying mechanical intra-turn summary`);
     return mechanical;

@@ -1,0 +1,19 @@
+import type {
+  HousekeepingOutcome,
+  HousekeepingRun,
+  InterTurnOutcome,
+  InterTurnRun,
+  IntraTurnOutcome,
+  IntraTurnRun,
+} from "./types";
+
+// Most chats never outgrow their model, so what makes summaries is loaded with the first one.
+
+export const runHousekeepingCompaction = async (run: HousekeepingRun): Promise<HousekeepingOutcome> =>
+  (await import("./runners/runHousekeepingCompaction")).runHousekeepingCompaction(run);
+
+export const runInterTurnCompaction = async (run: InterTurnRun): Promise<InterTurnOutcome> =>
+  (await import("./runners/runInterTurnCompaction")).runInterTurnCompaction(run);
+
+export const runIntraTurnCompaction = async (run: IntraTurnRun): Promise<IntraTurnOutcome> =>
+  (await import("./runners/runIntraTurnCompaction")).runIntraTurnCompaction(run);
