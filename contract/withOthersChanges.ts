@@ -28,6 +28,9 @@ function changesBetween(common: string[], other: string[]): Change[] | undefined
   return changes;
 }
 
+const isSame = (own: Change, other: Change): boolean =>
+  own.from === other.from && own.to === other.to && own.lines.join("") === other.lines.join("");
+
 /** Whether both add lines at one place, and the second's hold the first's. */
 const isAddedBy = (own: Change, other: Change): boolean =>
   [own.to, other.from, other.to].every((place) => place === own.from) &&
@@ -39,8 +42,10 @@ const isAddedBy = (own: Change, other: Change): boolean =>
  */
 export function withOthersChanges(wanted: string, written: string, current: string): string | null {
   const common = linesOf(written);
-  const [own, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
-  if (!own || !others) return null;
+  const [wishes, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
+  if (!wishes || !others) return null;
+  // What others have done already is done once.
+  const own = wishes.filter((change) => !others.some((other) => isSame(change, other)));
   if (own.some((change) => others.some((other) => isAddedBy(change, other)))) return null;
   let text = "";
   let place = 0;

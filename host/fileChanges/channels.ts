@@ -37,7 +37,7 @@ export function fileChangesChannels({
   chats: Pick<OpenChats, "folder" | "sideRecords" | "seal">;
   windows: Windows;
 }): Family<Channel> {
-  const { review } = fileChanges;
+  const { review, decide } = fileChanges;
   /** what each page watches, by chat; a page may watch a chat more than once */
   const watches = new Map<string, Map<string, (() => void)[]>>();
   windows.onPageGone(({ pageId }) => {
@@ -51,8 +51,8 @@ export function fileChangesChannels({
       "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
       "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
       "fcs:revertFile": (_caller, { chatId, filePath }) =>
-        review(chatId, (chat) => revertFile(chat, filePath)),
-      "fcs:revertAll": (_caller, { chatId, isUnseen }) => review(chatId, (chat) => revertAll(chat, isUnseen)),
+        decide(chatId, (chat) => revertFile(chat, filePath)),
+      "fcs:revertAll": (_caller, { chatId, isUnseen }) => decide(chatId, (chat) => revertAll(chat, isUnseen)),
       "fcs:reverts": (_caller, { chatId }) => review(chatId, listReverts),
       "fcs:takeNews": (_caller, { chatId, turnToken }) =>
         review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
@@ -70,12 +70,12 @@ export function fileChangesChannels({
       "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
         review(chatId, (chat) => setCompleted(chat, filePath, completed)),
       "fcs:writeReviewMerged": (_caller, { chatId, ...reviewed }) =>
-        review(chatId, (chat) => writeReviewed(chat, reviewed)),
+        decide(chatId, (chat) => writeReviewed(chat, reviewed)),
       "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
-        review(chatId, (chat) => writeAllReviewed(chat, files)),
-      "fcs:undoReview": (_caller, { chatId, items }) => review(chatId, (chat) => undoReview(chat, items)),
+        decide(chatId, (chat) => writeAllReviewed(chat, files)),
+      "fcs:undoReview": (_caller, { chatId, items }) => decide(chatId, (chat) => undoReview(chat, items)),
       "fcs:restoreSnapshot": (_caller, request) =>
-        review(request.chatId, (chat) => restoreSnapshot(chat, request)),
+        decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
       "fcs:start-watch": ({ pageId }, { chatId }) => {
         const chats = watches.get(pageId) ?? new Map<string, (() => void)[]>();
         watches.set(pageId, chats);

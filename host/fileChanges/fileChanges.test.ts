@@ -282,7 +282,6 @@ it("keeps apart what several chats write into one file at once, also beside a co
     replaceLine("chat-b", "4", "four"),
     replaceLine(chatId, "7", "seven"),
   ]);
-  await changes.checkAfterCommand("chat-b");
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\n3\nfour\n5\n6\nseven\n8\nnine\n");
   for (const [id, left] of [
     [chatId, "1\n2\n3\nfour\n5\n6\n7\n8\nnine\n"],
@@ -293,6 +292,7 @@ it("keeps apart what several chats write into one file at once, also beside a co
       { reverted: true },
     ]);
     expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+    await changes.checkAfterCommand("chat-b");
   }
 });
 
@@ -307,6 +307,15 @@ it("still knows the chat's changes after the user has put them away and taken th
   await writeFile(at("a.txt"), "one\n2\n");
   await writeFile(at("new.txt"), "x\n");
   expect(await list()).toEqual(listed);
+});
+
+it("leaves what the user has undone by hand, beside what they wrote, out of the review", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n");
+  await chatWrites("a.txt", "one\n2\nthree\n4\n5\n");
+  await writeFile(at("a.txt"), "1\n2\nthree\n4\nmine\n");
+  expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true })).toMatchObject([{ reverted: true }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\n4\nmine\n");
 });
 
 it("knows a change of the chat that a killed host had just written", async () => {

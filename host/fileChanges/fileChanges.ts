@@ -32,6 +32,8 @@ export interface FileChanges {
   checkAfterCommand(chatId: string): Promise<void>;
   /** Does one piece of reviewing; those of one chat follow one another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
+  /** The same for what writes files: while a command of another chat runs, they aren't taken for its work. */
+  decide<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
   watch(chatId: string): () => void;
   /** Forgets everything about the chat; its files stay as they are. */
@@ -122,24 +124,33 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     if (chat) watched.get(chatId)?.watcher.watch(openRows(chat).map(({ filePath }) => dirname(filePath)));
   }
 
-  /** Writes a file beside running commands of chats, which haven't made this change. */
-  async function besideCommands(path: string, write: () => Promise<void>, writer?: string): Promise<void> {
+  /** Writes files beside running commands of chats, which haven't made these changes. */
+  async function besideCommands<Result>(
+    paths: ReadonlySet<string>,
+    write: () => Promise<Result>,
+    writer?: string,
+  ): Promise<Result> {
     const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
       for (const [chatId, opened] of chats) {
         if (chatId === writer || !(await opened.catch(() => null))?.runningCommands) continue;
         await review(chatId, async (chat) => {
-          const row = openRows(chat).find((known) => known.filePath === path);
-          if (row) await work(chat, row);
+          for (const row of openRows(chat)) if (paths.has(row.filePath)) await work(chat, row);
         }).catch(() => {});
       }
     };
     await forChatsAtWork(noteWorkBesideCommand);
-    await write();
+    const result = await write();
     await forChatsAtWork(setAside);
+    return result;
   }
 
   return {
     review,
+    decide: async (chatId, work) => {
+      const filesOf = async ({ snapshots }: ReviewedChat) =>
+        new Set(snapshots.rows.map((row) => row.filePath));
+      return besideCommands(await review(chatId, filesOf), () => review(chatId, work), chatId);
+    },
     followWrites: (follower) => void followers.push(follower),
     writeForChat: async ({ chatId, filePath, content }, write) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
@@ -147,7 +158,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       await inFileOrder(path, async () => {
         const begun = await review(chatId, (chat) => beginChatWrite(chat, path, content));
         try {
-          await besideCommands(path, write, chatId);
+          await besideCommands(new Set([path]), write, chatId);
         } catch (error) {
           await review(chatId, (chat) => cancelChatWrite(chat, begun));
           throw error;
@@ -168,7 +179,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     },
     writeForUser: async (filePath, write) => {
       const path = await placeOf(filePath);
-      await inFileOrder(path, () => besideCommands(path, write));
+      await inFileOrder(path, () => besideCommands(new Set([path]), write));
     },
     checkAfterCommand: (chatId) =>
       review(chatId, (chat) => {
