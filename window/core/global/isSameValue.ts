@@ -5,6 +5,8 @@ export function isSameValue(a: unknown, b: unknown): boolean {
   if (Array.isArray(a) !== Array.isArray(b)) return false;
   if (Array.isArray(a) && a.length !== (b as unknown[]).length) return false;
   const [first, second] = [a as Record<string, unknown>, b as Record<string, unknown>];
-  const names = new Set([...Object.keys(first), ...Object.keys(second)]);
-  return [...names].every((name) => isSameValue(first[name], second[name]));
+  // Without lists of the names: some providers have thousands of models.
+  for (const name in first) if (!isSameValue(first[name], second[name])) return false;
+  for (const name in second) if (second[name] !== undefined && first[name] === undefined) return false;
+  return true;
 }

@@ -30,7 +30,8 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   );
   useEffect(() => tellUsable.cancel, [tellUsable]);
   useEffect(() => {
-    tellUsable(providers.filter(({ id }) => countsAsGood(states[id])));
+    // The host has the user's own by itself.
+    tellUsable(providers.filter(({ id, isPredefined }) => isPredefined && countsAsGood(states[id])));
   }, [tellUsable, providers, states]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three

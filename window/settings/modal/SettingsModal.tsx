@@ -20,12 +20,11 @@ interface SettingsModalProps {
 export const SettingsModal = ({ isOpen, ...props }: SettingsModalProps) =>
   isOpen ? createPortal(<OpenSettings {...props} />, document.body) : null;
 
-/** Puts the providers' keys into the vault and tells the host which providers there are. */
-function saveProviders() {
+/** Puts the providers' keys into the vault. The host learns by itself which of them can be used. */
+function saveKeys() {
   const { providers, providerApiKeys, setProviderApiKeys } = useGlobalStore.getState();
   const keys = providers.map(({ id, apiKey }) => [id, providerApiKeys[id] ?? apiKey] as const);
   setProviderApiKeys(Object.fromEntries(keys.filter(([, key]) => key?.trim())));
-  window.hostAPI?.onProviderLoad(providers).catch(() => {});
 }
 
 function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
@@ -77,7 +76,7 @@ function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
           rightAccessory={platform === "darwin" ? undefined : closeButton}
           onClose={onClose}
           onSave={() => {
-            saveProviders();
+            saveKeys();
             onClose();
           }}
         />
