@@ -12,8 +12,6 @@ export function setNoticeLanguage(inLanguage: typeof translate): void {
   translate = inLanguage;
 }
 
-export const inUsersLanguage = async (text: string): Promise<string> => translate(text);
-
 let notices: HTMLElement | undefined;
 
 /**
@@ -29,7 +27,9 @@ export function showNotice({ text, action }: Notice): () => void {
   }
   const notice = document.createElement("div");
   notice.className = styles.notice;
-  notice.append(text);
+  const words = document.createElement("span");
+  words.textContent = text;
+  notice.append(words);
   if (action) {
     const button = document.createElement("button");
     button.type = "button";
@@ -39,4 +39,22 @@ export function showNotice({ text, action }: Notice): () => void {
   }
   notices.append(notice);
   return () => notice.remove();
+}
+
+/** However much the host has to say at once, it stands in one note, which one press takes away. */
+export function createHostNotices(): (notice: { text: string; about?: string }) => Promise<void> {
+  const said = new Map<string, string>();
+  let remove = () => {};
+  return async ({ text, about = text }) => {
+    const words = await translate(text);
+    remove();
+    said.delete(about);
+    if (text) said.set(about, words);
+    if (said.size === 0) return;
+    const close = () => {
+      said.clear();
+      remove();
+    };
+    remove = showNotice({ text: [...said.values()].join("\n\n"), action: { label: "OK", run: close } });
+  };
 }

@@ -6,7 +6,7 @@ import { type Bridge, createBridge, createLocalLlmAPI, type LocalLlmAPI } from "
 import { guardLoads } from "./guardLoads";
 import { withHistoryCopies } from "./historyCopies";
 import { closePage, watchPageLeave } from "./leavePage";
-import { inUsersLanguage, showNotice } from "./notice";
+import { createHostNotices } from "./notice";
 import { readStart } from "./readStart";
 import { openSocketTransport } from "./socketTransport";
 import { withTreesInSteps } from "./treesInSteps";
@@ -30,15 +30,8 @@ if (start) {
     showConnection(state);
     if (state === "quit") closePage();
   });
-  const notices = new Map<string, () => void>();
-  transport.on("host:notice", async (_event, notice: { text: string; about?: string }) => {
-    const { about } = notice;
-    const text = await inUsersLanguage(notice.text);
-    if (about) notices.get(about)?.();
-    if (!text) return;
-    const remove = showNotice({ text, action: { label: "OK", run: () => remove() } });
-    if (about) notices.set(about, remove);
-  });
+  const tell = createHostNotices();
+  transport.on("host:notice", (_event, notice: { text: string; about?: string }) => tell(notice));
   const facts = {
     isDictationWindow: start.role === "dictation",
     isExecutorWindow: start.role === "routine-executor",

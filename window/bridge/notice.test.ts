@@ -1,0 +1,17 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest";
+import { createHostNotices } from "./notice";
+
+test("one press takes away all that the host had to say", async () => {
+  const tell = createHostNotices();
+  const shown = () => [...document.querySelectorAll("[role=status] span")].map((note) => note.textContent);
+  await tell({ text: "A link was removed." });
+  await tell({ text: "These files couldn't be saved: a.txt", about: "quit" });
+  await tell({ text: "A link was removed." });
+  expect(shown()).toEqual(["These files couldn't be saved: a.txt\n\nA link was removed."]);
+  await tell({ text: "", about: "quit" });
+  expect(shown()).toEqual(["A link was removed."]);
+  document.querySelector("button")?.click();
+  await tell({ text: "Another one was." });
+  expect(shown()).toEqual(["Another one was."]);
+});
