@@ -20,7 +20,8 @@ interface RunningHost {
 }
 
 const RETRY_MS = 100;
-const GIVE_UP_MS = 5000;
+/** An earlier start may be ending, which takes it up to 5 s. */
+const GIVE_UP_MS = 8000;
 
 const runningFile = (dataDir: string) => join(dataDir, "running.json");
 

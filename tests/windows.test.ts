@@ -182,15 +182,27 @@ it("goes on running when a file can't be saved, and only a second Ctrl+C ends it
   expect(await vantre.ended).toBe(0);
 });
 
-/** One that doesn't end by itself, in a terminal of its own. */
-async function runCommand(page: Page): Promise<void> {
+/** In a terminal of its own. */
+async function runCommand(page: Page, command = "exec sleep 1000"): Promise<void> {
   const started = join(folder.path, "started");
-  await page.evaluate(async (started) => {
+  const line = `sh -c 'touch "${started}"; ${command}'\r`;
+  await page.evaluate(async (line) => {
     const id = await window.terminalAPI.create("sh", [], {});
-    window.terminalAPI.write(id, `sh -c 'touch "${started}"; exec sleep 1000'\r`);
-  }, started);
+    window.terminalAPI.write(id, line);
+  }, line);
   await expect.poll(() => existsSync(started)).toBe(true);
 }
+
+it("begins to work on its data only when an earlier start has ended", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await connected(page);
+  // A shell that hears no signal takes the host a while to end.
+  await runCommand(page, "kill -STOP $PPID");
+  vantre.process.kill();
+  const next = await startVantre(dataDir);
+  expect(vantre.process.exitCode).toBe(0);
+  vantre = next;
+});
 
 it("ends nothing that has begun while the question about files stood", async () => {
   const page = await openWindow(browser, vantre.address);

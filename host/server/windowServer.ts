@@ -92,7 +92,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     namesThisServer(request) &&
     ["same-origin", "none", undefined].includes(request.headers["sec-fetch-site"] as string | undefined);
 
-  server.on("request", (request, response) => {
+  const answer = (request: IncomingMessage, response: ServerResponse) => {
     if (gateway.takes(request)) return gateway.serve(request, response);
     serve(request, response).catch((error: Error) => {
       options.reportFailure(error);
@@ -100,7 +100,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
       // Only who knows the secret gets this far.
       response.writeHead(500, { ...SAFE, "Content-Type": "text/plain" }).end(error.message);
     });
-  });
+  };
+  server.on("request", answer);
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = readUrl(request);
@@ -233,7 +234,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
       return `${origin}/${once}`;
     },
     close: async () => {
-      server.close();
+      // Only the process's end frees the port: by then nothing writes in the data folder any more.
+      server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + GOODBYE_MS;
       while (sockets.clients.size > 0 && Date.now() < end)
