@@ -27,11 +27,9 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
       refuse("chat:input.error.mcpMissingArgs", { args: missing.map(({ name }) => name).join(", ") });
 
     const answer = await window.mcpAPI.getPrompt(prompt.serverName, prompt.name, values);
-    if (!answer?.messages?.length) return refuse("chat:input.error.mcpNoMessages");
-    return answer.messages
-      .map(({ content }) => textOf(content))
-      .filter(Boolean)
-      .join("\n\n");
+    // Some hold only what can't be sent as a text.
+    const texts = (answer?.messages ?? []).map(({ content }) => textOf(content)).filter(Boolean);
+    return texts.length ? texts.join("\n\n") : refuse("chat:input.error.mcpNoMessages");
   } catch (error) {
     if (error instanceof SendRefusal) throw error;
     logger.error(LogCategory.RENDERER, "[ChatInput] MCP prompt execution failed: {}", String(error));
