@@ -1,10 +1,11 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
-import { newsIn, prepareChatTurnChecked, remindersBefore, withReminders } from "../../context";
+import { prepareChatTurnChecked, remindersBefore, withReminders } from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
 import { launchTitleGeneration, nameAfterFile, noteChatInUse } from "./chatTitles";
+import { newsLeaving } from "./leavingNews";
 import type { PreparedTurn } from "./preparedTurn";
 import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
@@ -137,20 +138,15 @@ async function readRerun(
   const input = resolveRerunUserInput(request, given);
   if (request.sendsTextAlone || request.isHidden) return input;
   const branch = chatStore.getState().getBranchMessages(chatId);
-  const earlier = branch.slice(
-    0,
-    Math.max(
-      0,
-      branch.findIndex(({ id }) => id === parentUserMessageId),
-    ),
-  );
-  const asked = branch.find(({ id }) => id === parentUserMessageId);
-  const variants = asked && isUserMessage(asked) ? Object.values(asked.messageData.variants) : [];
-  const kept = new Set(variants.flatMap(({ text, llmTextOverride }) => newsIn(text, llmTextOverride)));
+  const found = branch.findIndex(({ id }) => id === parentUserMessageId);
+  const place = found < 0 ? branch.length : found;
   const sent = input.llmTextOverride || input.text;
   const asking = sent.slice(remindersBefore(input.text, sent).length);
   const tell = (news: string[]) =>
-    withReminders({ chatId, turnToken }, projectPath, asking, earlier, mode, [...kept, ...news]);
+    withReminders({ chatId, turnToken }, projectPath, asking, branch.slice(0, place), mode, [
+      ...newsLeaving(branch, place),
+      ...news,
+    ]);
   const text = await (request.workflowMode === "manual" ? tell([]) : withTaskNews(chatId, turnToken, tell));
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }

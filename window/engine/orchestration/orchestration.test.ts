@@ -368,6 +368,23 @@ describe("news of background tasks", () => {
     expect(lastWords(requests[2])).toMatch(/<task-id>a<.*<task-id>b<.*\n\nEdited$/s);
   });
 
+  it("about earlier work stay when a message before them is edited", async () => {
+    const started = { toolCallId: "t", name: "SpawnAgent", raw: {}, task_id: "old" };
+    const requests = playModel(
+      chat.transport,
+      [{ toolCall: { toolCallId: "t", name: "SpawnAgent", args: {} } }, { toolResult: started }, "It works."],
+      ...Array.from({ length: 3 }, () => ["Yes."]),
+    );
+    await send();
+    await send({ userText: "Two" });
+    const two = branch().at(-2)?.id;
+    notifications = [news("old", 1), news("new", 2)];
+    await send({ userText: "Three" });
+    await send({ parentUserMessageId: two, userText: "Edited", userTextIsAuthoritative: true });
+    expect(lastWords(requests[3])).toMatch(/<task-id>old<.*\n\nEdited$/s);
+    expect(lastWords(requests[3])).not.toContain("<task-id>new<");
+  });
+
   it("come back when their message doesn't get into the chat", async () => {
     notifications = [news("a", 1)];
     chat.transport.answer("chat:append-conversation-node", () => {

@@ -4,8 +4,7 @@ import { toRegistryPath } from "./registryEntries";
 
 /** What the model reads of the user's review, and what the list of written files learns from it. */
 
-const TAKEN_BACK =
-  "The user has taken back your changes to these files, which are again as they were before:";
+const TAKEN_BACK = "The user has taken back your changes to these files";
 const PUT_BACK = "The user has put your changes to these files back in place:";
 
 const PARTLY_TAKEN_BACK =
@@ -34,7 +33,7 @@ export function describeReview(news: readonly ReviewNews[], projectRoot: string)
     news.filter(fits).map(({ filePath }) => toRegistryPath(filePath, projectRoot));
   const lines = [
     listOf(
-      TAKEN_BACK,
+      `${TAKEN_BACK}. Read them again before you rely on them:`,
       paths(({ isPutBack, isPartial }) => !isPutBack && !isPartial),
     ),
     listOf(
