@@ -3,6 +3,9 @@
  * loads one other language, before its first frame. A new text goes into every folder: `tables.test.ts` holds
  * each against English. Where a text names a page, a mode or a button, it takes the name from that one's row:
  * "Choose one in $t(settings:title)."
+ *
+ * The host speaks English. What it says to the user stands in the contract's `hostTexts.ts`, by which the window
+ * knows each such text again and shows its own row for it.
  */
 
 export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";
