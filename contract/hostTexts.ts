@@ -3,6 +3,7 @@ import { KEYS_UNREADABLE } from "./settings";
 /**
  * What the host itself says to the user. It speaks English, as its log does; the window knows each of these texts
  * again and tells it in the user's language.
+ * Of two that fit, the first counts.
  */
 export const HOST_TEXTS = {
   filesNotSaved: "These files couldn't be saved: {{files}}. Vantre goes on running, so that nothing is lost.",
@@ -17,6 +18,13 @@ export const HOST_TEXTS = {
     "A chat can't be saved in {{folder}} ({{reason}}). Its newest part will be saved as soon as that works again, and is lost if Vantre ends before.",
   linkRemoved: "{{path}} was a link to {{target}}. Chats stay inside their project, so the link was removed.",
   keysUnreadable: `${KEYS_UNREADABLE} ({{reason}}). They lie in {{path}} and are unlocked by {{keyPath}}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,
+  mcpNeedsSignIn: "This server needs you to sign in. Click Connect.",
+  mcpConnectionLost: "The connection to the server was lost.",
+  mcpEndedBecause: "The server ended with exit code {{code}}. {{reason}}",
+  mcpEnded: "The server ended with exit code {{code}}.",
+  mcpCommandHasBlank:
+    "Command not found: {{command}}. What follows the program's name belongs into its arguments.",
+  mcpCommandMissing: "Command not found: {{command}}",
   noSpeechService: "No speech service is set up. Choose one in Settings → Voice.",
   noAddress: "This provider has no address yet.",
   noModelList: "The server answers, but with no list of models.",

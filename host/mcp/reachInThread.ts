@@ -1,4 +1,4 @@
-import type { McpRoot } from "../../contract";
+import { hostText, type McpRoot } from "../../contract";
 import type { ThreadSide } from "../threads/mcpWorker";
 import { portsTo } from "../threads/portsTo";
 import { talk } from "../threads/talk";
@@ -19,7 +19,7 @@ export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
   const { signal, vault } = reach;
   signal.throwIfAborted();
   const port = openPort();
-  let lastWords: Failure = { error: "The connection to the server was lost." };
+  let lastWords: Failure = { error: hostText("mcpConnectionLost") };
   const distant = talk<ThreadSide>(port, {
     ...reach,
     readSignIn: vault.read,

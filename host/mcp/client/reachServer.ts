@@ -1,4 +1,4 @@
-import type { McpServerConfig } from "../../../contract";
+import { hostText, type McpServerConfig } from "../../../contract";
 import { socketFetch } from "../../apps/server/socketRequests";
 import { openSession, type Session, type SessionEvents } from "./session";
 import { createSignIn, type SignInVault } from "./signIn";
@@ -55,7 +55,7 @@ function reasonIn(lastWords: string): string | undefined {
 }
 
 const signInFailure = (authError: string): Failure => ({ error: authError, authError, requiresAuth: true });
-const SIGN_IN_NEEDED = signInFailure("This server needs you to sign in. Click Connect.");
+const SIGN_IN_NEEDED = signInFailure(hostText("mcpNeedsSignIn"));
 
 export const reachServer = (reach: Reach): Promise<Reached | Failure> =>
   (reach.config.type === "stdio" ? startProgram(reach) : callAddress(reach)).catch(
@@ -102,7 +102,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
       signal,
     )),
     usesSignIn,
-    lastWords: () => ({ error: "The connection to the server was lost." }),
+    lastWords: () => ({ error: hostText("mcpConnectionLost") }),
     judge(error) {
       if (hasForgottenSession(error)) return "restarted";
       if (wantsSignIn(error)) return SIGN_IN_NEEDED;

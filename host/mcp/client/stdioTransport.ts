@@ -5,7 +5,7 @@ import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js
 import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
-import type { McpServerConfig } from "../../../contract";
+import { hostText, type McpServerConfig } from "../../../contract";
 import { guarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 import { flowLimit } from "./flowLimit";
@@ -69,16 +69,14 @@ export class StdioTransport implements Transport {
     child.once("exit", (code, signal) => {
       this.ending ??= signal
         ? `The server was ended by ${signal}.`
-        : `The server ended with exit code ${code}.`;
+        : hostText("mcpEnded", { code: String(code) });
       this.close();
     });
     return new Promise((resolve, reject) => {
       child.once("spawn", resolve);
       child.on("error", (error: NodeJS.ErrnoException) => {
-        const hint = /\s/.test(command)
-          ? ". What follows the program's name belongs into its arguments."
-          : "";
-        this.ending ??= error.code === "ENOENT" ? `Command not found: ${command}${hint}` : error.message;
+        const missing = /\s/.test(command) ? "mcpCommandHasBlank" : "mcpCommandMissing";
+        this.ending ??= error.code === "ENOENT" ? hostText(missing, { command }) : error.message;
         reject(error);
       });
     });

@@ -72,7 +72,7 @@ function attachPastedText(chatId: string, text: string, context: IngestionContex
         LogCategory.RENDERER,
         `Large text paste externalization failed: ${getErrorMessage(error)}`,
       );
-      return "Failed to attach pasted text. Try again.";
+      return i18n.t("chat:input.upload.pastedTextFailed");
     },
   );
 }

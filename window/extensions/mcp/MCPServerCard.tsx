@@ -1,6 +1,6 @@
 import { memo, useState } from "react";
 import type { McpOwnScope, McpServer, McpServerStatus } from "../../../contract";
-import { type TextKey, useTranslation } from "../../i18n";
+import { localizeHostText, type TextKey, useTranslation } from "../../i18n";
 import {
   Badge,
   CloseIcon,
@@ -75,6 +75,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
   const [{ running, error }, setState] = useState<{ running?: Operation; error?: string }>({});
   const signIn = useBuiltInSignIn(server);
   const isBuiltIn = scope === "default";
+  const failure = server.authError ?? server.error;
 
   const operation = (id: Operation, isShown: unknown, work: () => Promise<unknown>): ResponsiveAction => ({
     id,
@@ -165,7 +166,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       {status === "authenticating" && <Note tone="info">{t("settings:mcp.serverCard.waitingForAuth")}</Note>}
       {error && <Note>{error}</Note>}
       <SignInPanel signIn={signIn} />
-      {(server.authError ?? server.error) && <Note>{server.authError ?? server.error}</Note>}
+      {failure && <Note>{localizeHostText(failure)}</Note>}
       {isExpanded && <ServerDetails server={server} />}
       {/* Enabling approves what came with the project's folder, so it's in view. */}
       {!isExpanded && status === "disabled" && scope === "project" && (
