@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { readFile, rm } from "node:fs/promises";
+import { readFile, rm, stat } from "node:fs/promises";
 import type { Server } from "node:http";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -18,6 +18,9 @@ interface RunningHost {
   /** by which it proves that it still runs there */
   hostKey: string;
 }
+
+/** A copy of the data folder has the same key, and is another folder all the same. */
+const identityOf = async (dataDir: string) => (await stat(dataDir, { bigint: true })).ino.toString();
 
 const RETRY_MS = 100;
 /** An earlier start may be ending, which takes it up to 5 s. */
@@ -48,15 +51,19 @@ export async function takeDataFolder(
 
 /** Lets later starts on the same data folder find this one. Answers how to take that back. */
 export async function announce(dataDir: string, host: RunningHost): Promise<() => Promise<void>> {
-  await replaceFile(runningFile(dataDir), JSON.stringify(host), { mode: 0o600 });
+  const record = { ...host, folder: await identityOf(dataDir) };
+  await replaceFile(runningFile(dataDir), JSON.stringify(record), { mode: 0o600 });
   return () => rm(runningFile(dataDir), { force: true });
 }
 
 async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
   let answer: string;
   try {
-    const host = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost;
-    const { address } = host;
+    const host = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost & {
+      folder?: string;
+    };
+    const { address, folder } = host;
+    if (folder && folder !== (await identityOf(dataDir))) return null;
     const signal = AbortSignal.timeout(GIVE_UP_MS);
     if (!(await isHostAt(host, signal))) return null;
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { readFile, stat, writeFile } from "node:fs/promises";
+import { cp, readFile, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -116,6 +116,16 @@ it("hands a later start over to the host itself only", async () => {
   onTestFinished(() => void stranger.close());
   await expect(startVantre(folder.path, ["/"])).rejects.toThrow("used by another program");
   expect(new Set(heard)).toEqual(new Set(["GET /proof"]));
+});
+
+it("hands nothing over from a copy of the data folder to the host of the original", async () => {
+  const folder = await makeFolder();
+  onTestFinished(folder.remove);
+  const [original, copy] = [join(folder.path, "original"), join(folder.path, "copy")];
+  const vantre = await startVantre(original);
+  onTestFinished(async () => void (await vantre.stop("SIGKILL")));
+  await cp(original, copy, { recursive: true });
+  await expect(startVantre(copy)).rejects.toThrow("used by another program");
 });
 
 it.each(["**/index-*.js", "**/start?role=main"])(
