@@ -257,14 +257,18 @@ it("tells a window what became of its connection", async () => {
   await page.getByText("opened a second time").waitFor();
   await page.getByRole("button", { name: "Go on here" }).click();
   await copy.getByText("opened a second time").waitFor();
-  await connected(page);
+  await editFile(page);
+  await quitIn(page);
+  await question(page).waitFor();
 
   await vantre.stop("SIGKILL");
   await page.getByText("doesn't answer").waitFor();
-  const question = expect(page.evaluate(() => window.hostAPI.isFirstWindow())).rejects.toThrow("was lost");
+  const call = expect(page.evaluate(() => window.hostAPI.isFirstWindow())).rejects.toThrow("was lost");
   vantre = await startVantre(dataDir);
-  await question;
+  await call;
   await page.getByText("was started again").waitFor();
+  // An answer would look as if the file were saved.
+  await question(page).waitFor({ state: "detached" });
 });
 
 it("keeps the windows of a killed host while the next start opens its own, since the browser ends with the last", async () => {

@@ -29,6 +29,8 @@ if (start) {
     setConnection(state);
     showConnection(state);
     if (state === "quit") closePage();
+    // Nobody is left who would act on the answer.
+    if (state !== "connected" && state !== "connecting") transport.emit("app-close-answered");
   });
   const tell = createHostNotices();
   transport.on("host:notice", (_event, notice: { text: string; about?: string }) => tell(notice));
