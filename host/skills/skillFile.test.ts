@@ -83,6 +83,7 @@ it.each([
 it.each([
   [" a/b ", { kind: "github", ownerRepo: "a/b" }],
   ["https://github.com/a/b.git", { kind: "github", ownerRepo: "a/b" }],
+  ["git@github.com:a/b.git", { kind: "github", ownerRepo: "a/b" }],
   ["github.com/a/b/tree/dev/x/y/", { kind: "github", ownerRepo: "a/b", ref: "dev", subPath: "x/y" }],
   [
     "https://github.com/a/b/blob/main/x/SKILL.md?plain=1",

@@ -57,7 +57,7 @@ export function parseSource(input: string): SkillSource | undefined {
   const text = input.trim();
   const host = text.startsWith(`${githubAddress()}/`)
     ? githubAddress()
-    : /^(https?:\/\/)?(www\.)?github\.com(?=\/)/i.exec(text)?.[0];
+    : /^((https?:\/\/)?(www\.)?github\.com(?=\/)|git@github\.com:)/i.exec(text)?.[0];
   try {
     const isShort = /^[\w-]+\/[\w.-]+$/.test(text);
     const source =
