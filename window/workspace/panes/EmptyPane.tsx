@@ -1,6 +1,6 @@
 import { useIsWaitingForInitialChat, useTabStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { Button, EmptyState, Spinner } from "../../kit";
+import { Button, EmptyState, Spinner, takeLostFocus } from "../../kit";
 import { useNewChats } from "../tabs/useNewChats";
 import styles from "./PaneContent.module.css";
 
@@ -15,7 +15,9 @@ export function EmptyPane({ paneId }: { paneId: string }) {
       {isLoading ? (
         <Spinner size={18} />
       ) : (
-        <Button onClick={() => void newChat({ ungrouped: true })}>{t("chat:tabs.startChat")}</Button>
+        <Button ref={takeLostFocus} onClick={() => void newChat({ ungrouped: true })}>
+          {t("chat:tabs.startChat")}
+        </Button>
       )}
     </EmptyState>
   );
