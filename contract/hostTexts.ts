@@ -28,6 +28,7 @@ export const HOST_TEXTS = {
   noSpeechService: "No speech service is set up. Choose one in Settings → Voice.",
   noAddress: "This provider has no address yet.",
   noModelList: "The server answers, but with no list of models.",
+  keyCharacter: "A key can't hold the character “{{character}}”.",
 } as const;
 
 export type HostText = keyof typeof HOST_TEXTS;

@@ -1,6 +1,7 @@
 import { type ModelProvider, withChanges } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import type { Settings } from "../settings/openSettings";
+import type { Vault } from "../settings/openVault";
 import { customProviders, type HostModels, storedProviders } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
@@ -13,10 +14,17 @@ interface ModelServices {
   modelNotes: ModelNotes;
   localServers: LocalServers;
   settings: Settings;
+  vault: Vault;
   hostModels: HostModels;
 }
 
-export function modelsChannels({ modelNotes: notes, localServers, settings, hostModels }: ModelServices) {
+export function modelsChannels({
+  modelNotes: notes,
+  localServers,
+  settings,
+  vault,
+  hostModels,
+}: ModelServices) {
   const takenPorts = () =>
     customProviders(settings).flatMap(({ apiEndpoint }) => localPortOf(apiEndpoint) ?? []);
   const store = (providers: ModelProvider[]) => settings.set("customProviders", providers);
@@ -28,7 +36,12 @@ export function modelsChannels({ modelNotes: notes, localServers, settings, host
         ...storedProviders(settings).filter(({ isPredefined }) => isPredefined),
         ...providers.filter(({ isPredefined, isVantreProvider }) => !isPredefined && !isVantreProvider),
       ]),
-    "providers:change": (_caller, changes) => store(withChanges(storedProviders(settings), changes)),
+    "providers:change": async (_caller, changes) => {
+      await store(withChanges(storedProviders(settings), changes));
+      // Another window may have been typing a key for it, which nobody could take away later.
+      for (const [id, change] of Object.entries(changes))
+        if (change === null && !vault.failure) await vault.setProviderKey(id, "");
+    },
     "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
     "on-merge-model-update": (caller, preset, project) => hostModels.setHelper(caller, preset, project),
     "provider:list-models": async (_caller, { provider, apiEndpoint, apiKey }) => {

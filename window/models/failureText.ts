@@ -1,5 +1,6 @@
 import { ANSWER_IS_PAGE, SERVER_MOVED } from "../../contract";
-import { i18n, localizeHostText } from "../i18n";
+import { getHostErrorMessage } from "../core";
+import { i18n } from "../i18n";
 
 /** The system's words for a server that can't be reached, and what they mean to the user. */
 const OUTAGES = [
@@ -21,6 +22,6 @@ export function failureText(words = i18n.t("settings:models.provider.error.conne
     const place = found.find(Boolean)?.replace(/^(127\.0\.0\.1|::1)(?=:\d)/, "localhost");
     if (place) return i18n.t(key, { place });
   }
-  const told = localizeHostText(words);
+  const told = getHostErrorMessage(words);
   return /[.!?。]$/.test(told) ? told : `${told}.`;
 }

@@ -1,4 +1,4 @@
-import { ANSWER_IS_PAGE, parseJson } from "../../../contract";
+import { ANSWER_IS_PAGE, hostText, parseJson } from "../../../contract";
 import { callFailure } from "../callFailure";
 import { ModelCallError } from "../modelCall";
 import { providerFetch } from "../providerFetch";
@@ -18,7 +18,7 @@ const LONGEST_ANSWER_BYTES = 50_000_000;
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
   // No request can hold it, and what was pasted isn't the key.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey) ?? [];
-  if (stranger) throw new ModelCallError(`A key can't hold the character “${stranger}”.`, { status: 401 });
+  if (stranger) throw new ModelCallError(hostText("keyCharacter", { character: stranger }), { status: 401 });
   try {
     const response = await providerFetch(url, {
       headers: { accept: "application/json", ...headers },

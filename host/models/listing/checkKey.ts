@@ -43,7 +43,7 @@ export async function checkKey(provider: string, endpoint = "", apiKey = ""): Pr
   const ask = (url: string) => askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });
   try {
     const answer = await ask(url);
-    if (!isRecord(answer)) return { ok: false, error: "The provider's answer can't be read." };
+    if (!isRecord(answer)) return { ok: false, error: hostText("noModelList") };
     return { ok: true, models: completeList(listUrl ? await ask(listUrl).catch(() => undefined) : answer) };
   } catch (thrown) {
     const failure = thrown as ModelCallError;

@@ -5,7 +5,7 @@ import { type AddressInfo, createServer, type Socket } from "node:net";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
-import { ANSWER_IS_PAGE, normalizeEndpointUrl, SERVER_MOVED } from "../../../contract";
+import { ANSWER_IS_PAGE, hostText, normalizeEndpointUrl, SERVER_MOVED } from "../../../contract";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
 import { createLocalServers } from "../localServers";
 import { openModelNotes } from "../openModelNotes";
@@ -78,7 +78,7 @@ const ENDLESS = '{"id":"x"},'.repeat(100_000);
 
 it.each([
   ["a web page", "<!doctype html>", ANSWER_IS_PAGE],
-  ["nothing", "", "The provider's answer can't be read."],
+  ["nothing", "", hostText("noModelList")],
   ["a list without an end", ENDLESS, "The server's answer has no end."],
 ])("takes %s for no verdict on a key", async (_what, body, error) => {
   await answerWith((socket) => {

@@ -1,5 +1,6 @@
 import { isRecord } from "../../../contract";
 import type { ApiKeyValidationState } from "../../catalogue";
+import { getHostErrorMessage } from "../../core";
 import { i18n } from "../../i18n";
 import { failureText } from "../failureText";
 
@@ -14,7 +15,10 @@ export function verdictOf(answer: unknown, before: ApiKeyValidationState): ApiKe
   if (ok === true) return { status: "valid" };
   const detail = [error, message].find((text): text is string => typeof text === "string" && text !== "");
   if (isRefused === true)
-    return { status: "invalid", message: detail ?? i18n.t("settings:apiKeyValidation.validationFailed") };
+    return {
+      status: "invalid",
+      message: getHostErrorMessage(detail) || i18n.t("settings:apiKeyValidation.validationFailed"),
+    };
   if (unsupported === true)
     return {
       status: "idle",

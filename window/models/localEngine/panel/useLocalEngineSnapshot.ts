@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { LocalEngineSnapshot } from "../../../../contract";
-import { getErrorMessage, LogCategory, logger } from "../../../core";
+import { getHostErrorMessage, LogCategory, logger } from "../../../core";
 
 type Api = NonNullable<Window["localLlmAPI"]>;
 /** What events have told since the snapshot was asked for. */
@@ -34,7 +34,7 @@ function openPanel(api: Api) {
       await command();
       return true;
     } catch (failure) {
-      const error = getErrorMessage(failure).replace(/^Error invoking remote method '.*?': (Error: )?/, "");
+      const error = getHostErrorMessage(failure);
       logger.warn(LogCategory.RENDERER, `[local-llm] ${name} failed: {}`, error);
       store.setState({ error });
       return false;
