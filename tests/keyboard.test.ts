@@ -207,6 +207,32 @@ it("a reason whose question has ended elsewhere answers no other one", async () 
   other.close();
 });
 
+it("the keyboard stays with who answers one question after the other beside a draft, and writes a reason", async () => {
+  const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n");
+  provider.nextRound(lines, run("touch first"));
+  provider.nextRound(run("touch second"));
+  provider.nextRound(run("touch third"));
+  await send("Begin");
+  await yes().waitFor();
+  await page.getByTestId("chat-input").fill("A draft");
+  await yes().click();
+  const question = (about: string) => page.getByTestId("permission-modal").filter({ hasText: about });
+  for (const about of ["second", "third"]) {
+    await question(about).waitFor();
+    await yes().and(page.locator(":focus")).waitFor();
+    await pause(500);
+    if (about === "second") await page.keyboard.press("Enter");
+  }
+  await page.getByTestId("permission-deny").click();
+  await page.keyboard.type("Not");
+  await page.getByText("Line 70", { exact: true }).hover();
+  await page.mouse.wheel(0, -2000);
+  await page.getByRole("status").getByRole("button", { name: "Permission required" }).waitFor();
+  await page.keyboard.type(" now");
+  expect(await page.getByTestId("denial-reason-input").inputValue()).toBe("Not now");
+  expect(await page.getByTestId("chat-input").innerText()).toBe("A draft");
+});
+
 it("a question that is taller than the chat takes a key once all of it was seen", async () => {
   await page.setViewportSize({ width: 1000, height: 380 });
   provider.nextRound(run(`cat > done <<'EOF'\n${"A line\n".repeat(40)}EOF`));

@@ -36,7 +36,7 @@ export { IconButton } from "./IconButton";
 export { IconStyle } from "./IconStyle";
 export * from "./icons";
 export { isCommitEnterKey } from "./isCommitEnterKey";
-export { keepFocus } from "./keepFocus";
+export { isFocusLost, keepFocus } from "./keepFocus";
 export { LongText } from "./LongText";
 export * from "./layout";
 export { type LazyView, lazyView } from "./lazyView";

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { findUnread, settle, viewOf } from "../../keyboard";
+import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
 /** Who did something this recently is still at it: writing, scrolling, or on the way to another place. */
@@ -56,7 +57,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
       waiting.abort();
       const { activeElement } = document;
       if (isEmptyComposer(activeElement, asked)) composer.current = activeElement;
-      else if (activeElement !== document.body) return;
+      else if (!isFocusLost()) return;
       const { start, end } = viewOf(asked);
       if (start && end) latest.current();
     };
