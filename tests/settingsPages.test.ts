@@ -65,7 +65,7 @@ it("tells a routine and another browser what the user wrote about the project", 
   await expect.poll(() => page.getByLabel("Project Description").inputValue()).toBe("A shop for kites");
 });
 
-it("keeps a description that is still being typed when its page goes, and shows it in every window", async () => {
+it("keeps a description that is still being typed when its page goes, and shows each change in every window", async () => {
   const other = await openWindow(browser, bed.vantre.address);
   await openProject(other, bed.project.path);
   await openSettings("code", other);
@@ -74,4 +74,9 @@ it("keeps a description that is still being typed when its page goes, and shows 
   await page.getByLabel("Project Description").fill("A shop for boats");
   await page.reload();
   await expect.poll(() => other.getByLabel("Project Description").inputValue()).toBe("A shop for boats");
+
+  await openSettings("mcp_servers");
+  await page.getByRole("switch", { name: "Enable MCP Tools" }).click();
+  await other.getByTestId("settings-tab-mcp_servers").click();
+  await other.getByRole("switch", { name: "Enable MCP Tools", checked: false }).waitFor();
 });

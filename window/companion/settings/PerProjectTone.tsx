@@ -13,6 +13,7 @@ import {
   SettingRow,
   SettingTitle,
   useCompactWidth,
+  useWindowEvent,
 } from "../../kit";
 import styles from "./CompanionSettingsPage.module.css";
 
@@ -35,6 +36,8 @@ export function PerProjectTone({ projectRoot }: { projectRoot: string | null }) 
     void load();
     return window.profileAPI.onForgotten(() => setStyles([{}, {}]));
   }, [load]);
+  // Another window may have changed it.
+  useWindowEvent("focus", () => void load());
 
   return (
     <SettingContainer ref={ref} id="setting-companion-per-project-tone">

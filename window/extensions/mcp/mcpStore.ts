@@ -64,6 +64,8 @@ export function followServers(): () => void {
       readFileFault().catch(() => {});
     }),
     window.mcpAPI.onReinitializing(() => set({ servers: {}, isLoading: true })),
+    // Another window, or an answer in a chat, may have changed what is allowed.
+    window.mcpAPI.onToolsChanged(() => void fetchPermissions()),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { ProjectPermissions } from "../../../contract";
+import { useWindowEvent } from "../../kit";
 
 const NOTHING_ALLOWED: ProjectPermissions = {
   allowedCommands: [],
@@ -41,6 +42,9 @@ export function useProjectPermissions(projectPath: string, chatId: string | null
       newestLoad.current++;
     };
   }, [load, chatId]);
+
+  // Another window may have changed them too.
+  useWindowEvent("focus", () => void load());
 
   const send = (call: "grantPermission" | "removePermission", kind: Kind, value: string, lists: Lists) => {
     setPermissions({ ...permissions, ...lists });
