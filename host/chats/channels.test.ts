@@ -271,3 +271,17 @@ it("moves a chat while its window still writes, and leaves nothing of it behind"
   expect(await ask("chat:get-ui-state", other, "a")).toEqual({ written });
   expect(await readdir(chats.projectFolder(project))).not.toContain("chat-a");
 });
+
+it("copies and moves a chat while one of its files is being written, and all of the others", async () => {
+  const other = join(project, "other");
+  await mkdir(other);
+  await say("a");
+  const records = join(chats.folder(project, "a").path, "records");
+  await mkdir(records, { recursive: true });
+  await writeFile(join(records, ".vantre-1.tmp"), "{");
+  await writeFile(join(records, "z.json"), "{}");
+  const fork = await chats.fork(project, "a", "Copy");
+  expect(await readdir(join(chats.folder(project, fork?.id ?? "").path, "records"))).toEqual(["z.json"]);
+  await chats.move(["a"], project, other);
+  expect(await readdir(join(chats.folder(other, "a").path, "records"))).toEqual(["z.json"]);
+});

@@ -258,7 +258,7 @@ export class OpenChats implements Chats {
       text.replaceAll(basename(from), basename(to)),
     );
     // A message that waits belongs to the chat that it was sent into.
-    const filter = (path: string) => basename(path) !== SENT_FILE;
+    const filter = (path: string) => isWhole(path) && basename(path) !== SENT_FILE;
     for (const part of ["media", "tool-output", "records"])
       await cp(join(from, part), join(to, part), { recursive: true, filter }).catch(ignoreMissing);
     const { permissionMode } = source;
@@ -294,11 +294,11 @@ export class OpenChats implements Chats {
     if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
     // The record and the history are made anew. They are written through files that come and go beside them.
-    const madeAnew = [HISTORY_FILE, "chat.json", UNFINISHED].map((name) => join(source, name));
+    const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {
       recursive: true,
-      filter: (path) => !madeAnew.some((file) => path.startsWith(file)),
+      filter: (path) => isWhole(path) && !madeAnew.some((file) => path.startsWith(file)),
     });
     const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
     const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
@@ -327,6 +327,9 @@ export class OpenChats implements Chats {
     for (const listener of this.listeners) listener(change);
   }
 }
+
+/** What is just being written goes on under another name, and would break off the copying of its folder. */
+const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
 /** The chat's grants without this one, and then with `added`: each is kept once. */
 function withoutGrant(
