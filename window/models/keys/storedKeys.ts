@@ -31,7 +31,7 @@ export function checkUntold(): void {
   for (const provider of providers) {
     const { status, severity, isOutage } = apiKeyValidationStatus[provider.id] ?? { status: "idle" };
     const isNew = canFetchModels(provider)
-      ? !provider.isLocal && provider.models.length === 0
+      ? !provider.isPredefined && provider.models.length === 0
       : provider.apiKey.trim();
     if (isNew && status === "idle" && !severity && !isOutage) void validateApiKey(provider.id, false);
   }
