@@ -16,10 +16,17 @@ const REPLIES = 5;
 const SETTLE_MS = 40_000;
 /** A picture of a blank page is far smaller. */
 const FULL_PICTURE = 50_000;
+/**
+ * What a page may take beside the least that any window takes for it: the browser draws and sends the picture, which
+ * depends on the machine more than on us, and the window decodes it. The rest is the way through the host.
+ */
+const MOST_TIMES_LEAST = 1.2;
 
 /** What the window notes for this benchmark. */
 interface Drawn {
   pictures: number;
+  /** how long each page with text on it took to decode */
+  decoding: number[];
   /** the time from the last key to the next picture of a page with text on it */
   next(): Promise<number>;
 }
@@ -38,7 +45,7 @@ export async function browserTabs(): Promise<Figure[]> {
     await page.setViewportSize({ width: 1336, height: 872 });
     await page.evaluate(notePictures, FULL_PICTURE);
     await sleep(SETTLE_MS);
-    const idle = { browsers: processesOf(host).filter(isBrowser).length, memory: memoryOf(host) };
+    const browsersBefore = processesOf(host).filter(isBrowser).length;
 
     const cold = await openTab(page, `${site.address}/text`);
     const keys: number[] = [];
@@ -48,13 +55,16 @@ export async function browserTabs(): Promise<Figure[]> {
       keys.push(await untilDrawn(page, "x"));
     }
     await closeTab(page);
+    await sleep(SETTLE_MS);
+    // The first tab loads code that stays; what each further one adds would be a leak.
+    const settled = memoryOf(host);
     const warm: number[] = [];
     for (let tab = 1; tab < TABS; tab++) {
       warm.push(await openTab(page, `${site.address}/text`));
       await closeTab(page);
     }
     await sleep(SETTLE_MS);
-    const grown = memoryOf(host) - idle.memory;
+    const grown = memoryOf(host) - settled;
     const browsers = processesOf(host).filter(isBrowser).length;
 
     const alone = await streamReplies(chat);
@@ -70,17 +80,23 @@ export async function browserTabs(): Promise<Figure[]> {
     await sleep(2000);
     const hidden = (await page.evaluate(() => drawn.pictures)) - before;
 
+    const decoding = median(await page.evaluate(() => drawn.decoding));
+    const most = (bare: number) => MOST_TIMES_LEAST * (bare + decoding);
     const ms = (what: string, value: number, limit: number): Figure => ({ what, value, limit, unit: "ms" });
     return [
-      ms(`from a key to its drawn picture (bare relay: ${bare.key.toFixed(0)} ms)`, median(keys), 70),
+      ms(
+        `from a key to its drawn picture (bare relay: ${bare.key.toFixed(0)} ms; decoding: ${decoding.toFixed(0)} ms)`,
+        median(keys),
+        most(bare.key),
+      ),
       ms(`from Enter to a page's first picture, cold (bare: ${bare.cold.toFixed(0)} ms)`, cold, 1200),
-      ms(`the same, warm (bare: ${bare.warm.toFixed(0)} ms)`, median(warm), 400),
+      ms(`the same, warm (bare: ${bare.warm.toFixed(0)} ms)`, median(warm), most(bare.warm)),
       ms(`a streaming reply beside a moving page (alone: ${alone.toFixed(0)} ms)`, beside, alone * 1.1),
       { what: "pictures of a hidden, moving page in 2 s", value: hidden, limit: 0, unit: "" },
-      { what: "browsers before the first tab", value: idle.browsers, limit: 0, unit: "" },
+      { what: "browsers before the first tab", value: browsersBefore, limit: 0, unit: "" },
       { what: `browsers after ${TABS} tabs`, value: browsers, limit: 1, unit: "" },
       {
-        what: `more memory in the host after ${TABS} closed tabs (idle: ${idle.memory.toFixed(0)} MB)`,
+        what: `more memory in the host after ${TABS} closed tabs than after one (${settled.toFixed(0)} MB)`,
         value: grown,
         limit: 20,
         unit: "MB",
@@ -99,6 +115,7 @@ function notePictures(fullSize: number): void {
   let tell = (_ms: number) => {};
   const noted: Drawn = {
     pictures: 0,
+    decoding: [],
     next: () =>
       new Promise((resolve) => {
         tell = resolve;
@@ -113,9 +130,13 @@ function notePictures(fullSize: number): void {
   );
   const decode = createImageBitmap.bind(window);
   const createImageBitmapNoted = async (jpeg: Blob) => {
+    const begin = performance.now();
     const picture = await decode(jpeg);
     noted.pictures++;
-    if (jpeg.size > fullSize) setTimeout(() => tell(performance.now() - pressedAt));
+    if (jpeg.size > fullSize) {
+      noted.decoding.push(performance.now() - begin);
+      setTimeout(() => tell(performance.now() - pressedAt));
+    }
     return picture;
   };
   Object.assign(window, { drawn: noted, createImageBitmap: createImageBitmapNoted });

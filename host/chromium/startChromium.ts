@@ -67,7 +67,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     clearTimeout(overdue);
   }
 
-  const created: Promise<Protocol.Target.CreateTargetResponse>[] = [];
+  const created = new Set<Promise<Protocol.Target.CreateTargetResponse>>();
 
   async function isOurs(targetId: string): Promise<boolean> {
     const ours = await Promise.allSettled(created);
@@ -76,10 +76,11 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
 
   async function openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage> {
     const creating = connection.send("Target.createTarget", { newWindow: true, ...target });
-    created.push(creating);
+    created.add(creating);
     const { targetId } = await creating;
     const { sessionId } = await connection.send("Target.attachToTarget", { targetId, flatten: true });
     const session = connection.session(sessionId);
+    void session.ended.then(() => created.delete(creating));
     async function close() {
       // It's refused only for a page that is gone already.
       await connection.send("Target.closeTarget", { targetId }).catch(() => {});
