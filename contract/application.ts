@@ -94,8 +94,10 @@ export interface ApplicationEvents {
   ): void;
   /** in this window or another */
   "app-close-answered"(): void;
-  /** something the user should know that no part of the window is waiting for */
-  /** it takes the place of the last one about the same; one without a text only takes that away */
+  /**
+   * something the user should know that no part of the window is waiting for; it takes the place of the last one about
+   * the same, and one without a text only takes that away
+   */
   "host:notice"(notice: { text: string; about?: string }): void;
   "window-focused"(): void;
   "new-tab"(): void;

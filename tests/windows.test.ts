@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, readFile } from "node:fs/promises";
+import { mkdir, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
@@ -68,6 +68,15 @@ it("gives each window its own project back, after a reload and after a restart",
   const next = await openWindow(browser, vantre.address);
   expect(await identity(next)).toEqual([null, true]);
   expect(await next.evaluate(() => window.hostAPI.getLastClosedProject())).toBe(one);
+});
+
+it("says why a start doesn't show the last project", async () => {
+  await vantre.stop();
+  await rename(join(folder.path, "one"), join(folder.path, "renamed"));
+  vantre = await startVantre(dataDir);
+  const page = await openWindow(browser, vantre.address);
+  await page.getByText(`folder ${join(folder.path, "one")} is gone.`).waitFor();
+  await page.getByRole("button", { name: "Open folder…" }).waitFor();
 });
 
 it("hands a second start over to the program that runs", async () => {

@@ -1,9 +1,3 @@
-/**
- * The loaded pages. A window has an id in its address and keeps it, and its project, over reloads and
- * restarts. A page with another role than "main" works unseen and is no window: it isn't counted, saved or
- * reopened.
- */
-
 import type { EventChannel, Events } from "../../contract";
 import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
@@ -35,8 +29,9 @@ const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 
 /**
- * The loaded pages and the way to reach them. A window keeps its id over reloads; each loaded page has
- * an id of its own, so that a reload is told from a connection that breaks off for a moment.
+ * The loaded pages and the way to reach them. A window has an id in its address, and keeps it and its project over
+ * reloads and restarts; each loaded page has an id of its own, so that a reload is told from a connection that breaks
+ * off for a moment.
  *
  * Only a page with the role "main" is a window. The others work unseen: they get events and answers like
  * any page, but nothing that counts, saves or reopens windows knows of them.

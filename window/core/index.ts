@@ -49,12 +49,12 @@ export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/
 export { keepDescription, readKeptDescription } from "./project/keptDescriptions";
 export { openFolderAsProject, settleProject } from "./project/openFolder";
 export * from "./project/ProjectProvider";
-
 export {
   isRecentProject,
   type RecentProject,
   rememberRecentProject,
 } from "./project/recentProjects";
+export { tellProjectGone } from "./project/tellProjectGone";
 export * from "./settings/diffConfig";
 export { getStoreApi, invokeIpc } from "./settings/host";
 export { hostOffers } from "./settings/hostOffers";

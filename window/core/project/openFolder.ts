@@ -1,6 +1,7 @@
 import { moveProjectStorage } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
 import { forgetRecentProjects } from "./recentProjects";
+import { tellProjectGone } from "./tellProjectGone";
 
 /**
  * The name under which everybody knows a project's folder. What was kept here under another path to it, or
@@ -20,5 +21,6 @@ export async function settleProject(given: string): Promise<string> {
 
 /** Opens a folder in this window, whatever path to it the user has named. */
 export async function openFolderAsProject(path: string): Promise<void> {
+  tellProjectGone(null);
   getProjectStoreState()?.setCurrentPath(await settleProject(path));
 }

@@ -1,4 +1,4 @@
-import { settleProject } from "../../core";
+import { settleProject, tellProjectGone } from "../../core";
 
 /** The folder bound to this window, if it's still there; the first window falls back on the last closed one. */
 export async function findWindowProject(): Promise<string | null> {
@@ -9,6 +9,7 @@ export async function findWindowProject(): Promise<string | null> {
       const isThere = directoryExists(bound).catch(() => true);
       const project = await settleProject(bound);
       if ((await isThere) !== false) return project;
+      tellProjectGone(bound);
     }
     const last = (await isFirstWindow()) && (await getLastClosedProject());
     return last ? await settleProject(last) : null;

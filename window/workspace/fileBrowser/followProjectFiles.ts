@@ -1,9 +1,7 @@
 import type { FileChange, FileTreeNode } from "../../../contract";
-import { showNotice } from "../../bridge";
 import { chatStore } from "../../chat";
-import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { getProjectStoreState, LogCategory, logger, tellProjectGone } from "../../core";
 import { isPathInside, pathSep, rebasePathSeparators, useFileBrowserStore } from "../../files";
-import { i18n } from "../../i18n";
 import { applyToTree, effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
 
 /** After a first change the tree takes further ones together, so often at most. */
@@ -19,20 +17,9 @@ export function followProjectFiles(): void {
   window.hostAPI.onFileChange((_event, change) => noteFileChange(change));
   window.hostAPI.ipc.on("refreshed-tree", (_event, tree) => takeRefreshedTree(tree));
   useFileBrowserStore.subscribe(({ loadErrorCode }, before) => {
-    if (loadErrorCode !== before.loadErrorCode) tellWhetherGone(loadErrorCode === "PROJECT_GONE");
-  });
-}
-
-let removeNotice = () => {};
-
-/** The files' panel, which says so too, may be closed. */
-function tellWhetherGone(isGone: boolean): void {
-  removeNotice();
-  if (!isGone) return;
-  const text = i18n.t("fileBrowser:errors.projectGone", { folder: openProject() });
-  removeNotice = showNotice({
-    text,
-    action: { label: i18n.t("common:buttons.ok"), run: () => removeNotice() },
+    // The files' panel, which says so too, may be closed.
+    if (loadErrorCode !== before.loadErrorCode)
+      tellProjectGone(loadErrorCode === "PROJECT_GONE" ? openProject() : null);
   });
 }
 
