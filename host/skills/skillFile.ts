@@ -9,7 +9,7 @@ const MOST_LISTED_FILES = 200;
 /** Some heads take their reader a time that grows with the square of their length. */
 const LONGEST_HEAD = 16_000;
 
-export type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
+type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
 
 const FENCES = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
@@ -63,8 +63,15 @@ const toolsOf = (value: unknown): string[] | undefined =>
     ? value.flatMap((one) => text(one) ?? [])
     : (text(value)?.match(/(?:[^\s,()]|\([^)]*\)?)+/g) ?? undefined);
 
+interface SkillText {
+  head: SkillHead;
+  body: string;
+  /** the line of the file in which the body begins, counted from 1 */
+  bodyLine: number;
+}
+
 /** Throws what is wrong, in words for the user. */
-export async function parseSkillFile(content: string): Promise<{ head: SkillHead; body: string }> {
+export async function parseSkillFile(content: string): Promise<SkillText> {
   const fences = FENCES.exec(content);
   if (!fences) throw new Error("The file doesn't begin with front matter between two lines of ---.");
   const head = fences[1] ?? "";
@@ -84,6 +91,7 @@ export async function parseSkillFile(content: string): Promise<{ head: SkillHead
         string
       >)
     : undefined;
+  const body = content.slice(fences[0].length).trimStart();
   return {
     head: {
       name,
@@ -95,7 +103,8 @@ export async function parseSkillFile(content: string): Promise<{ head: SkillHead
       disableModelInvocation: text(fields["disable-model-invocation"])?.toLowerCase() === "true" || undefined,
       metadata,
     },
-    body: content.slice(fences[0].length).trim(),
+    body: body.trimEnd(),
+    bodyLine: content.slice(0, content.length - body.length).split("\n").length,
   };
 }
 

@@ -8,16 +8,24 @@ import { bundledFiles, readSkillFile } from "./skillFile";
 
 const MOST_FOUND = 10;
 
+/** Longer instructions would leave many models no room to follow them. */
+const LONGEST_BODY = 60_000;
+
 /** A skill as the model reads it. The transcript's card knows the first and the last paragraph by their beginnings. */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
-  const [{ body }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
+  const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
+  const lines = body.slice(0, LONGEST_BODY).split("\n");
+  const shown =
+    body.length > LONGEST_BODY
+      ? `${lines.join("\n")}\n[Cut here. Read on in ${filePath}, from line ${bodyLine + lines.length - 1}.]`
+      : body;
   const others = files.length
     ? ` Read its other files when the instructions call for them: ${files.join(", ")}.`
     : "";
   return `<skill_content name="${name}">
 ACTIVE: this skill is loaded. Follow its instructions for the present task.
 
-${body}
+${shown}
 
 IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from its folder, ${baseDir}.${others}
 </skill_content>`;

@@ -17,11 +17,11 @@ const LARGEST_MESSAGE = 10 * 1024 ** 2;
 
 /** The answer, no faster and no longer than a server may talk. */
 function limitAnswer(answer: Response, requestId: unknown): Response {
-  const { body, status, headers } = answer;
+  const { body, status, statusText, headers } = answer;
   if (!body) return answer;
   const isStream = headers.get("content-type")?.startsWith("text/event-stream");
   const pieces = ReadableStream.from(isStream ? streamWithin(body, requestId) : wholeWithin(body));
-  return new Response(pieces as BodyInit, { status, headers });
+  return new Response(pieces as BodyInit, { status, statusText, headers });
 }
 
 async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
