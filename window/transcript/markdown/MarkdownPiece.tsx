@@ -10,6 +10,7 @@ import { MarkdownImage } from "../media/MarkdownImage";
 import { DefinitionsContext, definitionsFor } from "./definitions";
 import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
 import { readOpenCode } from "./openCode";
+import { readTable } from "./readTable";
 import { TextContext } from "./textContext";
 
 /** A part of a text that reads the same alone, with what the whole defines. Raw HTML in it stays text. */
@@ -18,6 +19,20 @@ export const MarkdownPiece = memo(({ text }: { text: string }) => {
   const { isLoose, isCut } = useContext(TextContext);
   const open = isCut ? readOpenCode(text) : undefined;
   if (open) return <CodeBlockBody innerCode={open.code} language={open.language} finalized={false} />;
+  const table = readTable(text);
+  if (table)
+    return (
+      <table dir="auto">
+        {table.map((rows, place) => (
+          <ParsedMarkdown
+            // biome-ignore lint/suspicious/noArrayIndexKey: a table only grows at its end
+            key={place}
+            text={definitionsFor(rows, definitions) + rows}
+            renderers={place === 0 ? WITH_HEAD : WITHOUT_HEAD}
+          />
+        ))}
+      </table>
+    );
   return (
     <ParsedMarkdown
       text={definitionsFor(text, definitions) + (isLoose ? normalizeReasoningIndent(text) : text)}
@@ -25,12 +40,17 @@ export const MarkdownPiece = memo(({ text }: { text: string }) => {
   );
 });
 
+interface ParsedMarkdownProps {
+  text: string;
+  renderers?: Components;
+}
+
 /** Parsed again only when its text changes. */
-const ParsedMarkdown = memo(({ text }: { text: string }) => (
+const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProps) => (
   <Markdown
     remarkPlugins={PLUGINS}
     remarkRehypeOptions={TO_ELEMENTS}
-    components={RENDERERS}
+    components={renderers}
     urlTransform={keepUrl}
   >
     {text}
@@ -123,6 +143,10 @@ const RENDERERS: Components = {
   sup: NoteMark,
   section: Note,
 };
+
+/** For rows of a table that has its element already. */
+const WITH_HEAD: Components = { ...RENDERERS, table: ({ children }) => children };
+const WITHOUT_HEAD: Components = { ...WITH_HEAD, thead: () => null };
 
 function FencedCode({ children }: { children?: ReactNode }) {
   const { isCut = false, commands, onReplaceCode } = useContext(TextContext);

@@ -41,6 +41,8 @@ const REPLIES: Record<string, string> = {
   "reference links around a command": `See [the guide][1] and [Docs].\n\n${FENCE}bash\nnpm test\n${FENCE}\n\nMore of [it][1].\n\n[1]: https://example.com/guide\n[docs]: https://example.com/docs "Docs"\n`,
   "tables with code":
     "| Name | Use |\n|---|:-:|\n| `a` | **one** |\n| b \\| c | [x](https://example.com) |\n\nText ~~gone~~.",
+  "a long table": `Rows:\n\n| Name | Use |\n|:--|--|\n${Array.from({ length: 45 }, (_, row) => `| [r${row}] | **b** \\| ${row} |\n`).join("")}\nEnd\n\n[r30]: https://example.com\n`,
+  "a table that ends without a blank line": "| a |\n|---|\n| b |\nc\n- d",
   "a README in a longer fence": `Here it is:\n\n${FENCE}\`md\n# Title\n\n${FENCE}bash\nnpm i\n${FENCE}\n\nMore\n${FENCE}\`\n\nCopy it as a whole.`,
   "a long list": `Intro\n\n${Array.from({ length: 60 }, (_, index) => `${index + 1}. **Entry** with \`code\` and some more words\n   - below\n`).join("")}\nEnd`,
   "headings, quotes and tasks":

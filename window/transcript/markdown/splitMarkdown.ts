@@ -4,7 +4,7 @@ import { readLines } from "./readLines";
 /** Long enough that a text has few pieces, short enough that one is drawn within a frame. */
 const PIECE_LENGTH = 1500;
 /** A line that can't belong to what stands before the blank line above it. */
-const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s|<]/;
+const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s<]/;
 /** Code needs no blank line before it. */
 const FENCE = /^(?:`{3,}[^`]*|~{3,}.*)$/;
 /** A longer list goes on in another one, which looks the same. */
