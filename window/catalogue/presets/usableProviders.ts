@@ -7,24 +7,29 @@ export const isEndpointBacked = (provider: ModelProvider): boolean =>
   provider.isLocal === true &&
   provider.models.some(({ name, apiEndpoint }) => Boolean(name && (apiEndpoint || provider.apiEndpoint)));
 
-/** Whether a model of the provider may be chosen. A key that wasn't checked counts as good. */
-export function isProviderValid(states: KeyValidationStates, provider: ModelProvider): boolean {
+/** A server of the user's own counts by its models; nothing where a key decides. */
+function isServerUsable(provider: ModelProvider): boolean | undefined {
   if (provider.isLocal) return isEndpointBacked(provider);
-  if (hasCustomEndpoint(provider)) return provider.models.length > 0;
-  const status = states[provider.id]?.status;
-  if (status === "valid" || status === "invalid") return status === "valid";
-  return Boolean(provider.apiKey?.trim());
+  return hasCustomEndpoint(provider) ? provider.models.length > 0 : undefined;
 }
 
-/** Whether the user can work with any model at all: a key that is still being typed doesn't count. */
+/** Whether a model of the provider may be chosen. A key that wasn't checked counts as good. */
+export function isProviderValid(states: KeyValidationStates, provider: ModelProvider): boolean {
+  const status = states[provider.id]?.status;
+  const isKeyGood = status === "valid" || (status !== "invalid" && Boolean(provider.apiKey?.trim()));
+  return isServerUsable(provider) ?? isKeyGood;
+}
+
+/** Whether work may begin with the provider at once: a key that is still being typed doesn't count. */
+export const isProviderReady = (states: KeyValidationStates, provider: ModelProvider): boolean =>
+  isServerUsable(provider) ?? countsAsGood(states[provider.id]);
+
+/** Whether the user can work with any model at all. */
 export const hasUsableProvider = (
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
   isEntitledToHosted: boolean,
 ): boolean =>
-  providers.some((provider) => {
-    const isValid = countsAsGood(states[provider.id]);
-    if (provider.id === "vantre") return isEntitledToHosted || isValid;
-    if (provider.isLocal) return isEndpointBacked(provider);
-    return hasCustomEndpoint(provider) ? provider.models.length > 0 : isValid;
-  });
+  providers.some(
+    (provider) => (provider.id === "vantre" && isEntitledToHosted) || isProviderReady(states, provider),
+  );

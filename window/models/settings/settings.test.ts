@@ -86,7 +86,7 @@ test("side work is offered small models of known providers, and whatever a serve
   const own = provider({ models: [model("big"), model("text-embedding-3")] });
   const offered = findHelperModels([predefined("OpenAI"), own, predefined("Google")], {
     "2": { status: "valid" },
-    mine: { status: "valid" },
+    mine: { status: "idle", severity: "info", message: "It lists no models." },
   });
   expect(offered.map(({ models }) => models.map(({ name }) => name))).toEqual([
     ["gpt-5.4-mini", "gpt-5.4-nano", "gpt-5-nano"],

@@ -2,11 +2,10 @@ import type { ModelPreset, ModelProvider, ProviderModel } from "../../../../cont
 import { isLegacyModelName } from "../../../../contract";
 import {
   buildPreset,
-  countsAsGood,
   hasCustomEndpoint,
   isChatModel,
-  isEndpointBacked,
   isModelInTier,
+  isProviderReady,
   type KeyValidationStates,
   localizeModelTier,
   withProviderName,
@@ -19,7 +18,7 @@ export const findHelperModels = (
   states: KeyValidationStates,
 ): OfferedByProvider[] =>
   providers
-    .filter((provider) => (provider.isLocal ? isEndpointBacked(provider) : countsAsGood(states[provider.id])))
+    .filter((provider) => isProviderReady(states, provider))
     .map((provider) => ({ provider, models: provider.models.filter((model) => suits(provider, model)) }))
     .filter(({ models }) => models.length > 0);
 
