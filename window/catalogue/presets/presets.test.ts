@@ -87,6 +87,9 @@ test("a local model is found again under a new id, or waits for its engine", () 
     preset: { model_id: "id-b", apiEndpoint: "http://localhost:1234/v1" },
     usedFallback: false,
   });
+  // Restored before its server was there, a choice has the id in place of the name.
+  const restored = { ...onLocal("id-b"), model_id: "id-b" };
+  expect(resolveEffectiveMainPreset(restored, local("a", "b"), {}).effectivePreset?.model).toBe("b");
   const waiting = onLocal(installed);
   const reason = (modelId: string) =>
     validateOrFallback(waiting, local(), {}, "main", null, { localEngine: { modelId, status: "ready" } })

@@ -34,11 +34,14 @@ export function mergePresetWithProvider(providers: Providers, preset: ModelPrese
   const provider = providerOf(providers, preset);
   if (!provider) return { ...preset };
   const model = findPresetModel(provider, preset);
+  // A choice that was read while its server was away has only an id here, and a renamed model its old name.
+  const wireName = model?.name || preset.model;
   return {
     ...preset,
     provider: provider.name,
-    name: `${provider.name} ${preset.model}`.trim(),
-    displayName: withProviderName(provider.name, model?.displayName || preset.model),
+    model: wireName,
+    name: `${provider.name} ${wireName}`.trim(),
+    displayName: withProviderName(provider.name, model?.displayName || wireName),
     apiEndpoint: (isLocalProvider(provider) && model?.apiEndpoint) || provider.apiEndpoint || "",
     apiKey: preset.apiKey || provider.apiKey,
     isVantreProvider: preset.isVantreProvider ?? provider.isVantreProvider ?? false,

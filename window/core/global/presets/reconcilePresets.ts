@@ -34,9 +34,7 @@ export function resolvePresetFromProviders(
     .find(({ id }) => id === found.provider_id)
     ?.models.find(({ id }) => id === found.model_id);
   if (!model) return null;
-  // A stand-in, or a model that was renamed, goes by another name so far.
-  const named = { ...found, model: model.name };
-  const { temperature, top_p, deferSamplingToGateway, ...merged } = mergePresetWithProvider(providers, named);
+  const { temperature, top_p, deferSamplingToGateway, ...merged } = mergePresetWithProvider(providers, found);
   return { ...merged, ...resolveSamplingParams(model), ...catalogBudgetFields(model) };
 }
 
