@@ -1,14 +1,17 @@
+import type { Session } from "../host/chromium/protocol";
 import type { Chromium } from "../host/chromium/startChromium";
 
-export type BarePage = Awaited<ReturnType<typeof openBarePage>>;
+export type BarePage = ReturnType<typeof barePage>;
 
 /**
  * A page that nobody listens in on. Playwright has the browser copy every frame of a socket to it, which costs
  * more than what is measured when much travels. It also has it note which line made each request, for which the
  * browser reads the whole script once more.
  */
-export async function openBarePage(browser: Chromium, url: string) {
-  const page = await browser.openPage({ url, width: 1280, height: 800 });
+export const openBarePage = async (browser: Chromium, url: string) =>
+  barePage(await browser.openPage({ url, width: 1280, height: 800 }));
+
+export function barePage<Page extends Session>(page: Page) {
   async function run(expression: string): Promise<unknown> {
     const answer = await page.send("Runtime.evaluate", {
       expression,

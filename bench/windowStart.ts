@@ -1,12 +1,18 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { rm } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { startChromium } from "../host/chromium/startChromium";
+import { findBrowser } from "../host/chromium/findBrowser";
+import { commonFlags } from "../host/chromium/flags";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { openTestbed } from "../tests/support/testbed";
 import { makeFolder, startVantre } from "../tests/support/vantre";
-import { type BarePage, openBarePage } from "./barePage";
+import type { BarePage } from "./barePage";
 import { type Figure, median } from "./figure";
+import { unseenBrowser } from "./unseenBrowser";
 
 const STARTS = 7;
 /** What a start may take, in blank windows. */
@@ -23,7 +29,10 @@ interface Start {
   env?: Record<string, string>;
 }
 
-/** How soon a window is there, beside a browser that shows nothing, and how much script it loads for that. */
+/**
+ * How soon a window is there after `vantre`, which starts a host and a browser, beside the same browser when it is
+ * started with a page that shows nothing; and how much script the window loads for that.
+ */
 export async function windowStart(): Promise<Figure[]> {
   const [emptyData, bed] = await Promise.all([makeFolder(), openTestbed()]);
   try {
@@ -73,47 +82,47 @@ export async function windowStart(): Promise<Figure[]> {
 async function timeOfBlankWindow(): Promise<number> {
   const server = createServer((_request, response) => response.end("<!doctype html><p>Blank</p>"));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const folder = await makeFolder();
+  const browser = await unseenBrowser(folder.path);
   const begin = performance.now();
+  const flags = commonFlags(findBrowser() ?? "", join(folder.path, "profile"));
+  const exited = once(spawn(browser.program, [`--app=${address}`, ...flags], { stdio: "ignore" }), "exit");
   try {
-    return await withPage(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`, async (page) => {
-      await page.shows("p");
-      return performance.now() - begin;
-    });
+    await (await browser.pageAt(address)).shows("p");
+    return performance.now() - begin;
   } finally {
+    await browser.end();
+    await exited;
     server.close();
+    await folder.remove();
   }
 }
 
-/** Starts host and browser, and hands over the window once it answers. */
+/** Starts the program as a user does, in a browser that was never used before, and hands over its window. */
 async function withWindow(
   { dataDir, project, env }: Start,
   measure: (page: BarePage, took: number) => number | Promise<number>,
 ): Promise<number> {
+  const folder = await makeFolder();
+  const browser = await unseenBrowser(folder.path);
+  await rm(join(dataDir, "browser"), { recursive: true, force: true, maxRetries: 10 });
   const begin = performance.now();
-  const vantre = await startVantre(dataDir, project ? [project] : [], env);
+  const vantre = startVantre(
+    dataDir,
+    project ? [project] : [],
+    { ...env, VANTRE_BROWSER: browser.program },
+    true,
+  );
   try {
-    return await withPage(vantre.address, async (page) => {
-      await page.shows(project ? COMPOSER : "#root > *");
-      await page.run("hostAPI.isFirstWindow()");
-      return measure(page, performance.now() - begin);
-    });
+    const page = await browser.pageAt("?window=");
+    await page.shows(project ? COMPOSER : "#root > *");
+    await page.run("hostAPI.isFirstWindow()");
+    return await measure(page, performance.now() - begin);
   } finally {
-    await vantre.stop();
-  }
-}
-
-/** In a browser that was never used before. */
-async function withPage(
-  address: string,
-  measure: (page: BarePage) => number | Promise<number>,
-): Promise<number> {
-  const profile = await makeFolder();
-  const browser = await startChromium({ profileDir: profile.path });
-  try {
-    return await measure(await openBarePage(browser, address));
-  } finally {
+    await (await vantre).stop();
     await browser.end();
-    await profile.remove();
+    await folder.remove();
   }
 }
 

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { existsSync } from "node:fs";
 import { readFile, rm, stat } from "node:fs/promises";
 import type { Server } from "node:http";
 import { join } from "node:path";
@@ -55,6 +56,9 @@ export async function announce(dataDir: string, host: RunningHost): Promise<() =
   await replaceFile(runningFile(dataDir), JSON.stringify(record), { mode: 0o600 });
   return () => rm(runningFile(dataDir), { force: true });
 }
+
+/** The last program on this data folder can have left a browser running. */
+export const wasKilled = (dataDir: string): boolean => existsSync(runningFile(dataDir));
 
 async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
   let answer: string;

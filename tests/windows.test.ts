@@ -1,9 +1,10 @@
+import { execFileSync, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
-import { mkdir, readFile, rename } from "node:fs/promises";
+import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished } from "vitest";
 import { connectClient } from "./support/socketClient";
 import {
   closePages,
@@ -99,6 +100,27 @@ it("hands a second start over to the program that runs", async () => {
 
   const forOpenFolder = await startVantre(dataDir, [join(folder.path, "two")]);
   expect([await forOpenFolder.ended, forOpenFolder.address]).toEqual([0, vantre.address]);
+});
+
+it("leaves no window behind when its start is broken off", async () => {
+  const data = join(folder.path, "other");
+  await mkdir(data);
+  // The host never gets to the end of it.
+  execFileSync("mkfifo", [join(data, "settings.json")]);
+  const at = (name: string) => join(folder.path, name);
+  const browser = `#!/bin/sh
+trap 'echo ended > "${at("browser-state")}"; exit' TERM
+echo runs > "${at("browser-state")}"
+while :; do sleep 0.1; done`;
+  await writeFile(at("browser"), browser, { mode: 0o700 });
+  const host = spawn(process.execPath, ["dist/host/main.js", "--data-dir", data], {
+    env: { ...process.env, VANTRE_BROWSER: at("browser") },
+  });
+  onTestFinished(() => void host.kill("SIGKILL"));
+  const state = () => readFile(at("browser-state"), "utf8").catch(() => "");
+  await expect.poll(state).toBe("runs\n");
+  host.kill("SIGINT");
+  await expect.poll(state).toBe("ended\n");
 });
 
 it("keeps what two windows change of the preferences at the same moment", async () => {

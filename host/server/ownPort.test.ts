@@ -1,3 +1,4 @@
+import { subscribe } from "node:diagnostics_channel";
 import { mkdtemp, rm } from "node:fs/promises";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -5,7 +6,7 @@ import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { listenOnOwnPort } from "./ownPort";
 
-it("leaves nobody waiting who asks before the host can answer", async () => {
+it("answers whoever asked before the host could", async () => {
   const dataDir = await mkdtemp(join(tmpdir(), "vantre-"));
   onTestFinished(() => rm(dataDir, { recursive: true }));
   let server = await listenOnOwnPort(dataDir);
@@ -14,7 +15,9 @@ it("leaves nobody waiting who asks before the host can answer", async () => {
   onTestFinished(() => void server.close());
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 
-  await expect(fetch(address)).rejects.toThrow("fetch failed");
+  const asked = new Promise((resolve) => subscribe("http.server.request.start", resolve));
+  const answer = fetch(address);
+  await asked;
   server.on("request", (_, response) => response.end("Ready"));
-  expect(await (await fetch(address)).text()).toBe("Ready");
+  expect(await (await answer).text()).toBe("Ready");
 });

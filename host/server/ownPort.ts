@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
 import { readFile, rm, writeFile } from "node:fs/promises";
-import { createServer, type Server } from "node:http";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { join } from "node:path";
 import { replaceFile } from "../storage/replaceFile";
 
@@ -37,10 +37,17 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 }
 
 function listen(port: number): Promise<Server | null> {
-  // The port is taken before the host can answer. A window that asks this early would wait for ever;
-  // turned away, it asks again.
-  const server = createServer(({ socket }) => {
-    if (server.listenerCount("request") === 1) socket.destroy();
+  const server = createServer();
+  // The port is taken before the host can answer. Whoever asks this early is heard then.
+  const early: [IncomingMessage, ServerResponse][] = [];
+  const keep = (...asked: (typeof early)[number]) => void early.push(asked);
+  server.on("request", keep);
+  server.on("newListener", function hear(event) {
+    if (event !== "request") return;
+    server.off("newListener", hear).off("request", keep);
+    setImmediate(() => {
+      for (const asked of early) server.emit("request", ...asked);
+    });
   });
   return new Promise((resolve, reject) => {
     server.once("error", (error: NodeJS.ErrnoException) =>

@@ -9,6 +9,7 @@ import { normalizePreferences, type PictureProblem, type SavedMedia, type StartR
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Gateway } from "../apps/gateway/gateway";
 import type { Caller } from "../channels";
+import type { EarlyWindow } from "../windows/earlyWindow";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
 import { contentType } from "./contentType";
@@ -20,6 +21,8 @@ import { windowPolicy } from "./windowPolicy";
 
 export interface WindowServerOptions {
   server: Server;
+  /** asks for its page already */
+  earlyWindow: EarlyWindow | null;
   /** shared with the pages, to which the host proves itself by it */
   hostKey: string;
   /** the built window */
@@ -78,12 +81,13 @@ const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
  * page as its origin.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
-  const { server, root, windows, content, gateway, hostKey } = options;
+  const { server, earlyWindow, root, windows, content, gateway, hostKey } = options;
   const { port } = server.address() as { port: number };
   const origin = `http://127.0.0.1:${port}`;
   const secret = randomBytes(24).toString("base64url");
   const base = `/${secret}/`;
-  const onceAddresses = new Map<string, string>();
+  const onceAddresses = new Map<string, string | Promise<string>>();
+  if (earlyWindow) onceAddresses.set(earlyWindow.once, earlyWindow.windowId);
   const prove = createProof(hostKey, origin);
 
   const namesThisServer = ({ headers }: IncomingMessage) =>
@@ -110,7 +114,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     const windowId = onceAddresses.get(once);
     if (windowId) {
       onceAddresses.delete(once);
-      return leadOn(response, `${base}?window=${encodeURIComponent(windowId)}`);
+      return leadOn(response, `${base}?window=${encodeURIComponent(await windowId)}`);
     }
     if (!comesFromHere(request)) return refuse(response);
     if (url.pathname === "/proof") {

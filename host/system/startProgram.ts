@@ -3,10 +3,10 @@ import { spawn } from "node:child_process";
 /** A program that can't do its work ends within this time. */
 const EARLY_END_MS = 5000;
 
-/** Resolves when the program runs on or has done its work; it outlives this one. */
-export function startProgram(command: string, args: string[]): Promise<void> {
+/** Resolves when the program runs on or has done its work; it outlives this one, unless the signal ends it. */
+export function startProgram(command: string, args: string[], signal?: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { detached: true, stdio: "ignore" });
+    const child = spawn(command, args, { detached: true, stdio: "ignore", signal });
     const timer = setTimeout(resolve, EARLY_END_MS).unref();
     child.on("error", reject);
     child.on("exit", (code) => {

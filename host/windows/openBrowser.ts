@@ -5,14 +5,18 @@ import { startProgram } from "../system/startProgram";
 import { openPrivately, writeLead } from "./openPrivately";
 
 /**
- * Shows an address in a window of its own, or in the default browser when no suitable one is installed.
+ * Answers what shows an address in a window of its own, or in the default browser when no suitable one is installed.
  * The browser keeps its profile in `profileDir`, since drafts and unsaved text live there.
  */
-export async function openAppWindow(address: string, profileDir: string, windowId: string): Promise<void> {
+export async function prepareAppWindow(
+  address: string,
+  profileDir: string,
+  name: string,
+): Promise<(signal?: AbortSignal) => Promise<void>> {
   const browser = findBrowser();
-  const openInDefaultBrowser = () => openPrivately(address, profileDir, windowId);
-  if (!browser) return openInDefaultBrowser();
-  const file = await writeLead(address, reachableProfile(browser, profileDir), windowId);
+  const openInDefaultBrowser = () => openPrivately(address, profileDir, name);
+  if (!browser) return openInDefaultBrowser;
+  const file = await writeLead(address, reachableProfile(browser, profileDir), name);
   const flags = [`--app=${pathToFileURL(file)}`, ...commonFlags(browser, profileDir)];
-  await startProgram(browser, flags).catch(openInDefaultBrowser);
+  return (signal) => startProgram(browser, flags, signal).catch(openInDefaultBrowser);
 }

@@ -33,15 +33,11 @@ export async function startVantre(
   dataDir: string,
   args: string[] = [],
   env: Record<string, string> = {},
+  opensWindow = false,
 ): Promise<RunningVantre> {
   await skipFirstRun(dataDir);
-  const child = spawn(
-    process.execPath,
-    ["dist/host/main.js", "--data-dir", dataDir, "--no-window", ...args],
-    {
-      env: { ...process.env, ...env },
-    },
-  );
+  const all = ["dist/host/main.js", "--data-dir", dataDir, ...(opensWindow ? [] : ["--no-window"]), ...args];
+  const child = spawn(process.execPath, all, { env: { ...process.env, ...env } });
   let output = "";
   const ended = new Promise<number | null>((resolve) => child.on("exit", resolve));
   const address = await new Promise<string>((resolve, reject) => {

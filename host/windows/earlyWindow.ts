@@ -1,0 +1,54 @@
+import { randomBytes } from "node:crypto";
+import type { Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { findBrowser } from "../chromium/findBrowser";
+import { wasKilled } from "../instance";
+import { prepareAppWindow } from "./openBrowser";
+
+/** The first window of a start. Its browser starts while the host still loads, since it takes longer. */
+export interface EarlyWindow {
+  /** the path by which it asks for its page */
+  once: string;
+  /** which window it is; its page waits until that is known */
+  windowId: Promise<string>;
+  /** The host can answer. Tells whether the window opens. */
+  becomes(windowId: string): Promise<boolean>;
+}
+
+const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
+
+/**
+ * When the host ends before it could answer, the browser ends too, so no window is left that nobody answers. Null where
+ * that can't be promised: another browser may take the window over.
+ */
+export async function openEarlyWindow(server: Server, dataDir: string): Promise<EarlyWindow | null> {
+  if (!findBrowser() || wasKilled(dataDir)) return null;
+  const once = randomBytes(24).toString("base64url");
+  const { port } = server.address() as AddressInfo;
+  const open = await prepareAppWindow(`http://127.0.0.1:${port}/${once}`, join(dataDir, "browser"), "first");
+
+  const browser = new AbortController();
+  const endBrowser = () => browser.abort();
+  const exit = () => process.exit(1);
+  process.once("exit", endBrowser);
+  for (const signal of SIGNALS) process.once(signal, exit);
+  const opening = open(browser.signal).then(
+    () => true,
+    () => false,
+  );
+  let tell = (_windowId: string) => {};
+  const windowId = new Promise<string>((resolve) => {
+    tell = resolve;
+  });
+  return {
+    once,
+    windowId,
+    becomes: (id) => {
+      process.off("exit", endBrowser);
+      for (const signal of SIGNALS) process.off(signal, exit);
+      tell(id);
+      return opening;
+    },
+  };
+}
