@@ -67,9 +67,6 @@ export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
   }
 }
 
-/** What a host signs to prove itself to a page of its own. */
-export const proofText = (origin: string, challenge: string): string => `${origin} ${challenge}`;
-
 /** Closing codes of the socket that a page must tell apart from a broken connection. */
 export const SocketClose = {
   /** the same window was opened in another page, which now has it */

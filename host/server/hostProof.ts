@@ -1,5 +1,5 @@
 import { createHmac } from "node:crypto";
-import { proofText } from "../../contract/wire";
+import { proofText } from "../../contract/proofText";
 
 /**
  * Lets a host prove that it is the one that works on a data folder. When it ends, any account of the machine can

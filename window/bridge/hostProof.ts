@@ -1,4 +1,4 @@
-import { proofText } from "../../contract/wire";
+import { proofText } from "../../contract/proofText";
 
 /**
  * Knows this page's host again. When a host has ended, any account of the machine can take its port: it would get
