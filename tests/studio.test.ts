@@ -288,6 +288,8 @@ describe("the studio in the window", () => {
     await testbed.vantre.stop("SIGKILL");
     await field.fill("How deep?");
     await field.press("Enter");
+    // Else this page could reach the next host before it's loaded anew, and hand the message over.
+    await page.goto("about:blank");
     await testbed.restart();
     await page.goto(testbed.vantre.address);
     await page.getByTestId("side-panel-button-vantre").click();
