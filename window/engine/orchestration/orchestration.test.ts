@@ -13,6 +13,7 @@ import { registerAgents } from "../agents/agentRegistry";
 import { deliverUserMessage } from "../outside/deliverUserMessage";
 import { executeMainPrompt } from "../outside/executeMainPrompt";
 import { openChat } from "../testing/openChat";
+import { passTime } from "../testing/passTime";
 import { called, lastWords, playModel } from "../testing/playModel";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { orchestrationService } from "./orchestrationService";
@@ -44,13 +45,12 @@ const state = () => chatStore.getState().getChatStateBySession(chat.chatId);
 const branch = () => chatStore.getState().getBranchMessages(chat.chatId);
 const lastReply = () => branch().at(-1)?.messageData as AssistantMessageData;
 const sent = (channel: string) => chat.transport.sent.filter(([name]) => name === channel);
-const send = async (request: Partial<Parameters<typeof orchestrationService.handleUserMessage>[0]> = {}) => {
-  const turn = orchestrationService
-    .handleUserMessage({ sessionId: chat.chatId, userText: "Do it", ...request })
-    .catch((error) => error);
-  await vi.runAllTimersAsync();
-  return turn;
-};
+const send = (request: Partial<Parameters<typeof orchestrationService.handleUserMessage>[0]> = {}) =>
+  passTime(
+    orchestrationService
+      .handleUserMessage({ sessionId: chat.chatId, userText: "Do it", ...request })
+      .catch((error) => error),
+  );
 const stop = async () => {
   streamRegistry.cancelAll({ sessionId: chat.chatId });
   orchestrationService.requestStopOfPreparingTurn(chat.chatId);
@@ -72,7 +72,7 @@ describe("a turn", () => {
     expect(requests[0].messages.map(({ role }) => role)).toEqual(["system", "user"]);
     expect(sent("chat:release-turn").length).toBeGreaterThan(0);
 
-    await Promise.all([orchestrationService.continueWorkflow(runId, "More"), vi.runAllTimersAsync()]);
+    await passTime(orchestrationService.continueWorkflow(runId, "More"));
     expect(branch()).toHaveLength(4);
     expect(requests[1].messages.map(({ role }) => role)).toEqual(["system", "user", "assistant", "user"]);
 
@@ -219,7 +219,7 @@ describe("a turn", () => {
 
 describe("a chat that goes on", () => {
   const goOn = async (text: string) => {
-    await Promise.all([deliverUserMessage(chat.chatId, text), vi.runAllTimersAsync()]);
+    await passTime(deliverUserMessage(chat.chatId, text));
   };
   const systemOf = (request: { messages: { content: unknown }[] }) => String(request.messages[0].content);
   beforeEach(() => promptInputStore.getState().openInput(chat.chatId));
@@ -265,19 +265,18 @@ describe("a chat that goes on", () => {
 
 describe("a single prompt", () => {
   const ask = (useAutoFileSelect = false) =>
-    Promise.all([
+    passTime(
       executeMainPrompt({ sessionId: chat.chatId, userText: "Do it", useAutoFileSelect }).catch(
         (error) => error,
       ),
-      vi.runAllTimersAsync(),
-    ]);
+    );
 
   it("is answered with the files that the helper model chose", async () => {
     useGlobalStore.setState({ selectedMergeModelPreset: preset });
     chat.transport.answer("read-file-content", () => "the parser");
     chat.transport.answer("chat:staysInProject", () => true);
     const requests = playModel(chat.transport, ["**Parser**\nIt matters.\n- src/parser.ts"], ["Done."]);
-    expect((await ask(true))[0]).toBeUndefined();
+    expect(await ask(true)).toBeUndefined();
     expect(state()?.selectedPaths).toEqual(["/work/app/src/parser.ts"]);
     expect(lastReply()).toMatchObject({
       responseContent: [{ content: "Done." }],
@@ -309,11 +308,11 @@ describe("a single prompt", () => {
   it("isn't sent when the files could not be chosen, and fails when nothing was answered", async () => {
     useGlobalStore.setState({ selectedMergeModelPreset: preset });
     const requests = playModel(chat.transport, [{ error: "400 No" }], ["Never."]);
-    expect((await ask(true))[0]).toEqual(new Error("400 No"));
+    expect(await ask(true)).toEqual(new Error("400 No"));
     expect(requests).toHaveLength(1);
     expect(state()).toMatchObject({ autoSelectRunning: false, isGenerating: false });
     playModel(chat.transport, ["Half an", { error: "400 No" }]);
-    expect((await ask())[0]).toBeUndefined();
+    expect(await ask()).toBeUndefined();
   });
 });
 
@@ -337,7 +336,7 @@ describe("a stop", () => {
       await stop();
       return chat.host.historyOf(chat.chatId);
     });
-    await Promise.all([deliverUserMessage(chat.chatId, "More"), vi.runAllTimersAsync()]);
+    await passTime(deliverUserMessage(chat.chatId, "More"));
     expect(requests).toHaveLength(1);
     expect(state()?.isGenerating).toBe(false);
   });
@@ -411,10 +410,7 @@ describe("news of background tasks", () => {
     const { useNotificationQueueStore } = await import("../../notices");
     vi.spyOn(useNotificationQueueStore.getState(), "getPendingCount").mockReturnValue(2);
     const requests = playModel(chat.transport, [...called("x"), "I see."]);
-    const [count] = await Promise.all([
-      orchestrationService.autoResumeFromNotifications(chat.chatId),
-      vi.runAllTimersAsync(),
-    ]);
+    const count = await passTime(orchestrationService.autoResumeFromNotifications(chat.chatId));
     expect(count).toBe(2);
     expect(lastWords(requests[0])).toMatch(/<task-id>a<.*<task-id>b</s);
     expect(requests[0].projectDir).toBe("/work/app");
@@ -431,10 +427,7 @@ describe("news of background tasks", () => {
       await stop();
       throw new Error("AbortError");
     });
-    await Promise.all([
-      orchestrationService.autoResumeFromNotifications(chat.chatId),
-      vi.runAllTimersAsync(),
-    ]);
+    await passTime(orchestrationService.autoResumeFromNotifications(chat.chatId));
     expect(sent("notification:enqueue")).toEqual([["notification:enqueue", news("a", 1), true]]);
     expect(requests).toHaveLength(1);
   });

@@ -6,6 +6,7 @@ import { registerAgents } from "../agents/agentRegistry";
 import { seemsLikeApproval } from "../agents/plan/plans";
 import { orchestrationService } from "../orchestration/orchestrationService";
 import { openChat } from "../testing/openChat";
+import { passTime } from "../testing/passTime";
 import { lastWords, playModel } from "../testing/playModel";
 
 let chat: ReturnType<typeof openChat>;
@@ -27,11 +28,8 @@ const tasksWith = (...statuses: PlanTask["status"][]): PlanTask[] =>
 const setPlan = (...statuses: PlanTask["status"][]) =>
   chatStore.getState().setApprovedPlan(chat.chatId, { tasks: tasksWith(...statuses), currentTaskIndex: -1 });
 const plan = () => chatStore.getState().getChatStateBySession(chat.chatId)?.approvedPlan;
-const send = async () => {
-  const turn = orchestrationService.handleUserMessage({ sessionId: chat.chatId, userText: "Go" });
-  await vi.runAllTimersAsync();
-  return turn;
-};
+const send = () =>
+  passTime(orchestrationService.handleUserMessage({ sessionId: chat.chatId, userText: "Go" }));
 
 it("works a plan off by itself, and forgets it when every task is done", async () => {
   const completed = vi.fn();
