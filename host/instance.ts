@@ -73,6 +73,8 @@ async function handOver(dataDir: string, request: OpenRequest): Promise<string |
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     answer = await response.text();
     if (response.ok) return answer;
+    // The address is that of a killed program. The one that runs now is just starting, and will tell its own.
+    if (response.status === 403) return null;
   } catch {
     return null;
   }

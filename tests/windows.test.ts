@@ -102,6 +102,14 @@ it("hands a second start over to the program that runs", async () => {
   expect([await forOpenFolder.ended, forOpenFolder.address]).toEqual([0, vantre.address]);
 });
 
+it("hands one of two starts over to the other after the program was killed", async () => {
+  await vantre.stop("SIGKILL");
+  const starts = await Promise.all([startVantre(dataDir), startVantre(dataDir)]);
+  expect(await Promise.race(starts.map(({ ended }) => ended))).toBe(0);
+  vantre = starts.find((start) => start.process.exitCode === null) ?? vantre;
+  expect(vantre.process.exitCode).toBeNull();
+});
+
 it("leaves no window behind when its start is broken off", async () => {
   const data = join(folder.path, "other");
   await mkdir(data);
