@@ -1,7 +1,9 @@
 import { type SpawnOptions, spawn } from "node:child_process";
 
-/** An ignore file can be a link to something endless, which ripgrep would read into the memory. A search needs little. */
+/** Ripgrep reads whole ignore files and whole lines into the memory, and either may have no end. */
 const WITH_LEAST_MEMORY = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
+/** What is left out after a search that ran out of memory, and after the next: huge files, then the ignore files. */
+const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"]];
 
 interface Ending {
   /** null for a search that was ended */
@@ -11,8 +13,7 @@ interface Ending {
 
 /**
  * Runs ripgrep with the user's own settings left aside. `begin` gives what takes the output, and answers false when
- * it has enough. It's called again when an ignore file without an end broke the search off, and all begins anew
- * without such files.
+ * it has enough. It's called again when the search ran out of memory, and all begins anew.
  */
 export async function runRipgrep(
   args: string[],
@@ -44,6 +45,7 @@ export async function runRipgrep(
       search.on("error", reject);
       search.on("close", (code, signal) => resolve({ code, signal, complaint }));
     });
-  const ending = await attempt([]);
-  return ending.signal === "SIGABRT" ? attempt(["--no-ignore"]) : ending;
+  let ending = await attempt([]);
+  for (const more of LEFT_OUT) if (ending.signal === "SIGABRT") ending = await attempt(more);
+  return ending;
 }

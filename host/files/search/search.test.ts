@@ -73,12 +73,22 @@ it.skipIf(process.platform === "win32")("says so when its time is over", async (
   await rm(pipe);
 });
 
-it.skipIf(process.platform !== "linux")(
-  "gets past an ignore file without an end",
-  async () => {
+it.skipIf(process.platform !== "linux").each<[string, (folder: string) => Promise<void>]>([
+  ["an ignore file", (folder) => symlink("/dev/zero", join(folder, ".gitignore"))],
+  [
+    "a line",
+    async (folder) => {
+      await writeFile(join(folder, ".gitignore"), "build.txt");
+      await writeFile(join(folder, "build.txt"), "word\n");
+      await writeFile(join(folder, "data.json"), Buffer.alloc(300_000_000, "x"));
+    },
+  ],
+])(
+  "gets past %s without an end",
+  async (_what, prepare) => {
     const folder = join(root, "endless");
     await mkdir(folder);
-    await symlink("/dev/zero", join(folder, ".gitignore"));
+    await prepare(folder);
     await writeFile(join(folder, "a.txt"), "word\n");
     expect(await searchContents({ root: folder, text: "word" }, false)).toEqual([
       { file: join(folder, "a.txt"), line: 1, content: "word" },
