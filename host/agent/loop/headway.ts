@@ -2,7 +2,7 @@ import type { AnswerCall } from "./answer";
 import type { CallsEnd } from "./runCalls";
 
 const MOST_VAIN_ROUNDS = 25;
-/** Such a round is as long as an answer can be, and costs accordingly. */
+/** A round that brought nothing but a cut call is as long as an answer can be, and costs accordingly. */
 const CUT_COUNTS_AS = 7;
 
 /** The same question to these has the same answer. Others may be asked again and again, to wait for something. */
@@ -28,7 +28,7 @@ export class Headway {
       : "";
     const isVain = isCut || !hasRun || (round !== "" && round === this.before);
     this.before = round;
-    this.vainRounds = isVain ? this.vainRounds + (isCut ? CUT_COUNTS_AS : 1) : 0;
+    this.vainRounds = isVain ? this.vainRounds + (isCut && !hasRun ? CUT_COUNTS_AS : 1) : 0;
     return this.vainRounds >= MOST_VAIN_ROUNDS;
   }
 

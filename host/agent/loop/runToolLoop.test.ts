@@ -229,6 +229,10 @@ it("runs the finished calls of a cut answer, and tells the model that the half-w
   const stuck = play(Array.from({ length: 20 }, tooLong));
   await expect(stuck.end).rejects.toThrow(GETS_NOWHERE);
   expect(stuck.asked).toHaveLength(4);
+
+  const round = () => [...call("Echo", { say: "a" }), ...call("Echo", null), finish("length")];
+  const busy = play([...Array.from({ length: 20 }, round), [text("Done."), finish()]]);
+  expect((await busy.end).text).toBe("Done.");
 });
 
 it("leaves a prompt that takes up the whole window, and the end of a cut text, to the window", async () => {
