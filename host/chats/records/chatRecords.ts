@@ -98,9 +98,9 @@ export class ChatRecords {
 
   /** Leaves a chat that exists as it is, except for a title that nobody chose. */
   async create(chat: NewChat): Promise<ChatRecord> {
-    const stored = this.content.chats.get(chat.id);
-    if (stored) return stored;
+    const known = this.get(chat.id);
     const expected = this.unstored.get(chat.id);
+    if (known && known !== expected) return known;
     const title = expected && expected.title !== DEFAULT_TITLE ? expected.title : chat.title;
     const permissionMode = chat.permissionMode ?? expected?.permissionMode;
     const record = this.make({ ...chat, title, permissionMode });
