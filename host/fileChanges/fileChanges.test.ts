@@ -334,6 +334,20 @@ it("knows a change of the chat that a killed host had just written", async () =>
   expect(await list()).toMatchObject([{ baselineContent: "1\n2\n3\n", added: 2, removed: 2 }]);
 });
 
+it("takes nobody's work for that of a write which a killed host never made", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  await new Promise<void>((begun) => {
+    void changes.writeForChat({ chatId, filePath: at("a.txt"), content: "one\n" }, async () => {
+      begun();
+      await new Promise(() => {});
+    });
+  });
+  start();
+  expect(await list()).toEqual([]);
+  await writeFile(at("a.txt"), "mine\n");
+  expect(await list()).toEqual([]);
+});
+
 it("reverts no file unseen in which somebody has changed the chat's own lines", async () => {
   await writeFile(at("a.txt"), "1\n");
   await chatWrites("a.txt", "2\n");

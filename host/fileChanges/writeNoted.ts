@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { writeProjectFile } from "../files/disk/writeFile";
+import { readBaseline } from "./listChanges";
 import { removeMadeFolders } from "./madeFolders";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
@@ -65,7 +66,13 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
   for (const row of cutOff) {
     const { hash, decisions, reverted } = row.underWay as NonNullable<Snapshot["underWay"]>;
     row.underWay = undefined;
-    if (hashOf(await readContent(row.filePath)) !== hash) continue;
+    const present = hashOf(await readContent(row.filePath));
+    if (present !== hash) {
+      // It was taken for this write alone, and what the file becomes later is somebody else's work.
+      const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
+      if (isNeedless) await snapshots.forget(row);
+      continue;
+    }
     const isNews = hash !== row.lastSeen && Boolean(reverted) !== Boolean(row.reverted);
     if (isNews) snapshots.noteReview(row.filePath, !reverted);
     Object.assign(row, { decisions, reverted });
