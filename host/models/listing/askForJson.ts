@@ -16,8 +16,8 @@ const LONGEST_ANSWER_BYTES = 50_000_000;
 
 /** GETs what a provider tells without a model. Throws a ModelCallError in the provider's words. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
-  // No request can hold it, and what was pasted isn't the key.
-  const [stranger] = /[^\x20-\xff]/u.exec(apiKey) ?? [];
+  // No request can hold it, and what was pasted isn't the key. White space around it is left out by itself.
+  const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];
   if (stranger) throw new ModelCallError(hostText("keyCharacter", { character: stranger }), { status: 401 });
   try {
     const response = await providerFetch(url, {
