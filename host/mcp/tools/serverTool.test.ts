@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { createCanvas } from "@napi-rs/canvas";
 import { expect, it } from "vitest";
@@ -30,6 +30,12 @@ it("shows a page's long picture in pieces that every model takes, and keeps the 
     /^\[Picture: (.*\.png)\]\n\[A picture that is unreadable\]\nplain words$/.exec(String(raw)) ?? [];
   expect(await readFile(file)).toEqual(page);
   expect(forModel?.length).toBeGreaterThan(2);
+
+  await rm(join(folder.path, "out"), { recursive: true });
+  await writeFile(join(folder.path, "out"), "");
+  const unkept = await (await toolOf({ content }).prepare({}, context)).run();
+  expect(unkept.raw).toMatch(/^\[A picture that can't be kept: /);
+  expect(unkept.forModel).toHaveLength(forModel?.length ?? 0);
   await folder.remove();
 });
 
@@ -43,6 +49,7 @@ it("tells of every argument in a schema that no provider refuses", () => {
       "due date": { type: "string" },
     },
     required: ["list", "due date"],
+    $defs: { row: { type: "array" } },
   });
   expect(parameters).toEqual({
     type: "object",
@@ -55,6 +62,7 @@ it("tells of every argument in a schema that no provider refuses", () => {
       },
     },
     required: ["list"],
+    $defs: { row: { type: "array", items: {} } },
   });
   expect(description).toContain('"due date"');
 });

@@ -36,11 +36,11 @@ function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: stri
     enum: _,
     required,
     ...rest
-  } = isRecord(schema) ? schema : ({} as Record<string, unknown>);
+  } = (isRecord(schema) ? withItems(schema) : {}) as Record<string, unknown>;
   const properties = [...[anyOf, oneOf, allOf].flat(), rest]
     .filter(isRecord)
     .flatMap((part) => (isRecord(part.properties) ? Object.entries(part.properties) : []))
-    .map(([name, type]) => [name, type === true ? {} : withItems(type)] as const);
+    .map(([name, type]) => [name, type === true ? {} : type] as const);
   const isPlain = (name: unknown) => PLAIN_NAME.test(String(name));
   const others = Object.fromEntries(properties.filter(([name]) => !isPlain(name)));
   return {

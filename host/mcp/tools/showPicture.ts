@@ -22,10 +22,15 @@ export async function showPicture(
   const known = mediaTypeOf(bytes);
   const type = (known?.mimeType ?? prepared[0].type).replace("image/", "");
   const file = paths.outputFile(`picture-${randomUUID().slice(0, 8)}.${type}`);
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, known ? bytes : prepared[0].bytes);
+  // The server has done its work, also where there is no room for the file.
+  const line = await mkdir(dirname(file), { recursive: true })
+    .then(() => writeFile(file, known ? bytes : prepared[0].bytes))
+    .then(
+      () => `[Picture: ${file}]`,
+      (error: Error) => `[A picture that can't be kept: ${error.message}]`,
+    );
   return {
-    line: `[Picture: ${file}]`,
+    line,
     pictures: prepared.map(({ bytes: piece, type: media_type }) => ({
       type: "image",
       source: { type: "base64", media_type, data: Buffer.from(piece).toString("base64") },
