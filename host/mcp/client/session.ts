@@ -2,7 +2,7 @@ import { pathToFileURL } from "node:url";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { SseError } from "@modelcontextprotocol/sdk/client/sse.js";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
-import { ListRootsRequestSchema, ResultSchema } from "@modelcontextprotocol/sdk/types.js";
+import { ErrorCode, ListRootsRequestSchema, ResultSchema } from "@modelcontextprotocol/sdk/types.js";
 import { isRecord, type McpRoot, type McpServer, type McpTool } from "../../../contract";
 
 /** `npx` may have to download the server first. */
@@ -107,7 +107,9 @@ export async function openSession(
     if (error instanceof SseError) client.close();
     // Whatever the lost stream was to bring never comes, if the server is gone.
     if (error.message.startsWith("Maximum reconnection attempts"))
-      client.ping({ timeout: PING_MS }).catch(() => client.close());
+      client
+        .ping({ timeout: PING_MS })
+        .catch(({ code }) => code === ErrorCode.MethodNotFound || client.close());
   };
 
   async function listAll(method: string, field: string): Promise<(Record<string, unknown> & McpTool)[]> {

@@ -82,8 +82,10 @@ export function webTransport(
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
-      const { id } = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
-      return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, id));
+      const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
+      // An answer to the server has an id of the server's.
+      const requestId = sent.method && sent.id;
+      return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, requestId));
     },
   };
   return type === "sse"
