@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import { GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
+import { ANSWER_CUT, GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
@@ -245,6 +245,14 @@ it("leaves a prompt that takes up the whole window, and the end of a cut text, t
   ];
   expect((await play(cut()).end).text).toBe("Half a sen");
   expect((await play(cut(), { finishesAnswers: true }).end).text).toBe("Half a sentence.");
+  const thinks = (): ModelPart[] => [{ type: "reasoning", text: "Hmm" }, finish("length")];
+  const look = () => [text("I'll look."), ...call("Echo"), finish("tool-calls")];
+  const busy = Array.from({ length: 12 }, () => [[text("Half"), finish("length")], look()]).flat();
+  const report = play([...busy, thinks(), ...cut()], { finishesAnswers: true });
+  expect((await report.end).text).toBe("Half a sentence.");
+  const silent = play(Array.from({ length: 20 }, thinks), { finishesAnswers: true });
+  await expect(silent.end).rejects.toThrow(ANSWER_CUT);
+  expect(silent.asked).toHaveLength(4);
 });
 
 const hang = tool("Hang", (_, { signal }) => ({

@@ -70,6 +70,8 @@ const CUT_IN_CALL = (tool: string): string =>
 const CUT_IN_TEXT =
   "Your last message was cut off at the output limit. Go on exactly where it stopped, and repeat nothing.";
 const MOST_CUT_TEXTS = 10;
+/** A model that needs so long for its thoughts rarely comes to an answer. */
+const SILENT_COUNTS_AS = 3;
 
 /**
  * Calls the model, runs the tools it asks for and calls it again, until it asks for none. Ends quietly
@@ -89,7 +91,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let correctiveIssued = false;
   let isReminded = false;
   let cutTexts = 0;
-  let goesOn = false;
+  /** what an answer has said that goes on in the next */
+  let begun = "";
   let kept = 0;
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
@@ -157,8 +160,9 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (offered.length) loop.warmUp();
       const answer = await ask(offered, notes);
       last = answer;
-      if (answer.text) text = goesOn ? text + answer.text : answer.text;
-      goesOn = false;
+      const before = begun;
+      begun = "";
+      if (answer.text) text = before + answer.text;
       countUsage(answer, conversation, usage, preset);
       const cutTool = answer.discardCutCall();
       const cutNote = cutTool && actor && !hasFilledWindow(answer, preset) ? CUT_IN_CALL(cutTool) : undefined;
@@ -177,6 +181,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         );
         const { results, left, endsRun } = end;
         calls += results.length;
+        cutTexts = 0;
         if (left.length) {
           answer.keepCalls(asked.filter((call) => !left.includes(call)));
           emit({ toolCallDiscard: { toolCallIds: left.map(({ id }) => id) } });
@@ -200,8 +205,9 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         continue;
       }
       if (loop.finishesAnswers && answer.reason === "length") {
-        if (++cutTexts > MOST_CUT_TEXTS) throw new RunFailure(ANSWER_CUT);
-        goesOn = true;
+        cutTexts += answer.text.trim() ? 1 : SILENT_COUNTS_AS;
+        if (cutTexts > MOST_CUT_TEXTS) throw new RunFailure(ANSWER_CUT);
+        begun = answer.text ? text : before;
         conversation.add({ role: "user", content: CUT_IN_TEXT });
         continue;
       }
