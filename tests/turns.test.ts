@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
@@ -100,4 +100,23 @@ it("shortens a conversation that has outgrown the model, and goes on", async () 
     .map(({ messages }) => JSON.stringify(messages).length);
   expect(sizes).toHaveLength(6);
   expect(sizes[5]).toBeLessThan(sizes[4] * 0.8);
+});
+
+it("keeps the window's secret address out of the chat when a part of the window is missing", async () => {
+  await page.route("**/codingAgent-*.js", (route) => route.fulfill({ status: 404 }));
+  await page.reload();
+  await send("Begin");
+  await page.getByText("A part of this window couldn't be loaded.").waitFor();
+  await page.getByRole("button", { name: "Continue" }).waitFor();
+  const chats = join(project.path, ".vantre/chats");
+  const [chat] = (await readdir(chats)).filter((name) => name.startsWith("chat-"));
+  const history = () => readFile(join(chats, chat, "history.jsonl"), "utf8");
+  await expect.poll(history).toContain("couldn't be loaded");
+  expect(await history()).not.toContain(new URL(page.url()).pathname);
+
+  await page.unroute("**/codingAgent-*.js");
+  provider.nextRound("It goes on.");
+  await page.getByRole("button", { name: "Reload" }).click();
+  await page.getByRole("button", { name: "Continue" }).click();
+  await page.getByText("It goes on.").waitFor();
 });

@@ -1,27 +1,9 @@
 import { type ComponentType, type FunctionComponent, useEffect, useState } from "react";
-import { showNotice } from "../bridge";
-import { i18n } from "../i18n";
-import { LogCategory, logger } from "../logger";
 
 export type LazyView<Props> = FunctionComponent<Props> & {
   /** Fetches the view's code ahead of its first use. */
   load(): Promise<unknown>;
 };
-
-let removeNotice = () => {};
-
-/** One note for all views that are missing: after an update of the program in place, most of them are. */
-function tellOfMissing(error: unknown): void {
-  logger.error(LogCategory.RENDERER, "A part of the window couldn't be loaded: {}", String(error));
-  removeNotice();
-  removeNotice = showNotice({
-    text: i18n.t("common:connection.partMissing"),
-    action: {
-      label: i18n.t("common:assertion.reload"),
-      run: () => void window.hostAPI.restartApp().catch(() => {}),
-    },
-  });
-}
 
 /**
  * A view whose code is fetched when it's first drawn: `lazyView(async () => (await import("./Graph")).Graph)`.
@@ -41,7 +23,11 @@ export function lazyView<Props extends object>(
     const Shown = Loaded ?? state.Shown;
     useEffect(() => {
       if (Shown) return;
-      load().then(() => setState({ Shown: Loaded }), tellOfMissing);
+      load().then(
+        () => setState({ Shown: Loaded }),
+        // The window has told it by then.
+        () => {},
+      );
     }, [Shown]);
     return Shown ? <Shown {...props} /> : null;
   }

@@ -4,6 +4,7 @@ import { connectRooms } from "../connect";
 import { mountWindowRoot } from "../roots/mountWindowRoot";
 import { followHostTurns } from "./generatingFlags";
 import { initStores, windowRole } from "./initStores";
+import { tellMissingParts } from "./tellMissingParts";
 
 declare global {
   interface Window {
@@ -16,6 +17,7 @@ declare global {
 export function startWindow(): void {
   logger.setLogLevel(LogLevel.WARN);
   window.appStorage = appStorage;
+  tellMissingParts();
   connectRooms();
   if (windowRole() !== "dictation") {
     subscribeRemoteSessionMirror();
