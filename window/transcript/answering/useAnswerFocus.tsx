@@ -9,21 +9,32 @@ const ACTIVITY = ["keydown", "pointerdown", "wheel", "touchmove"];
 
 /** Somebody was writing in a question when it ended without them: the keys that follow are still meant for it. */
 let isCutOff = false;
+/** A question that had the keyboard was answered, and the user has done nothing since: the next one has it. */
+let isHandedOn = false;
+
+function whenTurned(signs: string[], run: () => void): void {
+  const turned = new AbortController();
+  const end = () => {
+    run();
+    turned.abort();
+  };
+  for (const type of signs) window.addEventListener(type, end, { capture: true, signal: turned.signal });
+}
 
 /** The keys go nowhere until the user turns to something else. */
 function cutOff(field: HTMLElement): void {
   field.blur();
   isCutOff = true;
-  const turned = new AbortController();
-  for (const type of ["pointerdown", "focusin"])
-    window.addEventListener(
-      type,
-      () => {
-        isCutOff = false;
-        turned.abort();
-      },
-      { capture: true, signal: turned.signal },
-    );
+  whenTurned(["pointerdown", "focusin"], () => {
+    isCutOff = false;
+  });
+}
+
+function handOn(): void {
+  isHandedOn = true;
+  whenTurned(["pointerdown", "keydown"], () => {
+    isHandedOn = false;
+  });
 }
 
 /**
@@ -57,7 +68,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
       waiting.abort();
       const { activeElement } = document;
       if (isEmptyComposer(activeElement, asked)) composer.current = activeElement;
-      else if (!isFocusLost()) return;
+      else if (activeElement !== document.body && !(isHandedOn && isFocusLost())) return;
       const { start, end } = viewOf(asked);
       if (start && end) latest.current();
     };
@@ -82,10 +93,12 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   const leave = useRef(giveBack);
   leave.current = () => {
     const field = document.activeElement;
+    if (!frame.current?.contains(field)) return;
     // Whoever answers from a text field does so with a key, which is still under way here.
     const isAnswer = window.event instanceof window.KeyboardEvent;
-    if (field instanceof HTMLInputElement && frame.current?.contains(field) && !isAnswer) cutOff(field);
-    else giveBack();
+    if (field instanceof HTMLInputElement && !isAnswer) return cutOff(field);
+    giveBack();
+    handOn();
   };
   useLayoutEffect(() => () => leave.current(), []);
 
