@@ -102,6 +102,13 @@ it.each([
   expect(requests).toHaveLength(rounds);
 });
 
+it("lets a model work on that is cut in its thoughts between its calls", async () => {
+  const cuts = Array.from({ length: 8 }, (_, round) => [...called(`${round}`), thought, cutOff()]);
+  const requests = playModel(turn.transport, ...cuts, ["Done.", ended()]);
+  await run();
+  expect(requests).toHaveLength(9);
+});
+
 it("has a chat that was too long for the model shortened before its next turn", async () => {
   const pendingReason = () =>
     chatStore.getState().getChatStateBySession(turn.chatId)?.compactionPendingReason;

@@ -24,6 +24,7 @@ export interface Attempt {
   failure?: { error: unknown };
   /** the model has said or done something */
   hasActed: boolean;
+  hasUsedTools: boolean;
 }
 
 /**
@@ -37,11 +38,12 @@ export async function sendRequest(
 ): Promise<Attempt | undefined> {
   if (call.isStopped) return undefined;
   const { requestId, delivery } = call;
-  const attempt: Attempt = { hasActed: false };
+  const attempt: Attempt = { hasActed: false, hasUsedTools: false };
   const onToolEvent = (event: ToolEvent) => {
     clearWaits(call.chatId);
     call.hasToolCalls = true;
-    attempt.hasActed ||= event.type === "call";
+    attempt.hasUsedTools ||= event.type === "call";
+    attempt.hasActed ||= attempt.hasUsedTools;
     delivery.push(() => call.processor.onToolEvent(event));
   };
   try {

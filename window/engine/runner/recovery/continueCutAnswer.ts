@@ -23,8 +23,9 @@ export async function continueCutAnswer(call: TurnCall): Promise<void> {
       withinText: true,
     });
     if (!attempt) break;
-    emptyRounds = attempt.hasActed || attempt.result?.text.trim() ? 0 : emptyRounds + 1;
-    silentRounds = attempt.result?.text.trim() ? 0 : silentRounds + 1;
+    const hasText = Boolean(attempt.result?.text.trim());
+    emptyRounds = attempt.hasActed || hasText ? 0 : emptyRounds + 1;
+    silentRounds = attempt.hasUsedTools || hasText ? 0 : silentRounds + 1;
     if (emptyRounds === MOST_EMPTY_ROUNDS || silentRounds === MOST_SILENT_ROUNDS) break;
   }
 }
