@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -8,6 +9,7 @@ import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { referenceConfig } from "./support/mcp/referenceServer";
 import type { ScriptedProvider } from "./support/provider";
 import { connectClient } from "./support/socketClient";
+import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -231,6 +233,28 @@ it("the keyboard stays with who answers one question after the other beside a dr
   await page.keyboard.type(" now");
   expect(await page.getByTestId("denial-reason-input").inputValue()).toBe("Not now");
   expect(await page.getByTestId("chat-input").innerText()).toBe("A draft");
+});
+
+it("a question takes no key from who removes something elsewhere", async () => {
+  execFileSync("git", ["init", "-q"], { cwd: chatWindow.project.path });
+  await writeFile(inProject("a"), "");
+  provider.nextRound(run(waitsForFile("go")));
+  provider.nextRound(run("touch done"));
+  await send("Begin");
+  await yes().click();
+  await page.getByTestId("side-panel-button-sourceControl").click();
+  await page.getByRole("button", { name: "Discard changes: a" }).focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("alertdialog").getByRole("button", { name: "Discard changes" }).focus();
+  await pause(500);
+  await page.keyboard.press("Enter");
+  // The focus goes on to what stands beside it.
+  const branch = page.getByTestId("scm-branch-switcher").and(page.locator(":focus"));
+  await branch.waitFor();
+  await writeFile(inProject("go"), "");
+  await yes().waitFor();
+  await pause(1200);
+  await branch.waitFor();
 });
 
 it("a question that is taller than the chat takes a key once all of it was seen", async () => {
