@@ -107,9 +107,10 @@ export async function openSession(
     if (error instanceof SseError) client.close();
     // Whatever the lost stream was to bring never comes, if the server is gone.
     if (error.message.startsWith("Maximum reconnection attempts"))
-      client
-        .ping({ timeout: PING_MS })
-        .catch(({ code }) => code === ErrorCode.MethodNotFound || client.close());
+      client.ping({ timeout: PING_MS }).catch(({ code }) => {
+        // It is there, and only doesn't know the question.
+        if (code !== ErrorCode.MethodNotFound) return client.close();
+      });
   };
 
   async function listAll(method: string, field: string): Promise<(Record<string, unknown> & McpTool)[]> {
