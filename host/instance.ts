@@ -46,7 +46,7 @@ export async function takeDataFolder(
     await wait(RETRY_MS);
   } while (Date.now() < end);
   throw new Error(
-    `The port of this data folder is used by another program. End that program, or choose another port with --port; drafts and unsaved text stay with the old one.`,
+    `The port of this data folder is used by another program. End that program, or choose another port with --port; the windows' layout stays with the old one.`,
   );
 }
 

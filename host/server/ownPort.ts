@@ -9,8 +9,8 @@ const CHOICE = [20_000, 32_000] as const;
 
 /**
  * Listens on the data folder's own port. The first start chooses it and later ones keep it, because
- * browsers store drafts and unsaved text by address. Answers null when the port is taken: by an earlier
- * start on the same folder, or by another program.
+ * browsers store by address what a window remembers, such as its layout. Answers null when the port is
+ * taken: by an earlier start on the same folder, or by another program.
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
   const file = join(dataDir, "port");

@@ -6,7 +6,7 @@ import { openPrivately, writeLead } from "./openPrivately";
 
 /**
  * Answers what shows an address in a window of its own, or in the default browser when no suitable one is installed.
- * The browser keeps its profile in `profileDir`, since drafts and unsaved text live there.
+ * The browser keeps its profile in `profileDir`, since what a window remembers, such as its layout, lies there.
  */
 export async function prepareAppWindow(
   address: string,

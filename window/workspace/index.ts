@@ -2,9 +2,9 @@
  * The panes and their tabs, the file tree, the search and the editor.
  *
  * `editor/openFiles/` holds the text of every file that has a tab, whether an editor shows it or not. Whoever
- * saves, discards or reloads a file goes through its `OpenFile`. It keeps what the user types in the browser's
- * storage until it's saved, knows which text on disk that began with, and writes over nobody's changes. An
- * editor only shows the file's text model; each pane has one, for all of its files.
+ * saves, discards or reloads a file goes through its `OpenFile`. It has the host keep what the user types until
+ * it's saved, knows which text on disk that began with, and writes over nobody's changes. An editor only shows
+ * the file's text model; each pane has one, for all of its files.
  */
 
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
