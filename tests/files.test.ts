@@ -171,9 +171,7 @@ it("answers a request for a folder with what the window's picker gives", async (
   expect("folders" in listing && listing.folders.map(({ name }) => name)).toEqual(
     expect.arrayContaining(["dist", "src"]),
   );
-  expect(await client.request("folder-picker:list", at("nowhere"))).toEqual({
-    error: `There is no folder ${at("nowhere")}.`,
-  });
+  expect(await client.request("folder-picker:list", at("nowhere"))).toMatchObject({ reason: "missing" });
   client.send("folder-picker:picked", { requestId, path: at("src") });
   expect(await picked).toBe(at("src"));
 

@@ -15,7 +15,7 @@ export interface ChatModes {
   onChange(listener: () => void): void;
 }
 
-/** A copy of a project has chats with the same ids. */
+/** Until a copied project is opened, its chats have the ids of the original's. */
 export const chatKey = (project: string, chatId: string): string => `${resolve(project)}\0${chatId}`;
 
 export const lowerMode = (one: PermissionMode, other: PermissionMode): PermissionMode =>
