@@ -71,9 +71,12 @@ export const ANSWER_CUT = "Output cut off by max_tokens";
 export const ANSWER_MISSING = "The model stopped without an answer";
 /** The error of a model that went on calling tools in vain. */
 export const GETS_NOWHERE = "The model was stopped: its last tool calls all failed or repeated themselves";
+/** The error of a chat that went on without its user for too long. */
+export const WENT_ON_ALONE = "The chat was stopped: it went on by itself for too long";
 /** Whether the model itself brought its answer to nothing. Every other failure of a request says nothing about it. */
 export const isModelsFailure = (error = ""): boolean =>
-  [ANSWER_CUT, ANSWER_MISSING, GETS_NOWHERE].includes(error) || error.startsWith(PROVIDER_DECLINED);
+  [ANSWER_CUT, ANSWER_MISSING, GETS_NOWHERE, WENT_ON_ALONE].includes(error) ||
+  error.startsWith(PROVIDER_DECLINED);
 /** What answered isn't a provider, such as the sign-in page of a network. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
 /** Begins the error of a server that has moved. The address that it names follows. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { ModelPreset } from "../../../contract";
+import { type ModelPreset, WENT_ON_ALONE } from "../../../contract";
 import { chatStore, type PlanTask } from "../../chat";
 import { registerAgents } from "../agents/agentRegistry";
 import { seemsLikeApproval } from "../agents/plan/plans";
@@ -57,12 +57,25 @@ it("pauses with tasks left when a reply was broken off or said nothing", async (
   expect(plan()?.tasks).toHaveLength(1);
 });
 
-it("ends a run that never finishes its plan after a hundred replies", async () => {
-  setPlan("pending");
-  const requests = playModel(chat.transport, ...Array.from({ length: 200 }, () => ["More."]));
-  await send();
-  expect(requests).toHaveLength(101);
-});
+it.each(["by its plan", "by news of its own tasks"])(
+  "stops a chat that goes on without end %s, says so, and goes on when the user wants it",
+  async (reason) => {
+    const send = (userText: string, isHidden = false) =>
+      passTime(orchestrationService.handleUserMessage({ sessionId: chat.chatId, userText, isHidden }));
+    const requests = playModel(chat.transport, ...Array.from({ length: 200 }, () => ["More."]));
+    if (reason === "by its plan") setPlan("pending");
+    await send("Go");
+    if (reason !== "by its plan") for (let turn = 1; turn <= 102; turn++) await send("It has ended.", true);
+    expect(requests).toHaveLength(101);
+    const last = chatStore.getState().getBranchMessages(chat.chatId).at(-1);
+    expect(last?.messageData).toMatchObject({ stopReason: "error", errorMessage: WENT_ON_ALONE });
+    expect(chatStore.getState().getChatStateBySession(chat.chatId)?.hasError).toBe(true);
+
+    chatStore.getState().clearApprovedPlan(chat.chatId);
+    await send("Continue");
+    expect(requests).toHaveLength(102);
+  },
+);
 
 it.each([
   ["ok thanks", true],

@@ -1,5 +1,5 @@
-import type { PersistedWorkflowState } from "../../../contract";
-import { chatStore, isAssistantMessage, isCompactMessage } from "../../chat";
+import { type PersistedWorkflowState, WENT_ON_ALONE } from "../../../contract";
+import { chatStore, isAssistantMessage, isCompactMessage, isUserMessage } from "../../chat";
 import { agentRegistry } from "../agents/agentRegistry";
 import { isDone, isWaiting } from "../agents/plan/plans";
 import type { AgentContext, AgentResult } from "../agents/types";
@@ -14,7 +14,8 @@ export type WorkflowResult =
   | { status: "completed"; data: unknown }
   | { status: "failed"; error: string };
 
-const MAX_AUTO_CONTINUATIONS = 100;
+/** Nobody may be there to see what a chat costs that goes on by its plan, or by news of what it began itself. */
+const MOST_REPLIES_ALONE = 100;
 /** the one phase of a run */
 export const CODING_PHASE = "coding";
 
@@ -73,17 +74,29 @@ export class AgenticWorkflow {
     const agent = this.findAgent();
     if (!agent) return this.end({ status: "failed", error: "CodingAgent not found in registry" });
     if (this.status !== "cancelled") this.status = "running";
-    let result = this.isCancelled ? CANCELLED : await begin(agent);
-    for (let continuations = 0; this.goesOnAfter(result); continuations++) {
-      if (continuations === MAX_AUTO_CONTINUATIONS)
-        return this.end({
-          status: "paused",
-          userPrompt: "Max auto-continuations reached. Please review progress.",
-        });
+    const reply = async (call: typeof begin): Promise<AgentResult> => {
+      if (this.isCancelled) return CANCELLED;
+      if (this.repliesAlone > MOST_REPLIES_ALONE) return { status: "failed", error: WENT_ON_ALONE };
+      return call(agent);
+    };
+    let result = await reply(begin);
+    while (this.goesOnAfter(result)) {
       await this.beginNextReply();
-      result = this.isCancelled ? CANCELLED : await agent.resume("proceed", this.context);
+      result = await reply(() => agent.resume("proceed", this.context));
     }
     return this.end(this.readResult(result));
+  }
+
+  /** Those after the one that answers the user's last word. */
+  private get repliesAlone(): number {
+    const branch = chatStore.getState().getBranchMessages(this.chatId);
+    // An answer to a question is hidden too, with the call that asked.
+    const asked = branch.findLastIndex(
+      (message) =>
+        isUserMessage(message) &&
+        (!message.messageData.isHidden || message.messageData.toolResultForCallId !== undefined),
+    );
+    return branch.slice(asked + 1).filter(isAssistantMessage).length - 1;
   }
 
   private findAgent = () => agentRegistry.get("CodingAgent");

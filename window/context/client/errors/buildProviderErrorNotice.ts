@@ -5,6 +5,7 @@ import {
   PROTOCOL_REFUSED,
   PROVIDER_DECLINED,
   SERVER_MOVED,
+  WENT_ON_ALONE,
 } from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 import {
@@ -51,6 +52,7 @@ export function buildProviderErrorNotice(
   if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");
   if (errorText === ANSWER_MISSING) return i18n.t("chat:errors.notice.stoppedSilently");
   if (errorText === GETS_NOWHERE) return i18n.t("chat:errors.notice.getsNowhere");
+  if (errorText === WENT_ON_ALONE) return i18n.t("chat:errors.notice.wentOnAlone");
   if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
   if (errorText.startsWith(SERVER_MOVED))
     return i18n.t("settings:models.provider.failure.moved", { place: errorText.slice(SERVER_MOVED.length) });
