@@ -77,6 +77,25 @@ it("asks before a call until it is always allowed, and never offers what is swit
   const small = await callTools(testbed, [["tool_search", { query: "echo" }], echo("ref")], { modelPreset });
   expect(JSON.stringify(small.requests[0].tools)).not.toContain("mcp__ref");
   expect(small.results[1]).toMatchObject({ raw: "Echo: hi" });
+  // A host that was started anew knows only by the conversation what was found.
+  const later = await callTools(testbed, [echo("ref")], {
+    modelPreset,
+    messages: [
+      { role: "user", content: "Find a tool" },
+      {
+        role: "assistant",
+        content: [{ type: "tool_use", id: "call1", name: "tool_search", input: { query: "echo" } }],
+      },
+      {
+        role: "user",
+        content: [{ type: "tool_result", tool_use_id: "call1", content: String(small.results[0].raw) }],
+      },
+      { role: "assistant", content: "There is one." },
+      { role: "user", content: "Use it" },
+    ],
+  });
+  expect(JSON.stringify(later.requests[0].tools)).toContain("mcp__ref__echo");
+  expect(later.results).toMatchObject([{ raw: "Echo: hi" }]);
 
   await request("mcp:set-permission", "mcp__ref", "deny");
   const denied = await callTools(testbed, [echo("ref")]);

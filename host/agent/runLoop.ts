@@ -28,8 +28,10 @@ export function createRunLoop(shared: {
       .runToolLoop({
         ...shared,
         ...loop,
-        tools: async () =>
-          loop.actor ? shared.table().offer({ ...loop.actor, preset: loop.preset, signal: loop.signal }) : [],
+        tools: async () => {
+          const { actor, preset, signal, messages } = loop;
+          return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
+        },
       })
       .catch((error) => {
         if (standIn && foundNoModel(error)) return run({ ...loop, preset: { ...standIn } });

@@ -1,5 +1,6 @@
 import { type ModelPreset, PermissionMode } from "../../../contract";
 import { firstUse } from "../../firstUse";
+import type { ModelMessage } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
@@ -8,6 +9,8 @@ export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
     Partial<Pick<Actor, "chatId" | "projectDir" | "page">> {
   preset: Partial<ModelPreset>;
+  /** as the run began */
+  conversation?: readonly ModelMessage[];
   /** ends the run; a source that waits for something gives up then */
   signal?: AbortSignal;
 }

@@ -1,9 +1,9 @@
 import type { McpToolAnswer } from "../../../contract";
 import { textTokens } from "../../agent/loop/tokenSize";
 import type { McpRules } from "../../agent/permissions/mcpRules";
-import { rankByWords } from "../../agent/tools/rankByWords";
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { ToolSource } from "../../agent/tools/toolTable";
+import type { ModelMessage } from "../../models/modelCall";
 import type { Threads } from "../../threads/threads";
 import type { ServerTool } from "../client/session";
 import { serverIdOf } from "../config/serverEntry";
@@ -11,32 +11,10 @@ import type { Connection } from "../connection";
 import type { Mcp } from "../openMcp";
 import { repairTools } from "./repairTools";
 import { serverTool } from "./serverTool";
+import { toolSearch, toolsKnownIn } from "./toolSearch";
 
 /** of the model's window */
 const LARGEST_SHARE = 0.1;
-const MOST_FOUND = 5;
-
-const toolSearch = (tools: Tool[], servers: string[], found: Set<string>): Tool => ({
-  name: "tool_search",
-  description: `Finds tools of the connected MCP servers (${servers.join(", ")}); they are too many to be listed. What it finds can be called from then on.`,
-  parameters: {
-    type: "object",
-    properties: { query: { type: "string", description: "What the tool should do, or its name" } },
-    required: ["query"],
-  },
-  prepare: ({ query }) => ({
-    run() {
-      const best = rankByWords(tools, query).slice(0, MOST_FOUND);
-      for (const { name } of best) found.add(name);
-      const lines = best.map(
-        ({ name, description }) => `- ${name}: ${description.split("\n")[0].slice(0, 200)}`,
-      );
-      return {
-        raw: best.length ? `You can now call:\n${lines.join("\n")}` : "No tool fits. Try other words.",
-      };
-    },
-  }),
-});
 
 /** The tools of a project's connected servers, without those that are switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
@@ -44,6 +22,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   /** known by their signal */
   const turns = new WeakSet<AbortSignal>();
   const foundByChat = new Map<string | undefined, Set<string>>();
+  const readBefore = new WeakSet<readonly ModelMessage[]>();
 
   function toolOf(connection: Connection, listed: ServerTool) {
     const known = made.get(listed);
@@ -88,7 +67,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     return servers.all();
   }
 
-  return async ({ projectDir, chatId, preset, signal }) => {
+  return async ({ projectDir, chatId, preset, signal, conversation = [] }) => {
     if (!projectDir) return [];
     const connections = (await connectionsFor(projectDir, signal)).filter(({ tools }) => tools.length);
     const all = connections.flatMap((connection) =>
@@ -98,12 +77,35 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     );
     const tools = all.map(({ tool }) => tool);
     const tokens = all.reduce((sum, one) => sum + one.tokens, 0);
-    if (!preset.max_tokens || tokens <= preset.max_tokens * LARGEST_SHARE) return tools;
+    const room = (preset.max_tokens || Number.POSITIVE_INFINITY) * LARGEST_SHARE;
+    if (tokens <= room) return tools;
     const found = foundByChat.get(chatId) ?? new Set();
     foundByChat.set(chatId, found);
+    if (!readBefore.has(conversation)) {
+      readBefore.add(conversation);
+      addKnown(found, conversation, all, room);
+    }
     const names = connections.map(({ entry }) => entry.name);
     return [toolSearch(tools, names, found), ...tools.filter(({ name }) => found.has(name))];
   };
+}
+
+/** The chat may have found them before a restart, or had all tools with a larger model. */
+function addKnown(
+  found: Set<string>,
+  conversation: readonly ModelMessage[],
+  all: { tool: Tool; tokens: number }[],
+  room: number,
+): void {
+  const sizes = new Map(all.map(({ tool, tokens }) => [tool.name, tokens]));
+  let left = [...found].reduce((left, name) => left - (sizes.get(name) ?? 0), room);
+  for (const name of toolsKnownIn(conversation)) {
+    const size = sizes.get(name);
+    if (size === undefined || found.has(name)) continue;
+    if (left <= 0) return;
+    left -= size;
+    found.add(name);
+  }
 }
 
 export function createMcpToolSource(...needs: Parameters<typeof createServerToolSource>): ToolSource {
