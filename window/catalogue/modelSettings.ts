@@ -44,6 +44,30 @@ const settingsOfAll = ({ models }: ModelProvider): ModelProvider["modelSettings"
   );
 
 /**
+ * Of several with one name, the one that was listed, else the first. The others are marked as repeated, and may still
+ * be on their way to another name.
+ */
+export const modelsByName = (models: readonly ProviderModel[]): Map<string, ProviderModel> =>
+  new Map(
+    models
+      .toReversed()
+      .toSorted((a, b) => Number(isManualModel(b)) - Number(isManualModel(a)))
+      .map((model) => [model.name, model]),
+  );
+
+/** The user's models that stay beside those which are listed now. */
+export function ownModelsBeside(
+  listed: readonly ProviderModel[],
+  models: readonly ProviderModel[],
+): ProviderModel[] {
+  const names = new Set(listed.map(({ name }) => name));
+  const byName = modelsByName(models);
+  return models.filter(
+    (model) => isManualModel(model) && !(names.has(model.name) && byName.get(model.name) === model),
+  );
+}
+
+/**
  * The models that a provider lists now, with the user's settings, then the user's own. A field that was emptied
  * takes the provider's word again.
  */
@@ -51,13 +75,10 @@ export function withListedModels(
   provider: ModelProvider,
   listed: readonly ProviderModel[],
 ): Pick<ModelProvider, "models" | "modelSettings"> {
-  const names = new Set(listed.map(({ name }) => name));
-  const firstByName = new Map(provider.models.toReversed().map((model) => [model.name, model]));
-  // A second one of a name is marked as such, and may still be on its way to another name.
-  const isListed = (model: ProviderModel) => names.has(model.name) && firstByName.get(model.name) === model;
+  const byName = modelsByName(provider.models);
   const settings = new Map(Object.entries(provider.modelSettings ?? {}));
   for (const told of listed) {
-    const known = firstByName.get(told.name);
+    const known = byName.get(told.name);
     if (!known || (provider.modelSettings && !isManualModel(known))) continue;
     const own = Object.entries(settingsIn(known)).filter(([name, value]) => value !== told[name as Setting]);
     if (own.length > 0) settings.set(told.name, Object.fromEntries(own));
@@ -65,7 +86,7 @@ export function withListedModels(
   return {
     models: [
       ...listed.map((told) => ({ ...told, ...settings.get(told.name) })),
-      ...provider.models.filter((model) => isManualModel(model) && !isListed(model)),
+      ...ownModelsBeside(listed, provider.models),
     ],
     modelSettings: Object.fromEntries(settings),
   };

@@ -55,6 +55,7 @@ async function open(customProviders: ModelProvider[], listed: object[] = [{ id: 
 
 test("a refresh keeps ids, the user's own models and settings, and the address that answered", async () => {
   const known = [
+    model("kept", { id: "renamed", isManual: true }),
     model("gone"),
     model("kept", { max_tokens: 5000, input_cpm: 1 }),
     model("own", { isManual: true }),
@@ -82,6 +83,7 @@ test("a refresh keeps ids, the user's own models and settings, and the address t
       { name: "kept", id: "id of kept", max_tokens: 5000, input_cpm: 2 },
       { name: "new-9" },
       { name: "new-10" },
+      { id: "renamed" },
       { name: "own" },
       { id: "being filled in" },
       { id: "being typed" },

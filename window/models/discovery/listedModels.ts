@@ -1,12 +1,12 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
-import { PREDEFINED_PROVIDERS } from "../../catalogue";
+import { modelsByName, PREDEFINED_PROVIDERS } from "../../catalogue";
 
 /** A model that was known keeps its id, which chats refer to. */
 export function withKnownIds(
   known: readonly ProviderModel[],
   listed: readonly ProviderModel[],
 ): ProviderModel[] {
-  const ids = new Map(known.toReversed().map(({ name, id }) => [name, id]));
+  const ids = new Map([...modelsByName(known)].map(([name, { id }]) => [name, id]));
   return listed.map((model) => {
     const id = ids.get(model.name) ?? model.id;
     ids.delete(model.name);

@@ -1,5 +1,11 @@
 import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
-import { isManualModel, LOCAL_PROVIDER, localModelId, withListedModels } from "../../catalogue";
+import {
+  LOCAL_PROVIDER,
+  localModelId,
+  modelsByName,
+  ownModelsBeside,
+  withListedModels,
+} from "../../catalogue";
 import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from "../../core";
 import { discoverProviderModels } from "../discovery/discoverProviderModels";
 import { failureText } from "../failureText";
@@ -115,14 +121,12 @@ export function mergeLocalModels(
   { displayName, contextSize }: ServedModel = {},
 ): ReturnType<typeof withListedModels> {
   const isOnly = discovered.length === 1;
-  const names = new Set(discovered.map(({ name }) => name));
+  const byName = modelsByName(provider.models);
   // A listed model that the user has renamed keeps its id.
-  const taken = new Set(
-    provider.models.filter((model) => isManualModel(model) && !names.has(model.name)).map(({ id }) => id),
-  );
+  const taken = new Set(ownModelsBeside(discovered, provider.models).map(({ id }) => id));
   const listed = discovered.map((model, position) => {
     const id = localModelId(provider.id, model.name);
-    const known = provider.models.find(({ name }) => name === model.name);
+    const known = byName.get(model.name);
     const userName =
       known?.displayName !== model.name && known?.displayName !== model.displayName && known?.displayName;
     const isTaken = taken.has(id);

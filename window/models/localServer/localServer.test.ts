@@ -102,7 +102,7 @@ test("a listed model that the user has renamed stays apart from the one that is 
   const { connect, local, global } = await open();
   const list = async () => {
     const attempt = await connect(1234);
-    attempt.answer([{ id: "qwen" }]);
+    attempt.answer([{ id: "qwen" }, { id: "qwen-l" }]);
     await attempt.connection;
   };
   await list();
@@ -110,7 +110,7 @@ test("a listed model that the user has renamed stays apart from the one that is 
   global().updateModelOnProvider("4", id, { name: "qwen-l", isManual: true });
   await list();
   global().updateModelOnProvider("4", id, { name: "qwen-large" });
-  expect(local().models.map(({ name }) => name)).toEqual(["qwen", "qwen-large"]);
+  expect(local().models.map(({ name }) => name)).toEqual(["qwen", "qwen-l", "qwen-large"]);
 });
 
 test("what the user has set for a model outlasts its absence; the rest is what the server tells now", async () => {
