@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { useTranslation } from "../../i18n";
 import { KeyboardIcon } from "../../kit";
 import { ShortcutGroups } from "../../settings";
@@ -7,6 +7,17 @@ import styles from "./CheatSheetOverlay.module.css";
 /** All shortcuts at a glance. */
 export function CheatSheetOverlay({ onRequestClose }: { onRequestClose: () => void }) {
   const { t } = useTranslation();
+  const sheet = useRef<HTMLElement>(null);
+
+  // With the key held that shows the sheet, the browser would zoom instead.
+  useEffect(() => {
+    const scroll = (event: WheelEvent) => {
+      event.preventDefault();
+      sheet.current?.scrollBy(event.deltaX, event.deltaY);
+    };
+    window.addEventListener("wheel", scroll, { passive: false });
+    return () => window.removeEventListener("wheel", scroll);
+  }, []);
 
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
@@ -21,7 +32,7 @@ export function CheatSheetOverlay({ onRequestClose }: { onRequestClose: () => vo
 
   return (
     <div className={styles.overlay}>
-      <section aria-label={t("common:cheatSheet.title")} className={styles.sheet}>
+      <section ref={sheet} aria-label={t("common:cheatSheet.title")} className={styles.sheet}>
         <h2 className={styles.title}>
           <KeyboardIcon size={20} /> {t("common:cheatSheet.title")}
         </h2>

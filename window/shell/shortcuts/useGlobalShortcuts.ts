@@ -42,16 +42,17 @@ export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void)
 
     window.addEventListener("keydown", press, { capture: true });
     window.addEventListener("keyup", lift, { capture: true });
-    // Someone who clicks or zooms with the key held knows what they are doing.
+    // Someone who clicks or zooms with the key held knows what they are doing. The sheet itself scrolls.
+    const giveUp = () => clearTimeout(timer);
     window.addEventListener("pointerdown", release, { capture: true });
-    window.addEventListener("wheel", release, { capture: true, passive: true });
+    window.addEventListener("wheel", giveUp, { capture: true, passive: true });
     window.addEventListener("blur", release);
     return () => {
       release();
       window.removeEventListener("keydown", press, { capture: true });
       window.removeEventListener("keyup", lift, { capture: true });
       window.removeEventListener("pointerdown", release, { capture: true });
-      window.removeEventListener("wheel", release, { capture: true });
+      window.removeEventListener("wheel", giveUp, { capture: true });
       window.removeEventListener("blur", release);
     };
   }, [showCheatSheet]);
