@@ -2,6 +2,7 @@ import { createHash, randomInt, randomUUID } from "node:crypto";
 import { mkdir, readdir, realpath, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
+import { hostText } from "../../contract";
 import { isFolder } from "../files/disk/readFile";
 import type { ServerTool } from "../mcp/client/session";
 import { createSaver } from "../storage/createSaver";
@@ -181,7 +182,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
   }
 
   await Promise.all([
-    tidy().catch((error) => reportDamage(`Old app files couldn't be removed: ${error.message}`)),
+    tidy().catch((error) => reportDamage(hostText("appFilesLeft", { reason: error.message }))),
     readLocalCopies(),
   ]);
   const all = (): App[] =>

@@ -2,7 +2,13 @@ import { randomUUID } from "node:crypto";
 import { copyFile, cp, mkdir, rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import compareVersions from "semver/functions/compare.js";
-import type { AppInstallKind, AppInstallOptions, AppPackageInfo, AppUpdate } from "../../contract";
+import {
+  type AppInstallKind,
+  type AppInstallOptions,
+  type AppPackageInfo,
+  type AppUpdate,
+  hostText,
+} from "../../contract";
 import type { McpRules } from "../agent/permissions/mcpRules";
 import { createQueues } from "../files/disk/inOrder";
 import { isFolder } from "../files/disk/readFile";
@@ -60,8 +66,7 @@ export function createInstaller(needs: InstallerNeeds) {
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
       // It would have to give up its data while it's in use.
-      if (isShadowed)
-        throw new Error(`A local copy of ${owner.name} has the id "${id}". Take it away first.`);
+      if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }
     const order = installation && compareVersions(version, installation.manifest.version);
@@ -156,8 +161,7 @@ export function createInstaller(needs: InstallerNeeds) {
 
     install: (path: string, options: AppInstallOptions) =>
       withPackage(path, async (manifest, hash, place) => {
-        if (previewed.get(path) !== hash)
-          throw new Error("This isn't the file that was shown to you. Pick it again.");
+        if (previewed.get(path) !== hash) throw new Error(hostText("appFileChanged"));
         const kind = await kindOf(manifest);
         if (kind === "id-collision" && !options.replaceDifferentApp)
           throw new Error(`A different app has the id "${manifest.id}".`);
@@ -169,13 +173,12 @@ export function createInstaller(needs: InstallerNeeds) {
     update: (id: string, path: string) =>
       withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
         const installed = states.get(id)?.installation?.manifest;
-        const useInstall = 'Use "Install app" to see what it asks for.';
         if (!installed || manifest.id !== id || !isSamePublisher(ownerOf(installed), manifest))
-          throw new Error(`This package holds a different app. ${useInstall}`);
+          throw new Error(hostText("appUpdateIsOther"));
         if (compareVersions(manifest.version, installed.version) <= 0)
           return { updated: false, installedVersion: installed.version };
         if (accessOf(manifest).some((access) => !accessOf(installed).includes(access)))
-          throw new Error(`This version wants more access. ${useInstall}`);
+          throw new Error(hostText("appUpdateWantsMore"));
         await place(true);
         return { updated: true, version: manifest.version };
       }),
@@ -208,11 +211,11 @@ export function createInstaller(needs: InstallerNeeds) {
 
     async restore(trashId: string): Promise<void> {
       const { appId: id, installation, label, switches } = trash.get(trashId) ?? {};
-      if (!id || !installation) throw new Error("This app isn't in the trash any more.");
+      if (!id || !installation) throw new Error(hostText("appNotInTrash"));
       await change(id, async () => {
         const state = states.get(id);
         if (!state || state.installation || state.label !== label)
-          throw new Error(`The id "${id}" is taken again.`);
+          throw new Error(hostText("appIdTaken", { id }));
         await cp(join(folders.trash(trashId), "files"), folders.installed(id, installation.number), {
           recursive: true,
         });

@@ -1,3 +1,4 @@
+import { hostText } from "../../contract";
 import type { Address, Database } from "./database";
 
 /** The form can't cancel an attempt. */
@@ -17,7 +18,7 @@ export async function withDatabase<Result>(
     database = openDatabase(address);
     const late = new Promise<never>((_resolve, reject) => {
       timer = setTimeout(
-        () => reject(new Error(`The server didn't answer within ${ALL_MS / 1000} seconds.`)),
+        () => reject(new Error(hostText("databaseSilent", { seconds: ALL_MS / 1000 }))),
         ALL_MS,
       );
     });

@@ -7,6 +7,7 @@ import {
   type HookTestReport,
   hooksIn,
   hooksToStore,
+  hostText,
   isHook,
   isRecord,
   LogCategory,
@@ -81,11 +82,12 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
 
   /** The user waits for hooks without seeing them, and so hears once of each that doesn't work. */
   const toldOf = new Set<string>();
-  function tellOf(hook: Hook, fault: string): void {
-    log.warn(LogCategory.HOOKS, 'The hook "{}" {}', hook.name, fault);
+  function tellOf(hook: Hook, fault: "hookTookTooLong" | "hookDidntRun" | "hookFailed", reason = ""): void {
     const key = JSON.stringify([hook.id, hook.action]);
     const work = hook.action.type === "command" ? hook.action.command : hook.action.context;
-    if (!toldOf.has(key)) reportDamage(`The hook "${hook.name || work.slice(0, 60)}" ${fault}`);
+    const told = hostText(fault, { name: hook.name || work.slice(0, 60), reason });
+    log.warn(LogCategory.HOOKS, "{}", told);
+    if (!toldOf.has(key)) reportDamage(told);
     toldOf.add(key);
   }
 
@@ -97,13 +99,13 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
         try {
           if (!matchesHook(hook, payload)) continue;
           const { output, timedOut, exitCode = 0, complaint } = await act(hook, payload, project, signal);
-          if (timedOut) tellOf(hook, "took too long and was ended.");
+          if (timedOut) tellOf(hook, "hookTookTooLong");
           else if (CANT_RUN.includes(exitCode))
-            tellOf(hook, `couldn't run: ${complaint ?? `exit code ${exitCode}`}`);
+            tellOf(hook, "hookDidntRun", complaint ?? `exit code ${exitCode}`);
           const text = quoteReminderTags(output.trim());
           if (text) added.push(`<system-reminder>\n${text}\n</system-reminder>`);
         } catch (error) {
-          tellOf(hook, `failed: ${(error as Error).message}`);
+          tellOf(hook, "hookFailed", (error as Error).message);
         }
       }
       return added.join("\n");

@@ -4,6 +4,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { finished } from "node:stream/promises";
+import { hostText } from "../../contract";
 import { countPassed } from "../network/countPassed";
 import { hostFetch } from "../network/hostFetch";
 import type { HubFile } from "./hub";
@@ -32,13 +33,18 @@ export async function download(task: Download): Promise<void> {
     signal.throwIfAborted();
     throw new BrokenDownload(
       error.code === "ENOSPC" || error.code === "EDQUOT"
-        ? "The disk is full. Free some space, and the download goes on where it stopped."
-        : `The download broke off: ${error.code === "ECONNRESET" ? "the connection was lost." : error.message || error.code}`,
+        ? hostText("downloadFillsDisk")
+        : hostText("downloadBroken", {
+            reason:
+              error.code === "ECONNRESET"
+                ? hostText("downloadLostConnection")
+                : error.message || error.code || "",
+          }),
     );
   });
   if (sha256 === file.sha256) return rename(part, path);
   await rm(part, { force: true });
-  throw new Error("The download doesn't have the checksum that the hub names for it, and was deleted.");
+  throw new Error(hostText("downloadWrong"));
 }
 
 /** Answers the checksum of the whole. */
@@ -56,7 +62,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
   if (bytes >= file.bytes) return hash.digest("hex");
 
   const silence = new AbortController();
-  const watch = setTimeout(() => silence.abort(new Error("the hub has stopped sending.")), SILENCE_MS);
+  const watch = setTimeout(() => silence.abort(new Error(hostText("downloadStalled"))), SILENCE_MS);
   try {
     onProgress("downloading", bytes);
     const { status, headers, body } = await hostFetch(file.address, {
@@ -67,12 +73,12 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       await body?.cancel();
       // The hub has nothing after what lies here, so every try from there would end the same way.
       if (status === 416) await rm(part, { force: true });
-      throw new Error(`the hub answered ${status}.`);
+      throw new Error(hostText("downloadRefused", { status }));
     }
     // Such as the sign-in page of a network. What has come stays as it is.
     if (headers.get("content-type")?.includes("text/html")) {
       await body.cancel();
-      throw new Error("a web page came in place of the file.");
+      throw new Error(hostText("downloadIsPage"));
     }
     // A server that doesn't know ranges sends the whole file.
     if (status === 200) [hash, bytes] = [createHash("sha256"), 0];
@@ -96,6 +102,6 @@ async function completePart({ file, signal, onProgress }: Download, part: string
   } finally {
     clearTimeout(watch);
   }
-  if (bytes < file.bytes) throw new Error("the file ended too early.");
+  if (bytes < file.bytes) throw new Error(hostText("downloadTooShort"));
   return hash.digest("hex");
 }

@@ -1,4 +1,4 @@
-import type { LocalEngineState } from "../../contract";
+import { hostText, type LocalEngineState } from "../../contract";
 import { CONTEXT_SIZE } from "./catalogue";
 import type { ModelOnDisk } from "./modelFiles";
 import { freePort, serverFlags, startServer } from "./serverProcess";
@@ -44,10 +44,10 @@ export function createEngine(onChange: (state: LocalEngineState, model?: ModelOn
       if (signal.aborted) return;
       const { logTail } = server;
       if (state.status !== "ready")
-        throw Object.assign(new Error(`The engine ended while it loaded the model (${how}).`), { logTail });
+        throw Object.assign(new Error(hostText("engineEndedEarly", { how })), { logTail });
       restarts = [...restarts.filter((at) => Date.now() - at < RESTARTS_WITHIN_MS), Date.now()];
       if (restarts.length > MOST_RESTARTS)
-        throw Object.assign(new Error(`The engine keeps crashing (${how}).`), { logTail });
+        throw Object.assign(new Error(hostText("engineKeepsCrashing", { how })), { logTail });
       tell({ status: "restarting", ...names });
     }
   }

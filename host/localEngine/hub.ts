@@ -1,4 +1,4 @@
-import { isRecord } from "../../contract";
+import { hostText, isRecord } from "../../contract";
 import { hostFetch } from "../network/hostFetch";
 import type { CatalogueModel } from "./catalogue";
 
@@ -18,18 +18,18 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   const response = await hostFetch(`${hub}/api/models/${repository}/tree/main`, {
     signal: AbortSignal.any([signal, AbortSignal.timeout(LISTING_LIMIT_MS)]),
   }).catch((error) => {
-    throw new Error(`${host} couldn't be reached: ${error.message || error.code}`);
+    throw new Error(hostText("hubUnreachable", { host, reason: error.message || error.code }));
   });
   const listing: unknown = await response.json().catch(() => null);
-  if (!response.ok) throw new Error(`${host} answered ${response.status} when asked for ${repository}.`);
+  if (!response.ok) throw new Error(hostText("hubRefused", { host, status: response.status, repository }));
   // Such as the sign-in page of a hotel's network, or an answer that broke off.
-  if (!Array.isArray(listing)) throw new Error(`${host} sent no list of the files in ${repository}.`);
+  if (!Array.isArray(listing)) throw new Error(hostText("hubWithoutList", { host, repository }));
   const file = listing
     .filter(isRecord)
     .find(({ path }) => String(path).toLowerCase() === primaryFile.toLowerCase());
-  if (!file) throw new Error(`${host} lists no file ${primaryFile} in ${repository}.`);
+  if (!file) throw new Error(hostText("hubWithoutFile", { host, file: primaryFile, repository }));
   const { oid, size = file.size } = isRecord(file.lfs) ? file.lfs : ({} as Record<string, unknown>);
   if (typeof oid !== "string" || !/^[\da-f]{64}$/.test(oid) || !Number.isSafeInteger(size))
-    throw new Error(`${host} tells no checksum of ${primaryFile}, so it can't be checked.`);
+    throw new Error(hostText("hubWithoutChecksum", { host, file: primaryFile }));
   return { address: `${hub}/${repository}/resolve/main/${file.path}`, bytes: size as number, sha256: oid };
 }

@@ -1,4 +1,4 @@
-import { type LocalInstallProgress, spaceNeededFor } from "../../contract";
+import { hostText, type LocalInstallProgress, spaceNeededFor } from "../../contract";
 import { type CatalogueModel, GB, inCatalogue } from "./catalogue";
 import { BrokenDownload, download } from "./download";
 import type { Engine } from "./engine";
@@ -39,7 +39,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const present = await sizeOf(partOf(path));
     const [needed, free] = [spaceNeededFor(file.bytes - present), await files.freeBytes()];
     if (needed > free) {
-      const text = `${message} needs ${inGb(needed)} of free space, and the disk has ${inGb(free)}.`;
+      const text = hostText("modelNeedsSpace", { model: message, needed: inGb(needed), free: inGb(free) });
       throw present ? new BrokenDownload(text) : new Error(text);
     }
     let samples: { at: number; bytes: number }[] = [];
@@ -75,8 +75,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const ready: LocalInstallProgress = { phase: "ready", modelId, files: [] };
     if (engine.state().status === "ready" && engine.state().modelId === modelId) return ready;
     const program = findEngineProgram(dataDir);
-    if (!program.isThere)
-      throw new Error(`The engine llama-server is missing. It's expected at ${program.path}.`);
+    if (!program.isThere) throw new Error(hostText("engineMissing", { path: program.path }));
     const known = inCatalogue(modelId);
     if (known && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
@@ -85,7 +84,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const fetched = progress.files.map(({ fileName }) => ({ fileName, state: "done" as const }));
     tell({ phase: "launching", modelId, message: model.displayName, files: fetched });
     const status = await engine.start(program.path, model);
-    if (status === "crashed") throw new Error(`${model.displayName} could not be started.`);
+    if (status === "crashed") throw new Error(hostText("engineNotStarted", { model: model.displayName }));
     return status === "ready" ? ready : IDLE;
   }
 
@@ -103,7 +102,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     cancel,
     install(modelId: string): Promise<LocalInstallProgress> {
       if (running?.modelId === modelId) return running.done;
-      if (running) throw new Error("Another model is being installed. Wait for it, or cancel it.");
+      if (running) throw new Error(hostText("modelInstallBusy"));
       const abort = new AbortController();
       const failed = (error: Error): LocalInstallProgress => ({
         phase: "failed",

@@ -1,4 +1,4 @@
-import type { LocalPrewarmState, ModelPreset, WarmPrompt } from "../../contract";
+import { hostText, type LocalPrewarmState, type ModelPreset, type WarmPrompt } from "../../contract";
 import { forModel, notesOn, withNotes } from "../agent/loop/runToolLoop";
 import { agentModelsOf } from "../agent/tasks/agentModels";
 import type { ToolTable } from "../agent/tools/toolTable";
@@ -78,7 +78,7 @@ export function createWarming({ tools, chats, callModel, onChange }: WarmingServ
         promptTokens,
         durationMs: performance.now() - start,
       }),
-      ({ message }) => ({ status: "failed", error: `The model couldn't be warmed: ${message}` }),
+      ({ message }) => ({ status: "failed", error: hostText("modelNotWarmed", { reason: message }) }),
     );
     return signal.aborted ? state : tell(outcome);
   }

@@ -1,4 +1,4 @@
-import { normalizeEndpointUrl } from "../../contract";
+import { hostText, normalizeEndpointUrl } from "../../contract";
 import { bareHost, isOwnAddress, isThisMachine } from "../network/isThisMachine";
 import { isTakenFrom, ownerOf } from "../network/ownerOf";
 import type { ModelNotes } from "./openModelNotes";
@@ -25,8 +25,7 @@ export const createLocalServers = (notes: ModelNotes) => ({
     if (port === undefined) return undefined;
     const known = await notes.ownerOf(port);
     if (known === undefined) await this.connect(endpoint);
-    else if (await isTakenFrom(known, port))
-      return `Another account of this machine now has port ${port}, so nothing was sent there. If that server is yours, connect it again where you set it up.`;
+    else if (await isTakenFrom(known, port)) return hostText("portOfOther", { port });
     return undefined;
   },
   async connect(endpoint: string | undefined): Promise<void> {

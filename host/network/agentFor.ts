@@ -1,12 +1,10 @@
 import http from "node:http";
 import https from "node:https";
+import { hostText } from "../../contract";
 
 /** Long enough for the pauses between the rounds of an agent. */
 const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, Promise<http.Agent>>();
-
-/** Never the words of the server that was meant: a proxy's 403 says nothing of a key. */
-export const proxyError = (what: string): Error => new Error(`Connection error: the proxy ${what}.`);
 
 /** The connections to an address: direct, or through a proxy. */
 export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
@@ -18,7 +16,7 @@ export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
 
 async function createAgent(proxy: string, isSecure: boolean): Promise<http.Agent> {
   if (!proxy) return new (isSecure ? https : http).Agent(KEPT);
-  if (!URL.canParse(proxy)) throw proxyError("has no valid address");
+  if (!URL.canParse(proxy)) throw new Error(hostText("proxyAddressOdd"));
   if (/^socks/i.test(proxy)) return new (await import("socks-proxy-agent")).SocksProxyAgent(proxy, KEPT);
   return isSecure
     ? new (await import("https-proxy-agent")).HttpsProxyAgent(proxy, KEPT)

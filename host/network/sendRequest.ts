@@ -4,7 +4,8 @@ import { isIP, type Socket } from "node:net";
 import { finished, pipeline, type Readable, type Transform } from "node:stream";
 import { checkServerIdentity } from "node:tls";
 import { createBrotliDecompress, createUnzip } from "node:zlib";
-import { agentFor, proxyError } from "./agentFor";
+import { hostText } from "../../contract";
+import { agentFor } from "./agentFor";
 import { bareHost } from "./isThisMachine";
 import { proxyFor } from "./proxyFor";
 
@@ -66,16 +67,20 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     request.on("error", (error: NodeJS.ErrnoException) => {
       // The server closed a resting connection just as it was used again: nothing was lost.
       if (!answer && request.reusedSocket && error.code === "ECONNRESET") resolve(sendRequest(url, outgoing));
-      else if (proxy && !request.socket && !error.code) reject(proxyError(`failed (${error.message})`));
+      else if (proxy && !request.socket && !error.code)
+        reject(new Error(hostText("proxyFailed", { reason: error.message })));
       else reject(error);
     });
     request.end(body);
   });
 }
 
+/** Never the words of the server that was meant: a proxy's 403 says nothing of a key. */
 function proxyRefusal(status: number): Error {
-  const error = proxyError(
-    status ? `answered ${status} ${http.STATUS_CODES[status] ?? ""}`.trim() : "speaks no HTTP",
+  const error = new Error(
+    status
+      ? hostText("proxyRefused", { status: `${status} ${http.STATUS_CODES[status] ?? ""}`.trim() })
+      : hostText("proxySpeaksNoHttp"),
   );
   // It didn't get through, which may pass.
   return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;

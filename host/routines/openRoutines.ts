@@ -5,6 +5,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import {
+  hostText,
   LogCategory,
   type Routine,
   type RoutineInput,
@@ -129,7 +130,7 @@ export async function openRoutines(
 
   function get(routineId: string): StoredRoutine {
     const stored = store.get(routineId);
-    if (!stored) throw new Error(`There is no routine with the id "${routineId}".`);
+    if (!stored) throw new Error(hostText("routineGone", { id: routineId }));
     return stored;
   }
 
@@ -180,7 +181,7 @@ export async function openRoutines(
     async remove(routineId, options) {
       const { app_id } = get(routineId).routine;
       if (!options?.byItsApp && app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id))
-        throw new Error("This routine belongs to an installed app, and goes when the app is uninstalled.");
+        throw new Error(hostText("routineOfApp"));
       void runner.find((record) => record.routine_id === routineId)?.stop();
       await announce(store.remove(routineId));
     },

@@ -1,5 +1,6 @@
 import { isAbsolute } from "node:path";
 import {
+  hostText,
   parseJsonRecord,
   type Routine,
   type RoutineInput,
@@ -30,7 +31,7 @@ export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[
   const { name, permissionMode, targetProject, triggers } = input;
   const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");
   if (odd) throw new Error(`"${odd}" of a routine must be a text.`);
-  if (!name?.trim()) throw new Error("A routine needs a name.");
+  if (!name?.trim()) throw new Error(hostText("routineNameless"));
   if (permissionMode !== "readonly" && permissionMode !== "all")
     throw new Error(`The permission "${permissionMode}" isn't known.`);
   if (targetProject && !isAbsolute(targetProject))

@@ -1,5 +1,11 @@
 import { basename, dirname, join } from "node:path";
-import { EXTERNAL_SKILL_SOURCES, isInstallScope, type SkillRefusal, type SkillScope } from "../../contract";
+import {
+  EXTERNAL_SKILL_SOURCES,
+  hostText,
+  isInstallScope,
+  type SkillRefusal,
+  type SkillScope,
+} from "../../contract";
 import type { Caller, RequestHandlers } from "../channels";
 import type { Ending } from "../ending";
 import { createQueues } from "../files/disk/inOrder";
@@ -33,7 +39,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   ending.before(previews.close);
 
   const projectOf = (caller: Caller) => projects.of(caller.windowId);
-  const notInstalled = () => new SkillError("NOT_INSTALLED", "That skill isn't installed.");
+  const notInstalled = () => new SkillError("NOT_INSTALLED", hostText("skillNotInstalled"));
 
   /** Changes to the folders follow one another. */
   const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
@@ -73,7 +79,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         .winner(project ?? projectOf(caller), name)
         .then(async (skill) => {
           if (!skill) throw notInstalled();
-          if (!skill.enabled) throw new Error("That skill is switched off.");
+          if (!skill.enabled) throw new Error(hostText("skillOff"));
           return { skillContent: { version: skill.version }, wrappedBlock: await wrapSkill(skill) };
         })
         .catch(refusalOf),
@@ -119,7 +125,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
           { ...records, locks: {}, save: async () => {} },
           trash,
         );
-        if (!("ok" in answer)) throw new Error(`There is a skill in ${target} already.`);
+        if (!("ok" in answer)) throw new Error(hostText("skillExists", { folder: target }));
         return { filePath: join(target, SKILL_FILE) };
       }),
     "skill:uninstall": (caller, { name, scope }) =>

@@ -8,6 +8,7 @@ import { dirname } from "node:path";
 import {
   type ExternalSkillSource,
   type FailedSkill,
+  hostText,
   isCallableSkill,
   type Skill,
   type SkillsLockfile,
@@ -58,7 +59,7 @@ function followFolders(
       found ??= scanSkills(folders, threads, watch.set(folders.map(({ path }) => path)))
         // Every round of the agent asks, and none may fail over a folder that can't be read.
         .catch((error: Error) => {
-          reportDamage(`The skills couldn't be read: ${error.message}`);
+          reportDamage(hostText("skillsNotRead", { reason: error.message }));
           return [];
         });
       return found;

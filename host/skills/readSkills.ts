@@ -1,6 +1,6 @@
 import { readFileSync, realpathSync, statSync } from "node:fs";
 import { join } from "node:path";
-import type { FailedSkill, Skill } from "../../contract";
+import { type FailedSkill, hostText, type Skill } from "../../contract";
 import { isInside } from "../files/disk/followLinks";
 import { checkSkillFile, parseSkillFile, SKILL_FILE } from "./skillFile";
 import type { SkillFolder } from "./skillFolders";
@@ -19,10 +19,10 @@ export async function readSkills(entries: (SkillFolder & { name: string })[]): P
         project &&
         [baseDir, filePath].some((one) => !isInside(realpathSync.native(one), realpathSync.native(project)))
       )
-        throw new Error("It is a link that leads out of the project. Install the skill, or copy it here.");
+        throw new Error(hostText("skillLeadsOut"));
       const { head } = await parseSkillFile(readFileSync(filePath, "utf8"));
       if (head.name !== name)
-        throw new Error(`"name" is "${head.name}", but the folder is called "${name}".`);
+        throw new Error(hostText("skillFolderDiffers", { name: head.name, folder: name }));
       found.push({ ...head, scope, source, baseDir, filePath });
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;

@@ -1,7 +1,7 @@
 import type { Stats } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { isRecord, type Skill } from "../../contract";
+import { hostText, isRecord, type Skill } from "../../contract";
 
 export const SKILL_FILE = "SKILL.md";
 export const LARGEST_SKILL_FILE = 1_000_000;
@@ -47,9 +47,9 @@ function readFieldByField(head: string, read: (text: string) => unknown): unknow
         .trim();
       if (name !== "disable-model-invocation" && !/:( |$)/.test(written)) return { [name]: written };
       const reason = /^[^"'|>]*: .*: /.test(field.split("\n")[0])
-        ? `"${name}" holds a colon, so it must stand in quotation marks.`
+        ? hostText("skillFieldHasColon", { field: name })
         : (error as Error).message.split("\n")[0].replace(/:$/, "");
-      throw new Error(`The front matter can't be read: ${reason}`);
+      throw new Error(hostText("skillHeadBroken", { reason }));
     }
   });
   return Object.assign({}, ...fields.filter(isRecord));
@@ -73,18 +73,18 @@ interface SkillText {
 /** Throws what is wrong, in words for the user. */
 export async function parseSkillFile(content: string): Promise<SkillText> {
   const fences = FENCES.exec(content);
-  if (!fences) throw new Error("The file doesn't begin with front matter between two lines of ---.");
+  if (!fences) throw new Error(hostText("skillHeadMissing"));
   const head = fences[1] ?? "";
-  if (head.length > LONGEST_HEAD)
-    throw new Error(`The front matter is longer than ${LONGEST_HEAD} characters.`);
+  if (head.length > LONGEST_HEAD) throw new Error(hostText("skillHeadTooLong", { most: LONGEST_HEAD }));
   const fields = await parseHead(head);
-  if (!isRecord(fields)) throw new Error("The front matter must hold a name and a description.");
+  if (!isRecord(fields)) throw new Error(hostText("skillHeadEmpty"));
   const [name, description] = [text(fields.name), text(fields.description)];
-  if (!name) throw new Error('The front matter lacks "name".');
-  if (name.length > 64) throw new Error('"name" is longer than 64 characters.');
-  if (!/^[a-z0-9-]+$/.test(name)) throw new Error('"name" may hold only lowercase a-z, 0-9 and hyphens.');
-  if (!description) throw new Error('The front matter lacks "description".');
-  if (description.length > 1024) throw new Error('"description" is longer than 1024 characters.');
+  if (!name) throw new Error(hostText("skillFieldMissing", { field: "name" }));
+  if (name.length > 64) throw new Error(hostText("skillFieldTooLong", { field: "name", most: 64 }));
+  if (!/^[a-z0-9-]+$/.test(name)) throw new Error(hostText("skillNameOdd"));
+  if (!description) throw new Error(hostText("skillFieldMissing", { field: "description" }));
+  if (description.length > 1024)
+    throw new Error(hostText("skillFieldTooLong", { field: "description", most: 1024 }));
   const metadata = isRecord(fields.metadata)
     ? (Object.fromEntries(Object.entries(fields.metadata).filter(([, value]) => text(value))) as Record<
         string,
@@ -110,8 +110,7 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
 
 /** A link in a cloned project can lead to a device that never ends. */
 export function checkSkillFile(found: Stats): void {
-  if (!found.isFile() || found.size > LARGEST_SKILL_FILE)
-    throw new Error("It must be a text file of at most 1 MB.");
+  if (!found.isFile() || found.size > LARGEST_SKILL_FILE) throw new Error(hostText("skillFileOdd"));
 }
 
 export async function readSkillFile(path: string): ReturnType<typeof parseSkillFile> {

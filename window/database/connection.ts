@@ -1,4 +1,5 @@
 import { type DbConnectionSettings, useDbSettingsStore } from "../context";
+import { getHostErrorMessage } from "../core";
 import { i18n } from "../i18n";
 import { LogCategory, logger } from "../logger";
 
@@ -68,7 +69,7 @@ export async function handleConnect(settings: DbConnectionSettings, ssl: SslMode
   } catch (error) {
     log("error", "handleConnect", "Connection error:", error);
     if (!hasLeft()) setDbState("no_server");
-    return (error as Error | undefined)?.message || i18n.t("common:errors.unexpected");
+    return getHostErrorMessage(error) || i18n.t("common:errors.unexpected");
   }
 }
 
@@ -81,7 +82,7 @@ function handleConnectionResponse(
     if (answer) log("error", operation, "Connection Error:", answer.error);
     else log("error", operation, "Connection Failed - No Result");
     setDbState("no_server");
-    return answer?.error ?? i18n.t("settings:database.errors.noResponse");
+    return getHostErrorMessage(answer) || i18n.t("settings:database.errors.noResponse");
   }
   const { structure = {} } = answer;
   if (Object.keys(structure).length === 0) {

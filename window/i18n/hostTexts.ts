@@ -10,7 +10,10 @@ const patterns = Object.entries(HOST_TEXTS).map(([name, text]) => {
   return { name, values, pattern: new RegExp(`^${parts.join("(.*?)")}$`, "s") };
 });
 
-/** A text of the host in the shown language, if it's one of those that it says to the user; else as it is. */
+/**
+ * A text of the host in the shown language, if it's one of those that it says to the user; else as it is. What
+ * stands in it can be such a text too.
+ */
 export function localizeHostText(text: string): string {
   if (text.length > LONGEST) return text;
   for (const { name, values, pattern } of patterns) {
@@ -18,7 +21,7 @@ export function localizeHostText(text: string): string {
     if (found)
       return i18n.t(
         `common:host.${name}` as "common:host.noAddress",
-        Object.fromEntries(values.map((value, at) => [value, found[at + 1]])),
+        Object.fromEntries(values.map((value, at) => [value, localizeHostText(found[at + 1])])),
       );
   }
   return text;

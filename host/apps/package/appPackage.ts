@@ -7,6 +7,7 @@ import { text } from "node:stream/consumers";
 import { finished, pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import yauzl, { type Entry, type Options, type ZipFile } from "yauzl";
+import { hostText } from "../../../contract";
 import { openToRead } from "../../files/disk/readFile";
 import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
 
@@ -38,7 +39,7 @@ async function eachFile(
     strictFileNames: true,
   });
   try {
-    if (zip.entryCount > MOST_ENTRIES) throw new Error(`it holds more than ${MOST_ENTRIES} files`);
+    if (zip.entryCount > MOST_ENTRIES) throw new Error(hostText("appPackageTooMany", { most: MOST_ENTRIES }));
     const entries: Entry[] = [];
     await new Promise((resolve, reject) =>
       zip
@@ -47,20 +48,19 @@ async function eachFile(
         .on("error", reject),
     );
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
-    if (entries.some(isLink)) throw new Error("it holds a link");
-    if (files.some(({ fileName }) => isTooLong(fileName)))
-      throw new Error("the name of a file in it is too long");
+    if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
+    if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
     // With this for a slash, whatever lies in a folder follows directly on a file of the folder's name.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();
     for (const [index, path] of paths.entries()) {
       const next = paths[index + 1];
-      if (next === path) throw new Error("it holds two files of one name");
-      if (next?.startsWith(`${path}\0`)) throw new Error("it holds a file and a folder of one name");
+      if (next === path) throw new Error(hostText("appPackageSameNames"));
+      if (next?.startsWith(`${path}\0`)) throw new Error(hostText("appPackageFileAndFolder"));
     }
     if (files.reduce((sum, file) => sum + file.uncompressedSize, 0) > MOST_BYTES)
-      throw new Error("it unpacks to more than 500 MB");
+      throw new Error(hostText("appPackageTooLarge"));
     const open = promisify<Entry, Readable>(zip.openReadStream.bind(zip));
     for (const file of files) await take(file.fileName, await open(file), file.uncompressedSize);
   } finally {
@@ -80,11 +80,11 @@ export async function inspectPackage(path: string): Promise<AppPackage> {
       if (name === MANIFEST_FILE && size <= MAX_MANIFEST_BYTES) json = await text(content);
       else await finished(content.resume());
     });
-    if (json === undefined) throw new Error(`there is no ${MANIFEST_FILE} at its top`);
+    if (json === undefined) throw new Error(hostText("appPackageNoManifest", { file: MANIFEST_FILE }));
   } catch (error) {
-    throw new Error(
-      `This file can't be installed as an app: ${(error as Error).message.replace(/\.$/, "")}.`,
-    );
+    const { message } = error as Error;
+    const reason = /end of central directory/i.test(message) ? hostText("appPackageNoZip") : message;
+    throw new Error(hostText("appPackageUnusable", { reason: reason.replace(/\.$/, "") }));
   }
   return { manifest: readManifest(json, (name) => names.has(name)), hash: hash.digest("hex") };
 }

@@ -1,4 +1,5 @@
 import { homedir } from "node:os";
+import { hostText } from "../../../contract";
 import { followLinks, isInside } from "../../files/disk/followLinks";
 import type { Vault } from "../../settings/openVault";
 import type { Manifest } from "../package/manifest";
@@ -16,9 +17,7 @@ export async function readableFolders({ detail }: Manifest, dataDir: string): Pr
         folder === "/" ||
         closed.some((one) => one === folder || isInside(one, folder) || isInside(folder, one))
       )
-        throw new Error(
-          `No app may read ${declared}: Vantre's own data and keys could be reached from there.`,
-        );
+        throw new Error(hostText("appMayNotRead", { folder: declared }));
       return folder;
     }),
   );

@@ -1,5 +1,5 @@
 import type { Duplex } from "node:stream";
-import { isRecord } from "../../../contract";
+import { hostText, isRecord } from "../../../contract";
 import type { Vault } from "../../settings/openVault";
 import type { AppApi } from "../appApi";
 import type { App } from "../appStore";
@@ -51,7 +51,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
     /** makes none */
     peek: (id: string) => servers.get(id),
     of(app: App): AppServer {
-      if (held.has(app.id)) throw new Error(`${app.manifest.name} is being changed. Try again.`);
+      if (held.has(app.id)) throw new Error(hostText("appBeingChanged", { name: app.manifest.name }));
       const server: AppServer =
         servers.get(app.id) ??
         new AppServer({

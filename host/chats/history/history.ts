@@ -1,3 +1,4 @@
+import { hostText } from "../../../contract";
 import type { ValueChange } from "../../../contract/valueChange";
 import type { HistoryFile } from "./historyFile";
 import { changeBetweenHistories, type HistoryContent, type HistoryState } from "./historyState";
@@ -141,7 +142,7 @@ export class History {
   private inOrder<Result>(step: () => Promise<Result>): Promise<Result> {
     this.waiting++;
     const result = this.work.then(() => {
-      if (this.hasEnded) throw new Error("This chat was deleted.");
+      if (this.hasEnded) throw new Error(hostText("chatDeleted"));
       return step();
     });
     this.work = result.catch(() => {}).then(() => this.waiting--);

@@ -1,5 +1,6 @@
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { hostText } from "../../../contract";
 import { inSteps } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";
@@ -93,7 +94,7 @@ export class ChatRecords {
   /** Whatever still works for a chat that was deleted or moved must not bring it back with what it writes. */
   refuseDeleted(chatId: string): void {
     if (this.removed.get(chatId)?.isUnsent === false && !this.get(chatId))
-      throw new Error("This chat was deleted.");
+      throw new Error(hostText("chatDeleted"));
   }
 
   /** Leaves a chat that exists as it is, except for a title that nobody chose. */

@@ -1,5 +1,6 @@
 import { constants } from "node:fs";
 import { type FileHandle, open, stat } from "node:fs/promises";
+import { hostText } from "../../../contract";
 import { contentType } from "../../server/contentType";
 
 export const NOT_A_FILE = "NOT_A_FILE";
@@ -10,7 +11,7 @@ export async function openToRead(path: string): Promise<FileHandle> {
   const stats = await file.stat();
   if (stats.isFile() || stats.isDirectory()) return file;
   await file.close();
-  throw Object.assign(new Error(`${path} is a pipe or device, not a file.`), { code: NOT_A_FILE });
+  throw Object.assign(new Error(hostText("fileIsDevice", { path })), { code: NOT_A_FILE });
 }
 
 export async function readBytes(path: string): Promise<Buffer> {
@@ -40,7 +41,7 @@ const LARGEST_DATA_URL = 32 * 1024 * 1024;
 export async function readAsDataUrl(path: string): Promise<string> {
   const { size } = await stat(path);
   if (size > LARGEST_DATA_URL)
-    throw new Error(`This file has ${Math.round(size / 2 ** 20)} MB, which is too large for a preview.`);
+    throw new Error(hostText("fileTooLargeToShow", { size: Math.round(size / 2 ** 20) }));
   const type = contentType(path).split(";")[0];
   return `data:${type};base64,${(await readBytes(path)).toString("base64")}`;
 }

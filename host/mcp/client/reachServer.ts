@@ -128,7 +128,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
         const address = signIn.address();
         signal.throwIfAborted();
         const opened = reach.onSigningIn(address).catch((failure) => {
-          throw new Error(`No browser could be opened for the sign-in (${messageOf(failure)}).`);
+          throw new Error(hostText("mcpNoBrowser", { reason: messageOf(failure) }));
         });
         const code = await Promise.race([listener.code, opened.then(() => listener.code)]);
         await webTransport(config, { authProvider: signIn.provider }).finishAuth(code);

@@ -3,7 +3,7 @@ import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { SseError } from "@modelcontextprotocol/sdk/client/sse.js";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { ErrorCode, ListRootsRequestSchema, ResultSchema } from "@modelcontextprotocol/sdk/types.js";
-import { isRecord, type McpRoot, type McpServer, type McpTool } from "../../../contract";
+import { hostText, isRecord, type McpRoot, type McpServer, type McpTool } from "../../../contract";
 
 /** `npx` may have to download the server first. */
 const START_MS = 60_000;
@@ -90,9 +90,7 @@ export async function openSession(
     [limit, signal].map(
       (one) => new Promise((resolve) => one?.addEventListener("abort", resolve, { once: true })),
     ),
-  ).then(() =>
-    Promise.reject(limit.aborted ? new Error("The server didn't answer within a minute.") : signal?.reason),
-  );
+  ).then(() => Promise.reject(limit.aborted ? new Error(hostText("mcpSilent")) : signal?.reason));
   try {
     signal?.throwIfAborted();
     await Promise.race([client.connect(transport, { timeout: 2 * START_MS }), giveUp]);

@@ -4,6 +4,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { OAuthClientProvider, OAuthDiscoveryState } from "@modelcontextprotocol/sdk/client/auth.js";
 import type { OAuthClientInformationMixed, OAuthTokens } from "@modelcontextprotocol/sdk/shared/auth.js";
+import { hostText } from "../../../contract";
 
 const GIVE_UP_MS = 5 * 60_000;
 
@@ -29,10 +30,7 @@ async function listenForCode(port: number, state: string, signal: AbortSignal) {
   await listen(port).catch(() => listen(0));
   let timer: NodeJS.Timeout;
   const code = new Promise<string>((resolve, reject) => {
-    timer = setTimeout(
-      () => reject(new Error("The sign-in wasn't finished within five minutes.")),
-      GIVE_UP_MS,
-    );
+    timer = setTimeout(() => reject(new Error(hostText("mcpSignInTooLate"))), GIVE_UP_MS);
     signal.addEventListener("abort", () => reject(signal.reason), { once: true });
     server.on("request", (request, response) => {
       const query = new URLSearchParams(request.url?.split("?")[1]);
@@ -45,7 +43,13 @@ async function listenForCode(port: number, state: string, signal: AbortSignal) {
       say(200, code ? "You can close this page and go back to Vantre." : "The sign-in was refused.");
       if (code) resolve(code);
       else
-        reject(new Error(`The sign-in was refused: ${query.get("error_description") ?? query.get("error")}`));
+        reject(
+          new Error(
+            hostText("mcpSignInRefused", {
+              reason: query.get("error_description") ?? query.get("error") ?? "",
+            }),
+          ),
+        );
     });
   });
   code.catch(() => {});
@@ -126,8 +130,7 @@ export function createSignIn(url: string, vault: SignInVault) {
     hasTokens: async () => (await kept()).tokens !== undefined,
     /** where the user agrees; known once a connection with the provider was refused */
     address(): string {
-      if (!address || !/^https?:$/.test(address.protocol))
-        throw new Error("The server names no web page to sign in at.");
+      if (!address || !/^https?:$/.test(address.protocol)) throw new Error(hostText("mcpSignInNowhere"));
       return address.href;
     },
     async listen(signal: AbortSignal) {

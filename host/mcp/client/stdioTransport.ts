@@ -68,7 +68,7 @@ export class StdioTransport implements Transport {
     child.stdin.on("error", () => {});
     child.once("exit", (code, signal) => {
       this.ending ??= signal
-        ? `The server was ended by ${signal}.`
+        ? hostText("mcpKilled", { signal })
         : hostText("mcpEnded", { code: String(code) });
       this.close();
     });
@@ -87,7 +87,7 @@ export class StdioTransport implements Transport {
     try {
       buffer.append(bytes);
     } catch {
-      this.ending ??= "The server sent a message of more than 10 MB.";
+      this.ending ??= hostText("mcpMessageTooLong");
       this.close();
       return 0;
     }

@@ -7,7 +7,7 @@ import {
   StreamableHTTPClientTransport,
   StreamableHTTPError,
 } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
-import type { McpServerConfig } from "../../../contract";
+import { hostText, type McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
 import { flowLimit } from "./flowLimit";
 
@@ -28,7 +28,7 @@ async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uin
   let size = 0;
   for await (const piece of body) {
     size += piece.length;
-    if (size > LARGEST_MESSAGE) throw new Error("The server sent a message of more than 10 MB.");
+    if (size > LARGEST_MESSAGE) throw new Error(hostText("mcpMessageTooLong"));
     yield piece;
   }
 }
@@ -50,7 +50,7 @@ async function* streamWithin(
       const end = piece.lastIndexOf(LINE_FEED);
       lineLength = end < 0 ? lineLength + piece.length : piece.length - 1 - end;
       if (lineLength > LARGEST_MESSAGE) {
-        message = "The server sent a message of more than 10 MB.";
+        message = hostText("mcpMessageTooLong");
         break;
       }
       canGoOn ||= /(^|\n)id:/.test(Buffer.from(piece).toString("latin1"));
@@ -72,8 +72,7 @@ export function webTransport(
   { type, url = "", headers }: McpServerConfig,
   { authProvider, send = hostFetch }: { authProvider?: OAuthClientProvider; send?: typeof hostFetch } = {},
 ) {
-  if (!URL.canParse(url) || !/^https?:$/.test(new URL(url).protocol))
-    throw new Error("The URL must begin with http:// or https://.");
+  if (!URL.canParse(url) || !/^https?:$/.test(new URL(url).protocol)) throw new Error(hostText("mcpUrlOdd"));
   const address = new URL(url);
   const options = {
     authProvider,

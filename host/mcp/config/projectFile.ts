@@ -1,7 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { Node } from "jsonc-parser";
-import { isRecord } from "../../../contract";
+import { hostText, isRecord } from "../../../contract";
 import { staysInside } from "../../files/disk/followLinks";
 import { writeProjectFile } from "../../files/disk/writeFile";
 
@@ -12,13 +12,12 @@ export const projectFileOf = (project: string): string => join(project, ".mcp.js
 async function readText(project: string): Promise<string> {
   const path = projectFileOf(project);
   // A link that came with a clone would have the user's other configurations read, and written to.
-  if (!(await staysInside(path, project)))
-    throw new Error(`${path} is a link that leads out of the project.`);
+  if (!(await staysInside(path, project))) throw new Error(hostText("mcpFileLeadsOut", { path }));
   const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
   });
   if (!found) return "";
-  if (!found.isFile() || found.size > LARGEST_FILE) throw new Error(`${path} is no small text file.`);
+  if (!found.isFile() || found.size > LARGEST_FILE) throw new Error(hostText("mcpFileOdd", { path }));
   return (await readFile(path, "utf8")).replace(/^\uFEFF/, "");
 }
 
@@ -33,10 +32,10 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
     const fault = printParseErrorCode(errors[0].error)
       .replace(/\B[A-Z]/g, " $&")
       .toLowerCase();
-    throw new Error(`${path} can't be read: ${fault} in line ${line}.`);
+    throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
   const servers = isRecord(whole) ? (whole.mcpServers ?? {}) : undefined;
-  if (!isRecord(servers)) throw new Error(`${path} can't be read: "mcpServers" must be an object.`);
+  if (!isRecord(servers)) throw new Error(hostText("mcpFileNoServers", { path }));
   return servers;
 }
 

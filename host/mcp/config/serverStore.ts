@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
+import { hostText, isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
 import { createQueues } from "../../files/disk/inOrder";
 import type { Vault } from "../../settings/openVault";
 import { createSaver } from "../../storage/createSaver";
@@ -106,7 +106,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
       inOrder("", async () => {
         const before = await rawAt(place);
         if (action === "add" && before !== undefined)
-          throw new Error(`A server named "${place.name}" already exists in the ${place.scope} scope.`);
+          throw new Error(hostText("mcpNameTaken", { name: place.name, scope: place.scope }));
         if (action === "update" && before === undefined)
           throw new Error(`There is no server named "${place.name}" in the ${place.scope} scope.`);
         const raw = withConfig(before, config);

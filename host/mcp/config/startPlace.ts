@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, resolve } from "node:path";
-import type { McpServerConfig } from "../../../contract";
+import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerPlace } from "./serverEntry";
 
 /** These take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
@@ -34,10 +34,7 @@ export async function startPlace(
   const { command, args = [] } = config;
   if (scope !== "user" || !command) return { cwd: project, config };
   const program = findProjectProgram([command, ...args], project);
-  if (program)
-    throw new Error(
-      `${program} would be taken from whichever project is open. Give its full path, or add the server to this project alone.`,
-    );
+  if (program) throw new Error(hostText("mcpProgramOfProject", { program }));
   if (!LAUNCHER.test([command, ...args].join(" "))) return { cwd: project, config };
   await mkdir(neutralDir, { recursive: true });
   const fromProject = (arg: string) => (/^\.(\/|$)/.test(arg) ? resolve(project, arg) : arg);

@@ -1,4 +1,4 @@
-import { cronOfTrigger, type RoutineTrigger, type TriggerRow } from "../../../contract";
+import { cronOfTrigger, hostText, type RoutineTrigger, type TriggerRow } from "../../../contract";
 import { isTimeZone, nextTimes, type Schedule } from "./nextTimes";
 
 export const scheduleOf = ({ kind, cron, run_at, tz }: RoutineTrigger): Schedule => ({
@@ -45,7 +45,7 @@ export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], no
   if (trigger.enabled) return trigger;
   throw new Error(
     row.kind === "once"
-      ? "The time of a single run must lie in the future."
-      : `The cron expression "${fields.cron ?? ""}" isn't valid, or never fires.`,
+      ? hostText("routineTimePassed")
+      : hostText("routineCronOdd", { cron: fields.cron ?? "" }),
   );
 }

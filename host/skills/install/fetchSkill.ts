@@ -1,6 +1,6 @@
 import { copyFile, mkdir, readdir, realpath, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { SkillSource } from "../../../contract";
+import { hostText, type SkillSource } from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { hostFetch } from "../../network/hostFetch";
 import { SkillError } from "../skillError";
@@ -18,13 +18,13 @@ async function download(url: string, to: string): Promise<void> {
   if (!answer.ok || !answer.body)
     throw new SkillError(
       answer.status === 404 ? "MISSING_SKILL_MD" : "UNKNOWN",
-      `The server answered ${answer.status}.`,
+      hostText("serverAnswered", { status: answer.status }),
     );
   const pieces: Uint8Array[] = [];
   let size = 0;
   for await (const piece of answer.body as unknown as AsyncIterable<Uint8Array>) {
     size += piece.length;
-    if (size > LARGEST_SKILL_FILE) throw new SkillError("UNKNOWN", "The file is larger than 1 MB.");
+    if (size > LARGEST_SKILL_FILE) throw new SkillError("UNKNOWN", hostText("skillFileTooLarge"));
     pieces.push(piece);
   }
   await writeFile(to, pieces);
@@ -68,7 +68,7 @@ export async function copySkill(from: string, to: string): Promise<void> {
       const found = await stat(place);
       if (!found.isFile()) continue;
       size += found.size;
-      if (size > LARGEST_SKILL) throw new SkillError("UNKNOWN", "The skill is larger than 50 MB.");
+      if (size > LARGEST_SKILL) throw new SkillError("UNKNOWN", hostText("skillTooLarge"));
       await copyFile(place, join(target, path));
     }
   }

@@ -1,6 +1,6 @@
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import type { SkillErrorCode } from "../../../contract";
+import { hostText, type SkillErrorCode } from "../../../contract";
 import { runGit } from "../../sourceControl/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
@@ -31,8 +31,7 @@ async function git(folder: string, ...args: string[]): Promise<string> {
       message,
       stderr = message,
     } = error as Error & { code?: string; killed?: boolean; stderr?: string };
-    if (code === "ENOENT")
-      throw new SkillError("UNKNOWN", "Git isn't installed, and skills from repositories need it.");
+    if (code === "ENOENT") throw new SkillError("UNKNOWN", hostText("skillNeedsGit"));
     if (killed) throw new SkillError("CLONE_TIMEOUT", "The download took too long.");
     const said = stderr.trim().split("\n").at(-1) ?? "";
     throw new SkillError(FAILURES.find(([pattern]) => pattern.test(stderr))?.[1] ?? "UNKNOWN", said);

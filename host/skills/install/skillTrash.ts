@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { cp, lstat, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import type { SkillLockEntry } from "../../../contract";
+import { hostText, type SkillLockEntry } from "../../../contract";
 import { SkillError } from "../skillError";
 import type { SkillRecords } from "../skillRecords";
 
@@ -50,12 +50,12 @@ export function createSkillTrash(dataDir: string, records: SkillRecords) {
     },
     /** answers the skill's name */
     async restore(id: string): Promise<string> {
-      if (!(await ids()).includes(id)) throw new SkillError("NOT_INSTALLED", "It is no longer in the trash.");
+      if (!(await ids()).includes(id)) throw new SkillError("NOT_INSTALLED", hostText("skillNotInTrash"));
       const was: { baseDir: string; lock?: SkillLockEntry } = JSON.parse(
         await readFile(join(trash, id, "was.json"), "utf8"),
       );
       if (await exists(was.baseDir))
-        throw new SkillError("UNKNOWN", `Another skill lies in ${was.baseDir} now.`);
+        throw new SkillError("UNKNOWN", hostText("skillPlaceTaken", { folder: was.baseDir }));
       await mkdir(dirname(was.baseDir), { recursive: true });
       await move(join(trash, id, "skill"), was.baseDir);
       records.locks[was.baseDir] = was.lock;

@@ -1,4 +1,4 @@
-import { type ConversationModels, isLocalEndpoint, type ModelPreset } from "../../../contract";
+import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } from "../../../contract";
 import type { CallModel } from "../../models/modelCall";
 
 /** The quicker model talks, but what runs on the user's machine is never replaced by a model elsewhere. */
@@ -8,7 +8,7 @@ export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): 
 export const NO_MODEL = {
   ok: false,
   code: "no-model",
-  error: "No model is set up. Add one in Settings → Models.",
+  error: hostText("noModel"),
 };
 
 /** One question without tools. Fails when the signal cuts the answer short. */

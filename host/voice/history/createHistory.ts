@@ -1,5 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { type DictationNotice, SPEECH_SAMPLE_RATE } from "../../../contract";
+import { type DictationNotice, hostText, SPEECH_SAMPLE_RATE } from "../../../contract";
 import type { Caller, MessageHandlers, RequestHandlers } from "../../channels";
 import { createPause } from "../../storage/createPause";
 import type { Windows } from "../../windows/windows";
@@ -45,7 +45,7 @@ export function createHistory(services: HistoryServices) {
     lastStep = result.catch(() => {});
     return result;
   }
-  const report = (error: Error) => reportFailure(`A dictation couldn't be stored: ${error.message}`);
+  const report = (error: Error) => reportFailure(hostText("dictationNotStored", { reason: error.message }));
   const withEntry = (id: string, step: (store: HistoryStore, entry: Entry) => unknown): Promise<unknown> =>
     inOrder((store) => {
       const entry = store.get(id);

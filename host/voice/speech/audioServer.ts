@@ -1,5 +1,5 @@
 // The two calls of OpenAI's audio protocol, which local speech servers speak too.
-import { type SpeakRequest, VoiceErrorCode } from "../../../contract";
+import { hostText, type SpeakRequest, VoiceErrorCode } from "../../../contract";
 import { callFailure } from "../../models/callFailure";
 import { providerFetch } from "../../models/providerFetch";
 import type { AudioServer } from "./chooseService";
@@ -30,7 +30,7 @@ export async function askForText(server: AudioServer, wav: Buffer, signal: Abort
   } catch {}
   // Some servers refuse with the status 200, and a wrong address may answer with a web page.
   const words = callFailure({ message: answer }, server.key).message.slice(0, 200);
-  throw new SpeechError(`The answer holds no transcript: ${words}`, VoiceErrorCode.GATEWAY_REJECTED);
+  throw new SpeechError(hostText("speechWithoutText", { words }), VoiceErrorCode.GATEWAY_REJECTED);
 }
 
 export function askForAudio(server: AudioServer, speech: SpeakRequest, signal: AbortSignal): Promise<Buffer> {
@@ -65,11 +65,7 @@ async function post(
   } catch (error) {
     signal.throwIfAborted();
     if (stop.signal.aborted)
-      throw new SpeechError(
-        "The speech service didn't answer in time.",
-        VoiceErrorCode.GATEWAY_REJECTED,
-        true,
-      );
+      throw new SpeechError(hostText("speechSilent"), VoiceErrorCode.GATEWAY_REJECTED, true);
     const { message, details } = callFailure(error, server.key);
     const isKeyRefused = details.status === 401 || details.status === 403;
     throw new SpeechError(

@@ -1,7 +1,7 @@
 import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { UiLanguage } from "../../../contract";
+import { hostText, type UiLanguage } from "../../../contract";
 import { findProgram } from "../../system/findProgram";
 import { powershell, readProgram } from "../../system/pipeProgram";
 
@@ -46,7 +46,7 @@ export const hasSystemVoice = (language: UiLanguage): boolean =>
 export async function systemVoice(input: string, language: UiLanguage, signal: AbortSignal): Promise<Buffer> {
   if (process.platform === "win32") return readProgram(powershell(WINDOWS_VOICE), { input, signal });
   if (process.platform !== "darwin") {
-    if (UNSPOKEN.test(input)) throw new Error("The system's voice can't say this text.");
+    if (UNSPOKEN.test(input)) throw new Error(hostText("voiceCantSay"));
     return readProgram(["espeak-ng", "-v", languageOf(input, language), "--stdin", "--stdout"], {
       input,
       signal,

@@ -1,4 +1,4 @@
-import { type DictationNotice, type HookStatus, normalizeVoiceConfig } from "../../../contract";
+import { type DictationNotice, type HookStatus, hostText, normalizeVoiceConfig } from "../../../contract";
 import type { Caller, MessageHandlers, RequestHandlers } from "../../channels";
 import type { Settings } from "../../settings/openSettings";
 import type { Windows } from "../../windows/windows";
@@ -38,7 +38,7 @@ export function createSystemWide(services: SystemWideServices) {
 
   function fail(message: string): void {
     windows.broadcast("global-dictation:error", { message });
-    services.reportFailure(`Dictation failed: ${message}`);
+    services.reportFailure(hostText("dictationFailed", { reason: message }));
   }
 
   function update(): void {

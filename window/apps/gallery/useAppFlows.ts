@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { AppPackageInfo, AppRecord, AppUpdate } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { takeLostFocus } from "../../kit";
 import { loadApps, useAppsTranslation } from "../../routines";
 
@@ -49,7 +49,7 @@ export function useAppFlows() {
     (...args: Args): void => {
       setError(undefined);
       work(...args)
-        .catch((failure) => setError(getErrorMessage(failure)))
+        .catch((failure) => setError(getHostErrorMessage(failure)))
         .finally(() => {
           setBusy(false);
           void loadApps();
@@ -76,8 +76,8 @@ export function useAppFlows() {
       const path = await window.appsAPI.pickVtr();
       if (!path) return;
       const info = await window.appsAPI.previewVtr(path);
-      if ("error" in info) setError(info.error);
-      else setQuestion({ kind: "install", path, info });
+      if ("error" in info) throw new Error(info.error);
+      setQuestion({ kind: "install", path, info });
     }),
     confirmInstall: flow(async (path: string, { install: { kind } }: AppPackageInfo) => {
       setBusy(true);

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { AppOpenRequest, AppRecord, AppResult } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getErrorMessage, getHostErrorMessage } from "../../core";
 import {
   AppIcon,
   ArrowLeftIcon,
@@ -150,7 +150,7 @@ function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenReq
       <p>{t(`apps:startHint.${appStartHint(error)}`)}</p>
       <details>
         <summary>{t("apps:appShell.showTechnicalDetails")}</summary>
-        <pre>{appStartDetails(error)}</pre>
+        <pre>{getHostErrorMessage(appStartDetails(error))}</pre>
       </details>
       <div className={styles.buttons}>
         <Button variant="primary" data-testid="app-fix-ai" onClick={fix}>

@@ -6,7 +6,7 @@ import {
   type OnboardingQuestion,
   type OnboardingStart,
 } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { createPatience } from "../../voice";
 import { VoiceLoop } from "../audio/VoiceLoop";
 import type { MicState } from "../orb/orbStageStore";
@@ -90,8 +90,9 @@ export class OnboardingTalk {
     this.subscribe();
     const answer = await this.api
       .realtimeOnboardingStart(options)
-      .catch((error) => ({ ok: false, error: getErrorMessage(error) }));
-    if (!("conversationId" in answer)) return void this.set({ startError: answer.error });
+      .catch((error) => ({ ok: false, error: getHostErrorMessage(error) }));
+    if (!("conversationId" in answer))
+      return void this.set({ startError: getHostErrorMessage(answer.error) });
     this.set({
       conversationId: answer.conversationId,
       micState: "thinking",

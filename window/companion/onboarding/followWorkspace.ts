@@ -1,5 +1,5 @@
 import type { WorkspaceSetup } from "../../../contract";
-import { getErrorMessage, getProjectStoreState } from "../../core";
+import { getHostErrorMessage, getProjectStoreState } from "../../core";
 import { buildOnboardingFactsFromSlots } from "../facts/onboardingFacts";
 import { saveProjectOnboardingFacts } from "../facts/storedCopies";
 import { activeModels } from "../session/activeModels";
@@ -16,7 +16,7 @@ export function followWorkspace(talk: OnboardingTalk, onComplete: () => void): v
     isStarted = true;
     made = await api
       .setupWorkspace({ modelPreset: activeModels().mainPreset, q1Answer: description })
-      .catch((error) => ({ ok: false, error: getErrorMessage(error) }));
+      .catch((error) => ({ ok: false, error: getHostErrorMessage(error) }));
     isStarted = made.decision !== undefined;
     talk.store.setState({ error: made.error });
     talk.note(

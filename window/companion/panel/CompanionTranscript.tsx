@@ -1,6 +1,6 @@
 import { memo, useLayoutEffect } from "react";
 import { usePromptInputStore } from "../../chat";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, useFollowBottom } from "../../kit";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
@@ -56,7 +56,7 @@ export function LastAction() {
       .then(last.undo)
       .then(
         () => markUndone(chatId, last.id),
-        (error) => markUndone(chatId, last.id, getErrorMessage(error)),
+        (error) => markUndone(chatId, last.id, getHostErrorMessage(error)),
       );
   return (
     <div className={styles.row} data-kind={last.kind}>

@@ -1,5 +1,5 @@
 import type { CompanionHistory, CompanionProjectContext, VoiceEvents } from "../../../contract";
-import { getErrorMessage, invokeIpc } from "../../core";
+import { getErrorMessage, getHostErrorMessage, invokeIpc } from "../../core";
 import { i18n } from "../../i18n";
 import { whenRested } from "../../keyboard";
 import { createPatience } from "../../voice";
@@ -169,7 +169,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       subscriptions = subscribe();
       await begin(saved).catch((error) => {
         for (const unsubscribe of subscriptions) unsubscribe();
-        setState({ panelStatus: "error", panelError: { message: getErrorMessage(error) } });
+        setState({ panelStatus: "error", panelError: { message: getHostErrorMessage(error) } });
         throw error;
       });
     },

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { COMPANION_RESPONSE_MODES, type CompanionConfig } from "../../../contract";
 import {
   appStorage,
-  getErrorMessage,
+  getHostErrorMessage,
   invokeIpc,
   useCompanionConfig,
   useCurrentProjectPath,
@@ -186,7 +186,7 @@ function ForgetEverything() {
     setResult(
       await window.profileAPI
         .forgetAllFacts()
-        .catch((error) => ({ ok: false, error: getErrorMessage(error) })),
+        .catch((error) => ({ ok: false, error: getHostErrorMessage(error) })),
     );
   }
   return (

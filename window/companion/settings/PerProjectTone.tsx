@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   Button,
@@ -89,7 +89,7 @@ function AxisRow({ axis, projectRoot, general, own, isCompact, load }: AxisRowPr
     const asked = value
       ? setWorkStyleAxis({ axis, value, projectRoot })
       : clearWorkStyleScope({ axis, projectRoot });
-    const answer = await asked.catch((error) => ({ ok: false, error: getErrorMessage(error) }));
+    const answer = await asked.catch((error) => ({ ok: false, error: getHostErrorMessage(error) }));
     setError(answer.error);
     if (answer.ok) await load();
     setSaving(undefined);

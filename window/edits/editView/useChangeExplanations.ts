@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { ProviderMessage } from "../../../contract";
 import { chatStore } from "../../chat";
 import { getHelperModel, startLLMRequest } from "../../context";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { changePrompt, explanationMessages, selectionPrompt } from "./explanationPrompts";
 
@@ -45,7 +45,7 @@ export function useChangeExplanations(): ChangeExplanations {
       await ask(kind, messages, show);
     } catch (error) {
       logger.error(LogCategory.RENDERER, `Failed to generate ${kind} explanation: {}`, String(error));
-      const message = getErrorMessage(error) || i18n.t("chat:streamBlock.failedToGenerateExplanation");
+      const message = getHostErrorMessage(error) || i18n.t("chat:streamBlock.failedToGenerateExplanation");
       show(i18n.t("chat:streamBlock.errorPrefix", { message }), false);
     }
     if (text && diffIndex !== SELECTION) known.current.set(diffIndex, text);
@@ -92,7 +92,7 @@ async function ask(
   stream.onError((error) => {
     hasFailed = true;
     logger.error(LogCategory.RENDERER, `Error in ${kind} explanation: {}`, String(error));
-    const message = getErrorMessage(error) || i18n.t("chat:streamBlock.unknownError");
+    const message = getHostErrorMessage(error) || i18n.t("chat:streamBlock.unknownError");
     show(i18n.t("chat:streamBlock.errorGeneratingExplanation", { message }), false);
   });
   const { cost = 0 } = await stream.response();

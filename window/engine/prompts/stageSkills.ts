@@ -9,7 +9,7 @@ import {
   stripInlineSkillMentions,
 } from "../../chat";
 import { type InlineSkillActivation, PromptBuilder } from "../../context";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { skillsOf } from "../../extensions";
 import { i18n } from "../../i18n";
 
@@ -68,7 +68,7 @@ async function loadSkill(
   if (!invoke) throw new SendRefusal(i18n.t("chat:skill.unavailable"));
   const answer = await invoke(name, chatId, project).catch((error) => {
     logger.error(LogCategory.RENDERER, "[skillActivation] skills.invoke threw: {}", String(error));
-    throw new SendRefusal(i18n.t("chat:skill.invokeFailed", { error: getErrorMessage(error) }));
+    throw new SendRefusal(i18n.t("chat:skill.invokeFailed", { error: getHostErrorMessage(error) }));
   });
   if ("error" in answer)
     throw new SendRefusal(i18n.t("chat:skill.loadFailed", { name, error: answer.error }));

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Hook, HookScope } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Note, PencilIcon, PlayIcon, ToggleSwitch, TrashIcon, useCompactWidth } from "../../kit";
 import { Confirm } from "../parts/Dialog";
@@ -39,7 +39,7 @@ export function HookCard({ hook, scope, project, onEdit }: HookCardProps) {
           onChange={(enabled) =>
             saveHook(scope, { ...hook, enabled }, project).then(
               () => setError(""),
-              (failure) => setError(t("settings:hooks.saveFailed", { error: getErrorMessage(failure) })),
+              (failure) => setError(t("settings:hooks.saveFailed", { error: getHostErrorMessage(failure) })),
             )
           }
         />

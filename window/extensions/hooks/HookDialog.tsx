@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Hook, HookScope } from "../../../contract";
-import { getErrorMessage, useIsStudioMode } from "../../core";
+import { getHostErrorMessage, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, Muted, Note, PlayIcon, Select, TextInput, type Tone, toneStyle } from "../../kit";
 import { Dialog } from "../parts/Dialog";
@@ -49,7 +49,7 @@ export function HookDialog({ edited, project, onClose }: HookDialogProps) {
       if (edited.hook && scope !== edited.scope) await deleteHook(edited.scope, hook.id, project);
       onClose();
     } catch (failure) {
-      setState({ error: t("settings:hooks.saveFailed", { error: getErrorMessage(failure) }) });
+      setState({ error: t("settings:hooks.saveFailed", { error: getHostErrorMessage(failure) }) });
     }
   }
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { Hook, HookTestReport } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, IconButton, Note } from "../../kit";
 import { Line, Output } from "../parts/parts";
@@ -16,7 +16,7 @@ export function useHookTest(project: string | undefined) {
       setState({ running: true });
       window.hooksAPI.test(hook, project).then(
         (result) => setState({ result }),
-        (error) => setState({ error: getErrorMessage(error) }),
+        (error) => setState({ error: getHostErrorMessage(error) }),
       );
     },
   };

@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { HOOKS_CONFIG, type Hook, type HookScope, hooksIn, hooksToStore, isRecord } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 
 interface HooksState {
   globalHooks: Hook[];
@@ -35,7 +35,7 @@ export async function loadHooks(project: string | undefined): Promise<void> {
   try {
     for (const scope of ["global", "project"] as const) show(scope, project, await read(scope, project));
   } catch (error) {
-    useHooksStore.setState({ error: getErrorMessage(error) });
+    useHooksStore.setState({ error: getHostErrorMessage(error) });
   }
 }
 

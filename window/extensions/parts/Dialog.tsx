@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, CloseIcon, ConfirmModal, Dialog as Frame, IconButton, Note, Stack } from "../../kit";
 import styles from "./Dialog.module.css";
@@ -70,7 +70,7 @@ export function Confirm({
       await run();
       onClose();
     } catch (error) {
-      setState({ error: getErrorMessage(error) });
+      setState({ error: getHostErrorMessage(error) });
     }
   };
   return (

@@ -10,7 +10,7 @@ import type {
   SkillScope,
   SkillSource,
 } from "../../../contract";
-import { i18n } from "../../i18n";
+import { i18n, localizeHostText } from "../../i18n";
 import { fetchSkills, toSkillErrorText, useSkillsStore, warnOf } from "./skillsStore";
 
 const api = () => window.hostAPI.skills;
@@ -71,7 +71,7 @@ export function skillInstallErrorMessage(
   const isElsewhere = kind === "url" && ["NETWORK_ERROR", "REPO_NOT_FOUND"].includes(code);
   if (code !== "UNKNOWN" && !isElsewhere) return i18n.t(`settings:skills.installErrors.${code}`);
   return error
-    ? i18n.t("settings:skills.installErrors.UNKNOWN", { error })
+    ? i18n.t("settings:skills.installErrors.UNKNOWN", { error: localizeHostText(error) })
     : i18n.t("settings:skills.installErrors.noReason");
 }
 

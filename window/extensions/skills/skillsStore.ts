@@ -11,7 +11,7 @@ import {
   type SkillSourceSwitches,
   type SkillsLockfile,
 } from "../../../contract";
-import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
+import { getHostErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
 
 interface SkillsState {
   skills: Skill[];
@@ -44,7 +44,7 @@ const FIRST_UPDATE_CHECK_MS = 5000;
 export const SKILL_UPDATE_CHECK_INTERVAL_MS = 24 * 3600_000;
 
 export function toSkillErrorText(error: unknown): string {
-  const text = getErrorMessage(error);
+  const text = getHostErrorMessage(error);
   return text.length > LONGEST_ERROR ? `${text.slice(0, LONGEST_ERROR)}…` : text;
 }
 

@@ -1,10 +1,10 @@
 import type { GitError, GitErrorCode, GitResult } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
 
 /** A call that never reached git fails like one that did. */
 export const runGitCall = <Data>(call: Promise<GitResult<Data>>): Promise<GitResult<Data>> =>
-  call.catch((error) => ({ ok: false, code: "GIT_FAILED", message: getErrorMessage(error) }));
+  call.catch((error) => ({ ok: false, code: "GIT_FAILED", message: getHostErrorMessage(error) }));
 
 /** The others say it all themselves. */
 const WITH_GITS_WORDS: GitErrorCode[] = [

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { chatStore, getCurrentTabStoreActions } from "../../chat";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { LIVE_POLL_MS } from "../parts/useEvery";
 
 export const isChatOpenAsTab = (chatId: string): boolean =>
@@ -36,7 +36,7 @@ export function useWatchedChat(projectPath: string, chatId: string, isLive: bool
         }
         setReading({ isEmpty: messages.length === 0 });
       } catch (error) {
-        if (isCurrent) setReading({ error: getErrorMessage(error) });
+        if (isCurrent) setReading({ error: getHostErrorMessage(error) });
       }
     }
     void read();

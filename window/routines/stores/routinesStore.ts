@@ -9,7 +9,7 @@ import type {
   RunNowResult,
   SchedulePreview,
 } from "../../../contract";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { formatRoutineNotice } from "../texts/formatRoutineNotice";
 import type { RoutinesView } from "./routinesView";
@@ -57,7 +57,7 @@ export const useRoutinesStore = create<RoutinesStore>()((set, get) => {
     try {
       return unwrapRoutinesResult(await asked, label);
     } catch (error) {
-      set({ error: getErrorMessage(error) });
+      set({ error: getHostErrorMessage(error) });
       return null;
     }
   }
@@ -94,7 +94,7 @@ export const useRoutinesStore = create<RoutinesStore>()((set, get) => {
         const { runs } = unwrapRoutinesResult(await api().listRuns(routineId), "list runs");
         if (request === lastRunsRequest) set({ runs });
       } catch (error) {
-        if (request === lastRunsRequest) set({ error: getErrorMessage(error) });
+        if (request === lastRunsRequest) set({ error: getHostErrorMessage(error) });
       }
     },
     peekRuns: async (routineId) => (await readOr(api().listRuns(routineId), null))?.runs ?? [],

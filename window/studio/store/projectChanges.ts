@@ -6,7 +6,7 @@ import {
   type StudioResult,
 } from "../../../contract";
 import { chatStore, isSameProjectPath } from "../../chat";
-import { getErrorMessage, getProjectStoreState } from "../../core";
+import { getHostErrorMessage, getProjectStoreState } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 import { useStudioProjectsStore } from "./studioProjectsStore";
@@ -16,7 +16,7 @@ const { getState, setState } = useStudioProjectsStore;
 export const ioError = (error: unknown): StudioFailure => ({
   ok: false,
   code: "IO_ERROR",
-  message: getErrorMessage(error),
+  message: getHostErrorMessage(error),
 });
 export const tellFailure = (text: string): void =>
   useNotificationQueueStore.getState().showTransientError(text);

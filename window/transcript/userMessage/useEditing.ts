@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { UserMessage } from "../../chat";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 
 /** The new form of a message as far as it's written. */
@@ -73,7 +73,7 @@ export function useEditing({ id }: UserMessage, original: string): Editing {
         if (await store(edit.text)) end();
       } catch (error) {
         // What the user wrote stays in the editor.
-        useNotificationQueueStore.getState().showTransientToast(getErrorMessage(error), "error");
+        useNotificationQueueStore.getState().showTransientToast(getHostErrorMessage(error), "error");
       } finally {
         setSaving(false);
       }

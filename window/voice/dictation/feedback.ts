@@ -1,5 +1,5 @@
 import { VoiceErrorCode } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { i18n } from "../../i18n";
 import { NO_FEEDBACK, useDictationStore } from "./dictationStore";
 
@@ -35,5 +35,5 @@ export function microphoneFeedback(error: unknown): string {
   const name = (error as Error)?.name;
   if (name === "NotAllowedError") return i18n.t("chat:input.voice.feedback.permissionDenied");
   if (name === "NotFoundError") return i18n.t("common:companion.onboarding.noMicrophone");
-  return i18n.t("chat:input.voice.feedback.audioFailed", { error: getErrorMessage(error) });
+  return i18n.t("chat:input.voice.feedback.audioFailed", { error: getHostErrorMessage(error) });
 }

@@ -1,4 +1,4 @@
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { resume } from "../capture/openMicrophone";
 import { bytesOfBase64 } from "../capture/pcm16";
 import { fadeOut, getAudioContext, playerState, playPcm16Chunks } from "./player";
@@ -53,7 +53,7 @@ export async function speakText(text: string, options: SpeakOptions = {}): Promi
       try {
         if (utterance.eventId && eventId === utterance.eventId) step();
       } catch (error) {
-        fail(getErrorMessage(error));
+        fail(getHostErrorMessage(error));
       }
     };
     const subscriptions = [
@@ -82,7 +82,7 @@ export async function speakText(text: string, options: SpeakOptions = {}): Promi
         if (ok) utterance.eventId = eventId;
         else fail(error);
       },
-      (error) => fail(getErrorMessage(error)),
+      (error) => fail(getHostErrorMessage(error)),
     );
   });
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { DictationDeleteResult, DictationHistoryEntry } from "../../../contract";
-import { getErrorMessage, useGlobalDictationShortcut } from "../../core";
+import { getHostErrorMessage, useGlobalDictationShortcut } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   Button,
@@ -67,7 +67,7 @@ export function DictationHistory() {
     window.hostAPI.dictationHistory
       .deleteEntries(ids)
       .then(setDeletion, (error) =>
-        setDeletion({ ok: false, deleted: 0, kept: 0, error: getErrorMessage(error) }),
+        setDeletion({ ok: false, deleted: 0, kept: 0, error: getHostErrorMessage(error) }),
       );
   }
 

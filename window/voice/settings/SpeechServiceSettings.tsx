@@ -6,7 +6,7 @@ import {
   type SpeechUse,
   SYSTEM_VOICE,
 } from "../../../contract";
-import { getErrorMessage, useProviders } from "../../core";
+import { getHostErrorMessage, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   Button,
@@ -60,7 +60,7 @@ function Service({ use }: { use: SpeechUse }) {
 
   function write(request: Promise<unknown>): void {
     setResult(undefined);
-    request.catch((error) => setResult({ error: getErrorMessage(error) }));
+    request.catch((error) => setResult({ error: getHostErrorMessage(error) }));
   }
   function save(next: SpeechChoice): void {
     const config = { ...useSpeechStatus.getState().config, [use]: next };
@@ -71,7 +71,7 @@ function Service({ use }: { use: SpeechUse }) {
     setResult("testing");
     let error: string | undefined;
     const onError = (failure: unknown) => {
-      error = getErrorMessage(failure);
+      error = getHostErrorMessage(failure);
     };
     if (use === "speak") await speakText(t(`${TEXTS}.speak.sample`), { onError });
     else

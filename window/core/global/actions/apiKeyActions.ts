@@ -1,5 +1,5 @@
 import type { ApiKeyValidationState, KeyValidationStates } from "../../../catalogue";
-import { getErrorMessage } from "../../errors/readErrors";
+import { getHostErrorMessage } from "../../errors/readErrors";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";
 import { isSameValue } from "../isSameValue";
@@ -32,7 +32,7 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
     if (!vault) return;
     Promise.all(Object.entries(keys).map(([id, key]) => vault.setApiKey(id, key))).then(
       () => set({ keysNotKept: null }),
-      (error) => set({ keysNotKept: getErrorMessage(error) }),
+      (error) => set({ keysNotKept: getHostErrorMessage(error) }),
     );
   };
 
@@ -42,7 +42,7 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
         await getStoreApi()?.beginKeysAnew();
         keepKeys(get().providerApiKeys);
       } catch (error) {
-        set({ keysNotKept: getErrorMessage(error) });
+        set({ keysNotKept: getHostErrorMessage(error) });
       }
     },
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { FailedSkill } from "../../../../contract";
-import { useTranslation } from "../../../i18n";
+import { localizeHostText, useTranslation } from "../../../i18n";
 import {
   Badge,
   Button,
@@ -61,7 +61,9 @@ function FailedSkillCard({ failed, isAlone }: { failed: FailedSkill; isAlone: bo
         <Chevron />
         <span className={styles.name}>{name}</span>
         <Badge tone={level}>{level.toUpperCase()}</Badge>
-        {!isExpanded && <span className={`${styles.summary} ${parts.grow}`}>{message}</span>}
+        {!isExpanded && (
+          <span className={`${styles.summary} ${parts.grow}`}>{localizeHostText(message)}</span>
+        )}
       </button>
       {isExpanded && <FailedSkillDetails failed={failed} dir={dir} name={name} />}
     </Card>
@@ -75,7 +77,7 @@ function FailedSkillDetails({ failed, dir, name }: { failed: FailedSkill; dir: s
   return (
     <>
       <Muted>{filePath}</Muted>
-      <Note role="note">{message}</Note>
+      <Note role="note">{localizeHostText(message)}</Note>
       <Row>
         <Button small onClick={() => openFolder(dir)}>
           <FolderIcon size={12} />

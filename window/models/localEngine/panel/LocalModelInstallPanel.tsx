@@ -1,6 +1,6 @@
 import { useId } from "react";
 import type { LocalEngineSnapshot, LocalEngineState } from "../../../../contract";
-import { useTranslation } from "../../../i18n";
+import { localizeHostText, useTranslation } from "../../../i18n";
 import { Button, ErrorText, Spinner } from "../../../kit";
 import { formatByteSize, inLine } from "./amounts";
 import { ChoiceView } from "./ChoiceView";
@@ -61,7 +61,7 @@ function Stage({ snapshot, commands }: { snapshot: LocalEngineSnapshot; commands
   if (install.phase !== "failed") return <ChoiceView snapshot={snapshot} onInstall={commands.install} />;
   return (
     <>
-      {install.error && <ErrorText>{install.error}</ErrorText>}
+      {install.error && <ErrorText>{localizeHostText(install.error)}</ErrorText>}
       <Row>
         <Button variant="primary" onClick={() => void commands.install(install.modelId)}>
           {t(
@@ -82,7 +82,9 @@ function EngineTrouble({ engine: { status, notice, error, logTail = [] } }: { en
       {notice && <Caution>{notice}</Caution>}
       {status === "restarting" && <Caution>{t("settings:models.localInstall.engine.restarting")}</Caution>}
       {status === "crashed" && (
-        <ErrorText>{error || t("settings:models.localInstall.engine.crashed")}</ErrorText>
+        <ErrorText>
+          {error ? localizeHostText(error) : t("settings:models.localInstall.engine.crashed")}
+        </ErrorText>
       )}
       {status === "crashed" && logTail.length > 0 && (
         <details className={styles.output}>

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { LocalEngineState, LocalPrewarmState } from "../../../../contract";
-import { formatNumber, useTranslation } from "../../../i18n";
+import { formatNumber, localizeHostText, useTranslation } from "../../../i18n";
 import { Button, Spinner } from "../../../kit";
 import { formatPrewarmDuration, inLine, isNumber } from "./amounts";
 import styles from "./LocalModelInstallPanel.module.css";
@@ -57,7 +57,9 @@ function Warmth({ status, tier, promptTokens, durationMs, detail, error }: Local
       </Row>
     );
   if (status !== "warm")
-    return <Caution>{error || t("settings:models.localInstall.prewarm.failed")}</Caution>;
+    return (
+      <Caution>{error ? localizeHostText(error) : t("settings:models.localInstall.prewarm.failed")}</Caution>
+    );
   return (
     <Info>
       <span className={styles.warm}>{t("settings:models.localInstall.prewarm.warm")}</span>
