@@ -3,10 +3,11 @@ import { existsSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { referenceConfig } from "./support/mcp/referenceServer";
+import { needsProgram } from "./support/programs";
 import type { ScriptedProvider } from "./support/provider";
 import { connectClient } from "./support/socketClient";
 import { waitsForFile } from "./support/toolSteps";
@@ -235,26 +236,29 @@ it("the keyboard stays with who answers one question after the other beside a dr
   expect(await page.getByTestId("chat-input").innerText()).toBe("A draft");
 });
 
-it("a question takes no key from who removes something elsewhere", async () => {
-  execFileSync("git", ["init", "-q"], { cwd: chatWindow.project.path });
-  await writeFile(inProject("a"), "");
-  provider.nextRound(run(waitsForFile("go")));
-  provider.nextRound(run("touch done"));
-  await send("Begin");
-  await yes().click();
-  await page.getByTestId("side-panel-button-sourceControl").click();
-  await page.getByRole("button", { name: "Discard changes: a" }).focus();
-  await page.keyboard.press("Enter");
-  await page.getByRole("alertdialog").getByRole("button", { name: "Discard changes" }).focus();
-  await pause(500);
-  await page.keyboard.press("Enter");
-  // The focus goes on to what stands beside it.
-  const branch = page.getByTestId("scm-branch-switcher").and(page.locator(":focus"));
-  await branch.waitFor();
-  await writeFile(inProject("go"), "");
-  await yes().waitFor();
-  await pause(1200);
-  await branch.waitFor();
+describe("with git", () => {
+  needsProgram("git");
+  it("a question takes no key from who removes something elsewhere", async () => {
+    execFileSync("git", ["init", "-q"], { cwd: chatWindow.project.path });
+    await writeFile(inProject("a"), "");
+    provider.nextRound(run(waitsForFile("go")));
+    provider.nextRound(run("touch done"));
+    await send("Begin");
+    await yes().click();
+    await page.getByTestId("side-panel-button-sourceControl").click();
+    await page.getByRole("button", { name: "Discard changes: a" }).focus();
+    await page.keyboard.press("Enter");
+    await page.getByRole("alertdialog").getByRole("button", { name: "Discard changes" }).focus();
+    await pause(500);
+    await page.keyboard.press("Enter");
+    // The focus goes on to what stands beside it.
+    const branch = page.getByTestId("scm-branch-switcher").and(page.locator(":focus"));
+    await branch.waitFor();
+    await writeFile(inProject("go"), "");
+    await yes().waitFor();
+    await pause(1200);
+    await branch.waitFor();
+  });
 });
 
 it("a question that is taller than the chat takes a key once all of it was seen", async () => {

@@ -42,6 +42,13 @@ const SECOND_SCREENS = ["1049", "1047", "47"];
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
+/** The view speaks UTF-8. Where the system names no language, shells would show "ü" as two numbers. */
+function inUtf8(env: Record<string, string>): Record<string, string> {
+  const { LC_ALL, LC_CTYPE, LANG } = env;
+  if (process.platform !== "linux" || !/^(C|POSIX)?$/.test(LC_ALL || LC_CTYPE || LANG || "")) return env;
+  return { ...env, [LC_ALL ? "LC_ALL" : "LC_CTYPE"]: "C.UTF-8" };
+}
+
 /**
  * The running shells. Each belongs to the window that made it, outlives that window's reloads, and ends with it
  * once it runs no command.
@@ -81,7 +88,7 @@ export class Terminals {
         cwd,
         cols: isSize(cols) ? cols : 80,
         rows: isSize(rows) ? rows : 24,
-        env: { ...userEnvironment(), COLORTERM: "truecolor", ...options.env, ...mark },
+        env: { ...inUtf8({ ...userEnvironment(), COLORTERM: "truecolor", ...options.env }), ...mark },
       }),
     );
     const id = ++this.lastId;

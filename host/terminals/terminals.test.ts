@@ -119,3 +119,18 @@ it("counts a command in the background of its shell, but nothing that the shell 
   type("kill %1");
   await expect.poll(() => terminals.countBusy()).toBe(0);
 });
+
+it.runIf(process.platform === "linux").each([{ LC_ALL: "" }, { LC_ALL: "C" }])(
+  "shows a typed letter beyond ASCII as itself on a system without a language, %o",
+  async (locale) => {
+    const terminals = new Terminals(new Windows());
+    onTestFinished(() => terminals.close());
+    const page = { pageId: "p", windowId: "w" };
+    const env = { INPUTRC: "/dev/null", LANG: "", LC_CTYPE: "", ...locale, PS1: "> " };
+    const id = await terminals.create(page, "bash", ["--norc"], { cwd: "/", env });
+    const output = () => terminals.list(page)[0].output;
+    await expect.poll(output).toMatch(/> $/);
+    terminals.write(page, id, "Grüße");
+    await expect.poll(output).toMatch(/> Grüße$/);
+  },
+);
