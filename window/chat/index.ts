@@ -91,6 +91,7 @@ export {
   getCurrentTabStoreActions,
   getMountedTabStoreActions,
 } from "./tabs/publishedActions";
+export { chatOfTab, shownTabOf } from "./tabs/shownTab";
 export { TabProvider } from "./tabs/TabProvider";
 export {
   getDisplayTabTitle,

@@ -50,8 +50,9 @@ it("keeps the panes of each project apart, also those of a project that works in
   const { rerender } = render(show("/p/one"));
   await settle();
   expect(screen.getByRole("status").textContent).toBe("Chat");
-  const right = await act(async () => usePaneLayoutStore.getState().splitPane("root", "vertical") as string);
   const one = acquireTabStore("/p/one");
+  await act(() => one.getState().handleFileOpened("left.ts"));
+  const right = await act(async () => usePaneLayoutStore.getState().splitPane("root", "vertical") as string);
   await act(() => one.getState().handleFileOpened("a.ts"));
   await settle();
 
@@ -64,14 +65,18 @@ it("keeps the panes of each project apart, also those of a project that works in
   expect(layouts.get("/p/one")).toMatchObject({
     activePaneId: right,
     paneTree: { type: "split" },
-    tabs: [{ title: "a.ts" }, { title: "b.ts", paneId: right }],
+    tabs: [
+      { title: "left.ts", paneId: "root" },
+      { title: "a.ts", paneId: right },
+      { title: "b.ts", paneId: right },
+    ],
   });
   expect(chatStore.getState()._activeSessionId).toBe(activeChat);
 
   rerender(show("/p/one"));
   await settle();
   expect(usePaneLayoutStore.getState().getLeafIds()).toEqual(["root", right]);
-  expect(screen.getByRole("status").textContent).toBe("Chata.tsb.ts");
+  expect(screen.getByRole("status").textContent).toBe("Chatleft.tsa.tsb.ts");
 });
 
 it("shows a title that a chat got while another project was shown", async () => {

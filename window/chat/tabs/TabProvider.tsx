@@ -89,7 +89,12 @@ const layoutOfWindow = () => {
 function publishStore(store: TabStore): () => void {
   const { getState } = store;
   const actions = getState();
-  webviewRegistry.setActiveTabIdProvider(() => getState().activeTabId);
+  // Whoever writes in a chat speaks of the page beside it.
+  webviewRegistry.setActiveTabIdProvider(() => {
+    const { activeTabId, activeTabIdByPane } = getState();
+    const shown = [activeTabId, ...Object.values(activeTabIdByPane)];
+    return shown.find((id) => id && webviewRegistry.get(id)) ?? null;
+  });
   const removeBridge = installBrowserBridge(() => getState().tabs);
   const unpublish = publishTabActions({
     getState,

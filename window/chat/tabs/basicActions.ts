@@ -40,12 +40,6 @@ export function createBasicActions(
   tabs: TabAccess,
   setUnsaved: (paths: ReadonlySet<string>) => void,
 ): BasicActions {
-  const activateInPane = (paneId: string, tabId: string | null) =>
-    tabs.write({
-      activeTabId: tabId,
-      activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneId]: tabId },
-    });
-
   function createSingleton(type: SingletonTabType): string {
     const title = singletonTitle(type);
     const now = Date.now();
@@ -70,7 +64,7 @@ export function createBasicActions(
     setActiveTabId: (tabId) => {
       if (tabId === tabs.get().activeTabId) return;
       if (tabId !== null) needs.clearTabStatus(tabId);
-      activateInPane(tabs.panes.activePaneId(), tabId);
+      tabs.write({ activeTabId: tabId });
     },
     addTab: (tab) => {
       if (tabs.findTab(tab.id)) return;
@@ -85,7 +79,9 @@ export function createBasicActions(
 
     getActiveTabIdForPane: (paneId) => tabs.get().activeTabIdByPane[paneId] ?? null,
     setActiveTabIdForPane: (paneId, tabId) => {
-      if (tabs.get().getActiveTabIdForPane(paneId) !== tabId) activateInPane(paneId, tabId);
+      const { activeTabIdByPane, getActiveTabIdForPane } = tabs.get();
+      if (getActiveTabIdForPane(paneId) !== tabId)
+        tabs.write({ activeTabId: tabId, activeTabIdByPane: { ...activeTabIdByPane, [paneId]: tabId } });
     },
     getTabsForPane: (paneId) => tabs.get().tabs.filter((tab) => paneOf(tab) === paneId),
 

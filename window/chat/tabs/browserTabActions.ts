@@ -71,9 +71,8 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
   async function openNewTab({ url, title, source, correlationId, planSeed }: PageRequest): Promise<string> {
     const id = timedId("browser");
     if (correlationId) setTabCorrelationId(id, correlationId);
-    const activePane = tabs.panes.activePaneId();
     const sourceTab = tabs.findTab(source);
-    const paneId = sourceTab ? paneOf(sourceTab) : activePane;
+    const paneId = sourceTab ? paneOf(sourceTab) : tabs.panes.activePaneId();
     const groupId = source ? undefined : openGroupOfActiveTab(tabs);
     const now = Date.now();
     const tab: Tab = {
@@ -91,13 +90,11 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
       ...(source && { sourceChatId: source }),
       ...planFieldsOf(planSeed),
     };
-    const { tabs: list, activeTabId, activeTabIdByPane } = tabs.get();
+    const { tabs: list, activeTabId } = tabs.get();
     const neighbour = list.findIndex((other) => other.id === (source ?? activeTabId));
-    const shown = source ? (paneId === activePane ? activeTabId : null) : id;
     tabs.write({
       tabs: list.toSpliced(neighbour < 0 ? list.length : neighbour + 1, 0, tab),
       ...(!source && { activeTabId: id }),
-      ...(shown && { activeTabIdByPane: { ...activeTabIdByPane, [paneId]: shown } }),
     });
     if (source) tabs.get().dockBrowserTab(source, id);
     await tabs.get().saveTabState();

@@ -1,10 +1,11 @@
-import { LogCategory, logger } from "../../core";
+import { LogCategory, listPaneLeafIds, logger } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { attemptStep } from "../attempt";
 import { promptInputStore } from "../input/promptInputStore";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
+import { chatOfTab, shownTabOf } from "./shownTab";
 
 /** the chat that becomes active once the event that switched to it is over */
 let nextChatId: string | null = null;
@@ -37,12 +38,22 @@ function activateNextChat(): void {
   }
 }
 
-/** A chat's tab, or that of its review, makes the chat active; any other leaves the composer idle. */
+const isOnScreen = (tabs: TabAccess, chatId: string | null): boolean =>
+  listPaneLeafIds(tabs.panes.layout().rootPane).some(
+    (paneId) => chatId !== null && chatOfTab(shownTabOf(tabs.get(), paneId)) === chatId,
+  );
+
+/**
+ * The chat that the user is in: that of the active tab, or whose review it is. While they work in another kind of
+ * tab, it's the last one as long as a pane shows it. Without one the composer is idle.
+ */
 export function followActiveTab(tabs: TabAccess, tabId: string | null): void {
-  const tab = tabs.findTab(tabId);
-  const chatId = tab?.type === "chat" ? tab.id : tab?.type === "review" ? tab.chatId : undefined;
+  const chatId = chatOfTab(tabs.findTab(tabId));
   if (chatId) tabs.get()._publishChatSwitchEvent(chatId);
-  else if (tabs.isMounted()) {
+  else if (
+    tabs.isMounted() &&
+    !isOnScreen(tabs, nextChatId ?? promptInputStore.getState().getActiveSessionId())
+  ) {
     nextChatId = null;
     void attemptStep(() => promptInputStore.getState().resetToIdle());
     void attemptStep(() => useFileBrowserStore.getState().resetFileBrowserSelection());

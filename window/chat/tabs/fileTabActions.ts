@@ -20,10 +20,8 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
 
   /** Links in the text of a file belong to that file. */
   function findSource(sourceChatId: string | null | undefined, isInlineLink = false): string | undefined {
-    const activePane = tabs.panes.activePaneId();
-    const inPane = tabs.get().getTabsForPane(activePane);
-    const shown = inPane.find(({ id }) => id === tabs.get().activeTabIdByPane[activePane]) ?? inPane[0];
-    return isInlineLink && shown?.type === "file" ? shown.id : (sourceChatId ?? undefined);
+    const active = tabs.findTab(tabs.get().activeTabId);
+    return isInlineLink && active?.type === "file" ? active.id : (sourceChatId ?? undefined);
   }
 
   async function showOpenTab(tab: Tab, source: string | undefined, options: OpenFileOptions): Promise<void> {
@@ -40,11 +38,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
           ),
       });
     if (tabs.get().activeTabId !== tab.id) needs.clearTabStatus(tab.id);
-    tabs.panes.setActivePane(paneOf(tab));
-    tabs.write({
-      activeTabId: tab.id,
-      activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneOf(tab)]: tab.id },
-    });
+    tabs.write({ activeTabId: tab.id });
     await tabs.get().saveTabState();
     tabs.get().scrollToTab(tab.id);
     if (lineNumber === undefined) return;
@@ -70,12 +64,10 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
   /** A file that a chat opens takes the focus only while the user is at that chat. */
   function takesFocus(source: string | undefined, paneId: string): boolean {
     if (!source) return true;
-    const activePane = tabs.panes.activePaneId();
-    const { activeTabId, activeTabIdByPane } = tabs.get();
-    if (paneId !== activePane && activeTabId !== source) return false;
-    const shown = tabs.findTab(activeTabIdByPane[activePane]);
+    if (paneId !== tabs.panes.activePaneId()) return false;
+    const active = tabs.findTab(tabs.get().activeTabId);
     const groupId = tabs.findTab(source)?.groupId;
-    return shown?.id === source || (groupId !== undefined && shown?.groupId === groupId);
+    return active?.id === source || (groupId !== undefined && active?.groupId === groupId);
   }
 
   async function openNewTab(
@@ -106,12 +98,8 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     const isFocused = focus || takesFocus(source, paneId);
     tabs.write({
       tabs: place(tab, source, placement === "end-of-group"),
-      ...(isFocused && {
-        activeTabId: tab.id,
-        activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneId]: tab.id },
-      }),
+      ...(isFocused && { activeTabId: tab.id }),
     });
-    if (isFocused) tabs.panes.setActivePane(paneId);
     await tabs.get().saveTabState();
     if (source && placement === "after-source") await groupWithSource(tabs, source, tab.id);
     setTimeout(() => tabs.get().scrollToTab(tab.id));

@@ -1,4 +1,4 @@
-import type { ChatMetadata } from "../../../contract";
+import { type ChatMetadata, ROOT_PANE_ID } from "../../../contract";
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
@@ -17,7 +17,7 @@ import {
   type SavedTabState,
 } from "./layoutRecord";
 import { recordChatProject } from "./recordChatProject";
-import { chatTabIds } from "./tabKinds";
+import { chatTabIds, getTabsInPane } from "./tabKinds";
 import type { Tab } from "./types";
 
 /** Rebuilds the store from its saved layout, else from the host's open chats, else with a first chat. */
@@ -60,7 +60,8 @@ async function restoreLayout(
   const layout = readSavedTabState(saved);
   // First: what is drawn reads the chats' drafts, and this window may know them in the folder's old place.
   for (const chatId of chatTabIds(layout.tabs)) recordChatProject(chatId, projectPath);
-  tabs.write({ ...layout, tabs: mergeInFlightChatTabs(layout.tabs, tabs.get(), knownIds) });
+  const savedTabs = mergeInFlightChatTabs(layout.tabs, tabs.get(), knownIds);
+  tabs.write({ ...layout, tabs: savedTabs, activeTabId: tabInFront(savedTabs, saved) });
   if (saved.paneTree)
     tabs.panes.replace({ rootPane: saved.paneTree, activePaneId: saved.activePaneId || "root" });
 
@@ -70,13 +71,10 @@ async function restoreLayout(
   const restoredIds = new Set([...knownIds, ...layout.tabs.map(({ id }) => id)]);
   const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
   const isOpen = (id: string | null) => list.some((tab) => tab.id === id);
-  const firstId = (list.find(({ type }) => type === "chat") ?? list[0])?.id ?? null;
   const before = tabs.get();
-  const shownNew = newChats.find(({ id, paneId }) => isOpen(id) && paneId === (saved.activePaneId || "root"));
-  const activeTabId = shownNew?.id ?? layout.activeTabId;
   tabs.write({
     tabs: list,
-    activeTabId: isOpen(activeTabId) ? activeTabId : firstId,
+    activeTabId: tabInFront(list, saved),
     activeTabIdByPane: Object.fromEntries(
       Object.entries(layout.activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
     ),
@@ -91,6 +89,21 @@ async function restoreLayout(
   const restoreIds = collectRestoreSessionIds(shownId, activeTabIdByPane, chatTabIds(list));
   showActiveChat(tabs, projectPath);
   syncOpenChats(tabs, projectPath, restoreIds);
+}
+
+/** What the active pane showed. The saved active tab is another one where a chat too new to be saved was in front. */
+function tabInFront(
+  list: Tab[],
+  { activePaneId, activeTabIdByPane = {}, activeTabId }: Partial<SavedTabState>,
+): string | null {
+  const paneId = activePaneId || ROOT_PANE_ID;
+  const inPane = getTabsInPane(list, paneId);
+  const choice = inPane.length > 0 ? inPane : list;
+  const shown =
+    choice.find(({ id }) => id === activeTabIdByPane[paneId]) ??
+    choice.find(({ id }) => id === activeTabId) ??
+    choice.find(({ type }) => type === "chat");
+  return (shown ?? choice[0])?.id ?? null;
 }
 
 /**

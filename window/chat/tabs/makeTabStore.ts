@@ -31,7 +31,7 @@ export function makeTabStore(projectPath: string | null, workspaceMode: Workspac
     subscribeWithSelector((set, get) => {
       const tabs: TabAccess = {
         get,
-        write: createWrite(get, set),
+        write: createWrite(get, set, panes),
         findTab: (tabId) => (tabId ? get().tabs.find(({ id }) => id === tabId) : undefined),
         panes,
         projectPath,

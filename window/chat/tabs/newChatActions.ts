@@ -32,7 +32,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
   }
 
   function insert(tab: Tab, isFocused: boolean): void {
-    const { tabs: list, tabGroups, activeTabIdByPane } = tabs.get();
+    const { tabs: list, tabGroups } = tabs.get();
     const group = tabGroups.find(({ id }) => id === tab.groupId);
     if (isFocused && group?.isCollapsed)
       logger.info(
@@ -43,7 +43,6 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
       tabs: [...list, tab],
       ...(isFocused && {
         activeTabId: tab.id,
-        activeTabIdByPane: { ...activeTabIdByPane, [paneOf(tab)]: tab.id },
         tabGroups: tabGroups.map((other) =>
           other === group && other.isCollapsed ? { ...other, isCollapsed: false } : other,
         ),

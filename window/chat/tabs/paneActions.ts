@@ -26,7 +26,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
     return (before ?? inPane.find((tab) => tab !== removed))?.id ?? null;
   }
 
-  /** Puts the tabs behind the last one of the pane, where the first of them becomes active. */
+  /** Puts the tabs behind the last one of the pane, which shows the first of them. The user goes with their own. */
   function moveToPane(moved: Tab[], paneId: string): void {
     const ids = new Set(moved.map(({ id }) => id));
     const rest = tabs.get().tabs.filter(({ id }) => !ids.has(id));
@@ -36,16 +36,21 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
     for (const [otherPane, activeId] of Object.entries(activeTabIdByPane))
       if (otherPane !== paneId && activeId && ids.has(activeId))
         activeTabIdByPane[otherPane] = rest.find((tab) => paneOf(tab) === otherPane)?.id ?? null;
-    tabs.write({ tabs: list, activeTabIdByPane });
+    const { activeTabId } = tabs.get();
+    tabs.write({
+      tabs: list,
+      activeTabIdByPane,
+      ...(activeTabId && ids.has(activeTabId) && { activeTabId }),
+    });
     save();
   }
 
   function closeEmptiedPane(paneId: string): void {
     const isEmpty = tabs.get().getTabsForPane(paneId).length === 0;
     if (!isEmpty || countPaneLeaves(tabs.panes.layout().rootPane) < 2) return;
+    tabs.panes.closePane(paneId);
     const { [paneId]: _, ...activeTabIdByPane } = tabs.get().activeTabIdByPane;
     tabs.write({ activeTabIdByPane });
-    tabs.panes.closePane(paneId);
   }
 
   return {
@@ -100,7 +105,6 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       const fallback = fallbackPaneId && leafIds.includes(fallbackPaneId) ? fallbackPaneId : activeLeaf;
       const { tabs: before, activeTabId, activeTabIdByPane } = tabs.get();
       const list = before.map((tab) => (leafIds.includes(paneOf(tab)) ? tab : { ...tab, paneId: fallback }));
-      const hasMoved = list.some((tab, index) => tab !== before[index]);
 
       const entries = leafIds.map((leafId): [string, string | null] => {
         const inLeaf = list.filter((tab) => paneOf(tab) === leafId).map(({ id }) => id);
@@ -112,11 +116,9 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       if (activeTabId && activeIndex >= 0 && list[activeIndex] !== before[activeIndex])
         active[fallback] = activeTabId;
 
-      const hasOtherEntries =
-        Object.keys(activeTabIdByPane).length !== leafIds.length ||
-        leafIds.some((leafId) => (activeTabIdByPane[leafId] ?? null) !== active[leafId]);
-      if (!hasMoved && !hasOtherEntries && activeLeaf === activePaneId) return false;
+      const state = tabs.get();
       tabs.write({ tabs: list, activeTabIdByPane: active });
+      if (tabs.get() === state && activeLeaf === activePaneId) return false;
       tabs.panes.setActivePane(activeLeaf);
       save();
       return true;

@@ -15,6 +15,7 @@ export interface StorePanes {
   activePaneId(): string;
   /** the active pane, or the first one when that isn't in the tree */
   activeLeafId(): string;
+  hasLeaf(paneId: string): boolean;
   /** puts this store's panes into the window until the returned function takes them out again */
   show(): () => void;
 }
@@ -48,9 +49,12 @@ export function createStorePanes(): StorePanes {
       const leafIds = listPaneLeafIds(rootPane);
       return leafIds.includes(activePaneId) ? activePaneId : leafIds[0];
     },
+    hasLeaf: (paneId) => listPaneLeafIds(panes.layout().rootPane).includes(paneId),
     show: () => {
-      if (!isShown()) usePaneLayoutStore.setState(remembered);
+      const wasShown = isShown();
+      // First: whoever follows the window's panes must not fit the tabs of the project before to these.
       shown = panes;
+      if (!wasShown) usePaneLayoutStore.setState(remembered);
       return () => {
         remembered = visibleLayout();
       };

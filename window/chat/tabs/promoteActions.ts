@@ -32,7 +32,7 @@ export function createPromoteActions(tabs: TabAccess): PromoteActions {
         LogCategory.CHAT,
       );
 
-      const { tabs: list, tabGroups, activeTabIdByPane } = tabs.get();
+      const { tabs: list, tabGroups } = tabs.get();
       const parent = list.find(({ id, chatId }) => id === parentSessionId || chatId === parentSessionId);
       const parentTab = tabs.findTab(parentSessionId);
       const paneId = parentTab ? paneOf(parentTab) : tabs.panes.activePaneId();
@@ -53,11 +53,7 @@ export function createPromoteActions(tabs: TabAccess): PromoteActions {
       const lastOfGroup = groupId
         ? list.findLastIndex((other) => other.groupId === groupId)
         : list.length - 1;
-      tabs.write({
-        tabs: list.toSpliced(lastOfGroup + 1, 0, tab),
-        activeTabId: sessionId,
-        activeTabIdByPane: { ...activeTabIdByPane, [paneId]: sessionId },
-      });
+      tabs.write({ tabs: list.toSpliced(lastOfGroup + 1, 0, tab), activeTabId: sessionId });
       void tabs.get().saveTabState();
       setTimeout(() => tabs.get().scrollToTab(sessionId));
     },

@@ -6,7 +6,7 @@ import type { Tab, TabActions } from "./types";
 export type ReviewTabActions = Pick<TabActions, "handleOpenReviewTab">;
 
 export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
-  function createTab(id: string, chatId: string, title: string, paneId: string | undefined): Tab {
+  function insertTab(id: string, chatId: string, title: string, paneId: string | undefined): void {
     const chatTab = tabs.findTab(chatId);
     const now = Date.now();
     const tab: Tab = {
@@ -24,16 +24,13 @@ export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
     const list = tabs.get().tabs;
     const position = chatTab ? list.indexOf(chatTab) + 1 : list.length;
     tabs.write({ tabs: list.toSpliced(position, 0, tab) });
-    return tab;
   }
 
   return {
     handleOpenReviewTab: async (chatId, title, paneId) => {
       const id = reviewTabId(chatId);
-      const tab = tabs.findTab(id) ?? createTab(id, chatId, title, paneId);
+      if (!tabs.findTab(id)) insertTab(id, chatId, title, paneId);
       needs.clearTabStatus(id);
-      tabs.panes.setActivePane(paneOf(tab));
-      tabs.get().setActiveTabIdForPane(paneOf(tab), id);
       tabs.get().setActiveTabId(id);
       await tabs.get().saveTabState();
       tabs.get().scrollToTab(id);

@@ -1,4 +1,4 @@
-import { LogCategory, listPaneLeafIds, logger } from "../../core";
+import { LogCategory, logger } from "../../core";
 import type { TabAccess } from "./access";
 import { paneOf } from "./tabKinds";
 import type { TabActions } from "./types";
@@ -17,27 +17,23 @@ export function releasePaneEntry(tabs: TabAccess, paneId: string, tabId: string)
 }
 
 export function createSelectActions(tabs: TabAccess): SelectActions {
-  /** Answers the pane that shows the tab from now on. */
-  function bringToPane(tabId: string, moveToActivePane: boolean): string {
+  function bringToActivePane(tabId: string, fromOtherPanes: boolean): void {
     const activePane = tabs.panes.activeLeafId();
     const tab = tabs.findTab(tabId);
     const pane = tab ? paneOf(tab) : activePane;
-    const isLeaf = listPaneLeafIds(tabs.panes.layout().rootPane).includes(pane);
-    if (pane === activePane || (isLeaf && !moveToActivePane)) return pane;
+    const isLeaf = tabs.panes.hasLeaf(pane);
+    if (pane === activePane || (isLeaf && !fromOtherPanes)) return;
     if (isLeaf) releasePaneEntry(tabs, pane, tabId);
     tabs.get().updateTab(tabId, { paneId: activePane });
-    return activePane;
   }
 
   return {
     handleSelectTab: (tabId, { moveToActivePane = false } = {}) => {
-      const pane = bringToPane(tabId, moveToActivePane);
-      tabs.panes.setActivePane(pane);
-      if (tabs.get().activeTabId !== tabId) {
-        logger.info(LogCategory.CHAT, `TabStore: Switching to tab ${tabId}`);
-        tabs.get().setActiveTabId(tabId);
-        setTimeout(() => tabs.get().scrollToTab(tabId));
-      } else tabs.get().setActiveTabIdForPane(pane, tabId);
+      bringToActivePane(tabId, moveToActivePane);
+      if (tabs.get().activeTabId === tabId) return;
+      logger.info(LogCategory.CHAT, `TabStore: Switching to tab ${tabId}`);
+      tabs.get().setActiveTabId(tabId);
+      setTimeout(() => tabs.get().scrollToTab(tabId));
     },
   };
 }

@@ -13,7 +13,6 @@ export function goToAdjacentTab(store: TabStore, direction: Direction): void {
     direction,
   );
   if (!place) return;
-  panes.setActivePane(place.paneId);
   const groupId = state.tabs.find(({ id }) => id === place.tabId)?.groupId;
   if (groupId && state.tabGroups.some(({ id, isCollapsed }) => id === groupId && isCollapsed))
     state.toggleGroupCollapsed(groupId);

@@ -241,6 +241,29 @@ describe("panes", () => {
     expect(tabs().activeTabId).toBeNull();
   });
 
+  it("agree with the active tab, whoever changes which of them", () => {
+    const shown = () => {
+      const { activePaneId } = usePaneLayoutStore.getState();
+      return [activePaneId, tabs().activeTabIdByPane[activePaneId], tabs().activeTabId];
+    };
+    const right = split();
+    tabs().moveTabToPane("b", right);
+    expect(shown()).toEqual([right, "b", "b"]);
+    tabs().setActiveTabId("a");
+    expect(shown()).toEqual(["root", "a", "a"]);
+    usePaneLayoutStore.getState().setActivePane(right);
+    tabs().reconcilePanes();
+    expect(shown()).toEqual([right, "b", "b"]);
+    tabs().promoteToTab({ sessionId: "d", name: "d", parentSessionId: "a" });
+    expect(shown()).toEqual(["root", "d", "d"]);
+    tabs().moveTabToPane("d", right);
+    expect(shown()).toEqual([right, "d", "d"]);
+    tabs().moveTabToPane("c", right);
+    expect(shown()).toEqual([right, "c", "c"]);
+    for (const id of ["c", "d", "b"]) tabs().removeTab(id);
+    expect(shown()).toEqual(["root", "a", "a"]);
+  });
+
   it("give their tabs to the neighbour, and a moved chat takes its page along", () => {
     const right = split();
     tabs().addTab(tab("page", { type: "browser" }));

@@ -21,7 +21,7 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
     if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);
   });
   useWindowEvent<{ file?: File; filePath?: unknown }>("vantre-attach-file", (detail, event) => {
-    if (!isActivePane) return;
+    if (!isActiveChat(chatId)) return;
     // Whoever hands the file over hears that somebody has taken it.
     event.preventDefault();
     const supportsNativePdf = canAttachMediaKind("pdf", readChatModels(chatId).effectivePreset);

@@ -1,6 +1,6 @@
 import { Suspense } from "react";
-import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "../../chat";
-import { openFolderAsProject, useCurrentProjectPath, usePaneLayoutStore } from "../../core";
+import { useActiveTabId, useTabs } from "../../chat";
+import { openFolderAsProject, useCurrentProjectPath } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, lazyView, PanelHeader } from "../../kit";
@@ -21,13 +21,7 @@ export function FolderView() {
 function useReviewedChat(): string | null {
   const tabs = useTabs();
   const activeTabId = useActiveTabId();
-  const activeTabs = useActiveTabIdByPane();
-  const paneId = usePaneLayoutStore((layout) => layout.activePaneId) ?? "root";
-  const inPane = getTabsInPane(tabs, paneId);
-  const tab =
-    inPane.find(({ id }) => id === activeTabs[paneId]) ??
-    inPane[0] ??
-    tabs.find(({ id }) => id === activeTabId);
+  const tab = tabs.find(({ id }) => id === activeTabId);
   return (tab?.type === "review" && tab.chatId) || null;
 }
 

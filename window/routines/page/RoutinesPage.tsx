@@ -32,12 +32,12 @@ export function RoutinesPage() {
 }
 
 function useMarksAsSeen(view: RoutinesView): void {
-  const isActive = useTabStore(({ tabs, activeTabId }) =>
-    tabs.some(({ id, type }) => type === "routines" && id === activeTabId),
+  const isShown = useTabStore(({ tabs, activeTabIdByPane }) =>
+    tabs.some(({ id, type }) => type === "routines" && Object.values(activeTabIdByPane).includes(id)),
   );
   const shownId = view.kind === "detail" ? view.routineId : null;
   useEffect(() => {
-    if (!isActive) return;
+    if (!isShown) return;
     const mark = () => {
       const { markViewed, markRoutineViewed } = useRoutineUnreadStore.getState();
       markViewed();
@@ -45,7 +45,7 @@ function useMarksAsSeen(view: RoutinesView): void {
     };
     mark();
     return useRoutinesStore.subscribe(({ runs }, before) => runs !== before.runs && mark());
-  }, [isActive, shownId]);
+  }, [isShown, shownId]);
 }
 
 function Home() {

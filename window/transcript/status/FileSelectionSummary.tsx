@@ -79,5 +79,5 @@ function openFileTab(path: string): void {
     isActive: true,
     filePath,
   });
-  tabs?.setActiveTabId(id);
+  tabs?.handleSelectTab(id);
 }

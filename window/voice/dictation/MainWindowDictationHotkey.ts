@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
-import { getTabsInPane, pickActiveTabId, type TabStore, useTabStoreContext } from "../../chat";
-import { usePaneLayoutStore } from "../../core";
+import { type TabStore, useTabStoreContext } from "../../chat";
 import { useShortcut } from "../../keyboard";
 import { useSpeechStatus } from "../speechStatus";
 import { dictationController } from "./DictationOrchestrator";
@@ -10,10 +9,8 @@ import { dictationController } from "./DictationOrchestrator";
 const SHORTCUT_MS = 1000;
 
 function chatInFront(tabStore: TabStore): string | undefined {
-  const { tabs, activeTabId, activeTabIdByPane } = tabStore.getState();
-  const pane = usePaneLayoutStore.getState().activePaneId;
-  const tabId = pickActiveTabId(getTabsInPane(tabs, pane), activeTabIdByPane[pane]) ?? activeTabId;
-  return tabs.find(({ id, type }) => id === tabId && type === "chat")?.id;
+  const { tabs, activeTabId } = tabStore.getState();
+  return tabs.find(({ id, type }) => id === activeTabId && type === "chat")?.id;
 }
 
 /** Dictates into the chat in front while the right Ctrl key is held, or on macOS the right Option key. */
@@ -38,10 +35,10 @@ export function MainWindowDictationHotkey(): null {
   useShortcut("recordVoice", ({ code, timeStamp }) => {
     const chatSessionId = chatInFront(tabStore);
     if (!chatSessionId || !useSpeechStatus.getState().canListen) return false;
-    const isListening = dictationController.getOwner() === chatSessionId;
+    const isListening = dictationController.isListening() && dictationController.getOwner() === chatSessionId;
     // What was begun with the button is ended, but never discarded.
     held.current = { code, since: isListening ? Number.NEGATIVE_INFINITY : timeStamp };
-    if (!isListening) void dictationController.claim({ chatSessionId });
+    void dictationController.claim({ chatSessionId });
   });
 
   useEffect(() => {

@@ -11,9 +11,9 @@ const file = (filePath: string, sourceChatId?: string) => ({
   sourceChatId,
 });
 
-test("lines go to the chat that opened the file, else to the one in view, else to the latest", () => {
+test("lines go to the chat that opened the file, else to the user's beside it, else to the latest", () => {
   const tabs = [chat("old", 1), chat("new", 2), file("C:\\a", "old"), file("/b", "closed")] as Tab[];
-  const target = (path: string, activeTabId: string) => chatForLinesOf(path, { tabs, activeTabId })?.id;
-  expect([target("C:/a", "new"), target("/b", "old"), target("/b", "/b")]).toEqual(["old", "old", "new"]);
-  expect(chatForLinesOf("/b", { tabs: tabs.slice(2), activeTabId: "/b" })).toBeUndefined();
+  const target = (path: string, chatId: string | null) => chatForLinesOf(path, tabs, chatId)?.id;
+  expect([target("C:/a", "new"), target("/b", "old"), target("/b", null)]).toEqual(["old", "old", "new"]);
+  expect(chatForLinesOf("/b", tabs.slice(2), null)).toBeUndefined();
 });

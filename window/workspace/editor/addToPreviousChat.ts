@@ -1,16 +1,13 @@
 import type { editor } from "monaco-editor";
-import { promptInputStore, type Tab, type TabStore, type TabStoreState } from "../../chat";
+import { promptInputStore, type Tab, type TabStore } from "../../chat";
 import { codeReferenceToken, makeCodeReference, selectionToLineRange } from "../../files";
 import { i18n } from "../../i18n";
 import { pathOfEditor } from "./shownEditors";
 
 const HAS_CHAT = "vantreHasParentChat";
 
-/** The chat that takes lines of a file: the one that opened it, else the one in view, else the latest. */
-export function chatForLinesOf(
-  path: string,
-  { tabs, activeTabId }: Pick<TabStoreState, "tabs" | "activeTabId">,
-): Tab | undefined {
+/** The chat that takes lines of a file: the one that opened it, else the user's in another pane, else the latest. */
+export function chatForLinesOf(path: string, tabs: Tab[], usersChatId: string | null): Tab | undefined {
   const chats = tabs.filter(({ type }) => type === "chat");
   const withSlashes = (text = "") => text.replaceAll("\\", "/");
   const fileTab = tabs.find(
@@ -18,14 +15,19 @@ export function chatForLinesOf(
   );
   return (
     chats.find(({ id }) => id === fileTab?.sourceChatId) ??
-    chats.find(({ id }) => id === activeTabId) ??
+    chats.find(({ id }) => id === usersChatId) ??
     chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]
   );
 }
 
 /** Lets the user take the selected lines into a chat, from the editor's own menu. */
 export function addToPreviousChat(codeEditor: editor.IStandaloneCodeEditor, tabs: TabStore): void {
-  const target = () => chatForLinesOf(pathOfEditor(codeEditor) ?? "", tabs.getState());
+  const target = () =>
+    chatForLinesOf(
+      pathOfEditor(codeEditor) ?? "",
+      tabs.getState().tabs,
+      promptInputStore.getState().getActiveSessionId(),
+    );
   const hasChat = codeEditor.createContextKey(HAS_CHAT, target() !== undefined);
   const stopFollowing = tabs.subscribe(() => hasChat.set(target() !== undefined));
   codeEditor.onDidDispose(stopFollowing);

@@ -1,10 +1,9 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useTabStore } from "../../chat";
-import { useCurrentProjectPath, usePaneLayoutStore } from "../../core";
+import { useCurrentProjectPath } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { shownTabOf } from "../panes/shownTab";
 import { FileResultRow } from "./FileResultRow";
 import styles from "./FileSearch.module.css";
 import type { SearchResultGroup } from "./groupHits";
@@ -97,8 +96,5 @@ export function FileSearchResults({ groups, request, cursorPath }: FileSearchRes
   );
 }
 
-/** The file that the active pane shows. */
-function useOpenFilePath(): string | undefined {
-  const paneId = usePaneLayoutStore(({ activePaneId }) => activePaneId);
-  return useTabStore((tabs) => shownTabOf(tabs, paneId)?.filePath);
-}
+const useOpenFilePath = (): string | undefined =>
+  useTabStore(({ tabs, activeTabId }) => tabs.find(({ id }) => id === activeTabId)?.filePath);

@@ -1,11 +1,16 @@
 import { type DragEvent, useRef } from "react";
-import { activateSessionInStores, promptInputStore, useTabStoreContext } from "../../chat";
+import {
+  activateSessionInStores,
+  chatOfTab,
+  promptInputStore,
+  shownTabOf,
+  useTabStoreContext,
+} from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { carriesTab, readTabDragPayload } from "../tabs/dragAndDrop/tabDragPayload";
 import { clearTabStatus } from "../tabs/tabStatusStore";
 import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
-import { chatOfTab, shownTabOf } from "./shownTab";
 import type { TabKinds } from "./tabKinds";
 
 /** One pane of the window: becomes the active one when the user goes there, and takes tabs from others. */

@@ -1,12 +1,11 @@
 import { type ComponentType, createContext, useContext, useEffect, useRef } from "react";
 import { ROOT_PANE_ID } from "../../../contract";
-import { type Tab, useTabStore } from "../../chat";
+import { shownTabOf, type Tab, useTabStore } from "../../chat";
 import { useEnableTabVerticalLayout, usePaneLayoutStore } from "../../core";
 import { takeLostFocus } from "../../kit";
 import { TabHeader } from "../tabs/TabHeader";
 import { PaneContent } from "./PaneContent";
 import styles from "./PaneView.module.css";
-import { shownTabOf } from "./shownTab";
 import type { TabKinds } from "./tabKinds";
 import { useActivePaneRequests } from "./useActivePaneRequests";
 import { useCompletionNotice } from "./useCompletionNotice";

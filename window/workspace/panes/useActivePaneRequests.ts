@@ -1,8 +1,7 @@
 import { useEffect } from "react";
 import type { OpenInEditorEvent } from "../../../contract";
-import { useTabStoreContext } from "../../chat";
+import { chatOfTab, shownTabOf, useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
-import { chatOfTab, shownTabOf } from "./shownTab";
 
 /** The active pane answers the window's requests to show a file or a web page. */
 export function useActivePaneRequests(paneId: string): void {

@@ -1,7 +1,6 @@
 import { useLayoutEffect } from "react";
-import { activateSessionInStores, type Tab } from "../../chat";
+import { activateSessionInStores, chatOfTab, type Tab } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
-import { chatOfTab } from "./shownTab";
 
 /** While the pane is the active one, its chat is the one that the rest of the window speaks of. */
 export function useCurrentSession(paneId: string, tab: Tab | undefined): void {

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
-import { useTabStoreContext } from "../../chat";
+import { shownTabOf, useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
-import { shownTabOf } from "../panes/shownTab";
 import { useLatest } from "./useLatest";
 import type { useNewChats } from "./useNewChats";
 

@@ -1,4 +1,5 @@
-import { getTabsInPane, pickActiveTabId, type Tab, type TabStoreState } from "../../chat";
+import { getTabsInPane, pickActiveTabId } from "./tabKinds";
+import type { Tab, TabStoreState } from "./types";
 
 /** The tab that a pane shows. */
 export function shownTabOf(
