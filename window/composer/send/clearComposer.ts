@@ -9,7 +9,7 @@ import type { Submission } from "./submission";
 
 /** Speech that still arrives belongs to the message that has gone. */
 export function discardDictation(chatId: string): void {
-  if (dictationController.getOwner() === chatId) dictationController.releaseAndDiscardPending();
+  dictationController.discardWordsFor(chatId);
 }
 
 /** Empties the composer and forgets the draft. */

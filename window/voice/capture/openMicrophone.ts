@@ -12,7 +12,7 @@ export interface Microphone {
 interface MicrophoneOptions {
   /** gets 4096 samples of the context at a time, as base64 of 16-bit PCM at 24 kHz */
   onChunk(chunk: string): void;
-  /** its device was unplugged, or the permission taken back */
+  /** its device was unplugged, or the permission taken back; also while the microphone is still being set up */
   onLost?(): void;
   /** of the audio context, which sets how long a chunk is; the device's own unless given */
   sampleRate?: number;
@@ -33,6 +33,15 @@ export async function openMicrophone({
       autoGainControl: true,
     },
   });
+  asked.then(
+    (stream) => {
+      for (const track of stream.getTracks()) {
+        track.onended = () => onLost?.();
+        if (track.readyState === "ended") onLost?.();
+      }
+    },
+    () => {},
+  );
   let context: AudioContext | undefined;
   let node: AudioWorkletNode | undefined;
   function close(): void {
@@ -47,7 +56,6 @@ export async function openMicrophone({
     context = opened;
     // Side by side, because the user is speaking already.
     const [stream] = await Promise.all([asked, loadWorklet(opened)]);
-    for (const track of stream.getTracks()) track.onended = () => onLost?.();
     opened.onstatechange = () => resume(opened);
     resume(opened);
     const analyser = new AnalyserNode(opened, { fftSize: 256 });

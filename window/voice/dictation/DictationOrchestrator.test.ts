@@ -141,6 +141,33 @@ it("adds an earlier owner's last words to what was typed there since", async () 
   expect([text("A"), text("B"), state().ownerChatSessionId]).toEqual(["Note: one (typed) two", "other", "B"]);
 });
 
+it("takes a second hold while the first is still transcribed, and keeps the order of the words", async () => {
+  await hold();
+  await release();
+  await hold();
+  interim("three");
+  await release();
+  final("three four");
+  final("one two", 0);
+  expect([text("A"), sent("realtime-start-session").length]).toEqual(["Note: one two three four", 2]);
+
+  await hold();
+  await release();
+  await hold();
+  dictation.discardWordsFor("A");
+  type("A", "");
+  final("late", 2);
+  expect([text("A"), state().ownerChatSessionId]).toEqual(["", null]);
+});
+
+it("goes on with a hold whose key is pressed again within its minimum", async () => {
+  await hold("A", 300);
+  speak("first");
+  await release();
+  await hold("A", 2000);
+  expect([openMicrophones, state().isListening]).toEqual([1, true]);
+});
+
 it("goes on behind a final that comes during the hold, and takes none after a discard", async () => {
   await hold();
   final("One.");

@@ -3,7 +3,7 @@ import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { type Microphone, openMicrophone } from "../capture/openMicrophone";
 import { useSpeechStatus } from "../speechStatus";
-import { createComposerWriter } from "./composerWriter";
+import { createDictatedText } from "./composerWriter";
 import { DictationSegment } from "./DictationSegment";
 import { GLOBAL_DICTATION_OWNER_ID, IDLE, useDictationStore } from "./dictationStore";
 import { clearFeedback, microphoneFeedback, sessionFeedback, showFeedback } from "./feedback";
@@ -75,15 +75,24 @@ export class DictationOrchestrator {
   /** Gives a composer back whose last words are still awaited. Answers false when they aren't. */
   stopWaiting(chatSessionId: string): boolean {
     if (this.hold || chatSessionId !== this.getOwner()) return false;
-    this.releaseAndDiscardPending();
+    this.discardWordsFor(chatSessionId);
     return true;
+  }
+
+  /** Nothing that was said so far is written into the chat's composer any more. */
+  discardWordsFor(chatSessionId: string): void {
+    for (const session of this.sessions.values())
+      if (session.route.text?.chatId === chatSessionId) this.endSession(session);
+    if (chatSessionId === this.getOwner()) this.releaseAndDiscardPending();
   }
 
   /** Starts a hold. An earlier one ends first, and still gets its words. */
   async claim({ chatSessionId: owner }: DictationClaimArgs): Promise<void> {
     // The host asks for system-wide dictation only when it can listen.
     const isGlobal = owner === GLOBAL_DICTATION_OWNER_ID;
-    if (!isGlobal && (!useSpeechStatus.getState().canListen || owner === this.getOwner())) return;
+    if (!isGlobal && !useSpeechStatus.getState().canListen) return;
+    // A hold lasts a little longer than its key, and goes on when that is pressed again.
+    if (!isGlobal && owner === this.hold?.owner) return clearTimeout(this.hold.releaseTimer);
     const wasWarm = this.hold?.wasWarm;
     this.endHold();
     clearTimeout(this.warmTimer);
@@ -149,7 +158,9 @@ export class DictationOrchestrator {
   }
 
   private openSession({ owner, segment }: Hold): void {
-    this.current = new LiveSession(segment ? { segment } : { write: createComposerWriter(owner) }, {
+    const isOwn = ({ route }: LiveSession) => route.text?.chatId === owner;
+    const text = [...this.sessions.values()].find(isOwn)?.route.text ?? createDictatedText(owner);
+    this.current = new LiveSession(segment ? { segment } : { text, write: text.addWriter() }, {
       live: (session) => session === this.current && setState({ isProcessing: false }),
       failed: (session, failure) => this.sessionFailed(session, failure),
       noTranscript: (session) => this.conclude(session, false),

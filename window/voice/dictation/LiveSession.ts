@@ -2,10 +2,13 @@ import { type SessionFailure, VoiceErrorCode } from "../../../contract";
 import { getErrorMessage } from "../../core";
 import { createPatience } from "../patience";
 import { AudioBufferManager } from "./AudioBufferManager";
+import type { DictatedText } from "./composerWriter";
 import type { DictationSegment } from "./DictationSegment";
 
 /** Where a session's text goes: into a chat's composer, or to a segment of system-wide dictation. */
-export type Route = { write(transcript: string): void; segment?: undefined } | { segment: DictationSegment };
+export type Route =
+  | { text: DictatedText; write(transcript: string): void; segment?: undefined }
+  | { segment: DictationSegment; text?: undefined };
 
 interface SessionListener {
   live(session: LiveSession): void;
