@@ -278,7 +278,11 @@ export interface VoiceEvents {
   "companion:user-transcript-dropped"(payload: In): void;
   "companion:phase"(payload: In<{ phase: ConversationPhase }>): void;
   "companion:proactive-nudge"(
-    payload: { kind: "raise"; nudge: CompanionNudge } | { kind: "withdraw"; nudgeId: string },
+    payload:
+      | { kind: "raise"; nudge: CompanionNudge }
+      /** to one window, since all of them are heard */
+      | { kind: "speak"; nudgeId: string }
+      | { kind: "withdraw"; nudgeId: string },
   ): void;
 
   /** to every window: it drops its copies of what was known */

@@ -71,7 +71,9 @@ export function followNudges(): () => void {
     isAnswerStale = true;
     if (news.kind === "raise") {
       if (isValidCompanionNudge(news.nudge)) setNudge(news.nudge);
-    } else if (useCompanionNudgeStore.getState().nudge?.id === news.nudgeId) setNudge(null);
+    } else if (useCompanionNudgeStore.getState().nudge?.id !== news.nudgeId) return;
+    else if (news.kind === "withdraw") setNudge(null);
+    else useCompanionCaptionStore.getState().setSpeaking(true);
   });
   return () => {
     isAnswerStale = true;

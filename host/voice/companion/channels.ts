@@ -140,8 +140,8 @@ export function companionChannels(services: VoiceServices) {
       else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;
     },
-    "companion:observe-event": (_page, turn) => {
-      nudges.observeTurn(turn);
+    "companion:observe-event": (page, turn) => {
+      nudges.observeTurn(page, turn);
       return OK;
     },
     // Nothing is kept of these, and no view asks them.

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { CompanionConfig, CompanionNudge, TurnEnd } from "../../../contract";
+import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
 
 const LIFE_MS = 600_000;
@@ -26,7 +27,7 @@ export function createNudges(windows: Windows, config: () => CompanionConfig) {
     acknowledge(id: string): void {
       if (held?.nudge.id === id) held.isSeen = true;
     },
-    observeTurn({ chatId, replyId, hasFailed, suggestionText }: TurnEnd): void {
+    observeTurn(page: Caller, { chatId, replyId, hasFailed, suggestionText }: TurnEnd): void {
       if (!hasFailed) return void failures.delete(chatId);
       const failed = failures.get(chatId) ?? new Set();
       if (failed.has(replyId)) return;
@@ -37,6 +38,7 @@ export function createNudges(windows: Windows, config: () => CompanionConfig) {
       const nudge = { id: randomUUID(), triggerKey: "failed-turns", suggestionText, ts: Date.now() };
       held = { nudge, isSeen: false, timer: setTimeout(withdraw, LIFE_MS).unref() };
       windows.broadcast("companion:proactive-nudge", { kind: "raise", nudge });
+      windows.send(page, "companion:proactive-nudge", { kind: "speak", nudgeId: nudge.id });
     },
   };
 }

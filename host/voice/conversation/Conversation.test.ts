@@ -3,10 +3,11 @@ import type { ModelPreset } from "../../../contract";
 import { bytesOfPcm, tone } from "../speech/pcm";
 import { Conversation } from "./Conversation";
 
-it("takes a typed message while a recogniser hangs", async () => {
-  const heard: string[] = [];
+function talk(answered: Promise<void> = Promise.resolve()) {
+  const [heard, said]: string[][] = [[], []];
   const conversation = new Conversation({
     callModel: async function* () {
+      await answered;
       yield { type: "text", text: "Yes." };
       yield { type: "finish" };
     } as never,
@@ -21,12 +22,31 @@ it("takes a typed message while a recogniser hangs", async () => {
     tell: {
       partial() {},
       heard: (text) => heard.push(text),
-      delta() {},
+      delta: (text) => said.push(text),
       audio() {},
       done() {},
       error() {},
     },
   });
+  return { conversation, heard, said };
+}
+
+it("says what it has to say by itself only after the answer that is under way", async () => {
+  let answer = () => {};
+  const { conversation, heard, said } = talk(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  conversation.submitText("Well?");
+  await expect.poll(() => heard).toEqual(["Well?"]);
+  conversation.say("By the way.");
+  answer();
+  await expect.poll(() => said).toEqual(["Yes.", "By the way."]);
+});
+
+it("takes a typed message while a recogniser hangs", async () => {
+  const { conversation, heard } = talk();
   conversation.appendAudio(bytesOfPcm(tone(500)).toString("base64"));
   conversation.commit();
   conversation.submitText("Typed");

@@ -50,6 +50,7 @@ export class Conversation {
   private current?: AbortController;
   private queue: Promise<void> = Promise.resolve();
   private notes: { note: string; speak: boolean }[] = [];
+  private sayings: string[] = [];
   private wasSpoken = false;
 
   constructor(private readonly options: ConversationOptions) {
@@ -89,19 +90,13 @@ export class Conversation {
   /** Something that happened beside the talk. With `speak` the model answers it, once it's free. */
   note(note: string, speak: boolean): void {
     this.notes.push({ note, speak });
-    this.answerNotes();
+    this.takeUpNews();
   }
 
-  /** Says a text as it stands, without the model. */
+  /** Says a text as it stands, without the model, once it's free. */
   say(text: string): void {
-    this.begin(async (signal) => {
-      const utterance = this.beginUtterance(signal);
-      utterance.write(text);
-      this.history.push({ role: "assistant", content: text });
-      await utterance.finish();
-      if (signal.aborted) this.options.tell.cancelled?.();
-      else this.handOver();
-    });
+    this.sayings.push(text);
+    this.takeUpNews();
   }
 
   /** False when no call waits for it any more. */
@@ -122,6 +117,7 @@ export class Conversation {
 
   forget(): void {
     this.notes = [];
+    this.sayings = [];
     this.begin(async () => {
       this.history = [];
       this.handOver();
@@ -151,16 +147,28 @@ export class Conversation {
       });
       if (this.current === mine) this.current = undefined;
       // After an interruption the user is speaking; the notes go along with their words.
-      if (!mine.signal.aborted) this.answerNotes();
+      if (!mine.signal.aborted) this.takeUpNews();
     });
   }
 
-  private answerNotes(): void {
-    if (this.current || !this.notes.some(({ speak }) => speak)) return;
-    this.begin((signal) => {
-      this.takeNotes();
-      return this.answer(signal);
-    });
+  private takeUpNews(): void {
+    if (this.current) return;
+    const saying = this.sayings.shift();
+    if (saying !== undefined) this.begin((signal) => this.utter(saying, signal));
+    else if (this.notes.some(({ speak }) => speak))
+      this.begin((signal) => {
+        this.takeNotes();
+        return this.answer(signal);
+      });
+  }
+
+  private async utter(text: string, signal: AbortSignal): Promise<void> {
+    const utterance = this.beginUtterance(signal);
+    utterance.write(text);
+    this.history.push({ role: "assistant", content: text });
+    await utterance.finish();
+    if (signal.aborted) this.options.tell.cancelled?.();
+    else this.handOver();
   }
 
   private takeNotes(): void {

@@ -17,7 +17,7 @@ const HIDDEN = { active: false, text: "", speaking: false };
 export const useCompanionCaptionStore = create<CaptionState>()((set, get) => ({
   ...HIDDEN,
   cornerRetired: false,
-  show: (text) => get().cornerRetired || set({ active: true, text, speaking: true }),
+  show: (text) => get().cornerRetired || set({ active: true, text, speaking: false }),
   setSpeaking: (speaking) => set({ speaking }),
   hide: () => set(HIDDEN),
   hydrateCornerRetired: () => set({ ...HIDDEN, cornerRetired: true }),
