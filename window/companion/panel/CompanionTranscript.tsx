@@ -1,10 +1,10 @@
 import { memo, useLayoutEffect } from "react";
 import { usePromptInputStore } from "../../chat";
-import { getHostErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, useFollowBottom } from "../../kit";
-import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import { MarkdownContent, MarkdownTextSegment, RevealEnabledContext } from "../../transcript";
 import { useCompanionBreadcrumbStore } from "../actions/breadcrumbStore";
+import { shownReason } from "../actions/wording";
 import { SpokenText } from "../SpokenText";
 import { useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
@@ -12,13 +12,23 @@ import styles from "./CompanionPanel.module.css";
 /** Most answers are a sentence or two: a long talk of them shows at once without the parser. */
 const HAS_LAYOUT = /^\s*(?:```|~~~|\||#{1,6} |[-*+] |\d+[.)] )|\]\(/m;
 
-const Bubble = memo(({ from, text }: { from: string; text: string }) => (
+interface BubbleProps {
+  from: string;
+  text: string;
+  /** More of it is on its way. */
+  isGrowing?: boolean;
+}
+
+const Bubble = memo(({ from, text, isGrowing = false }: BubbleProps) => (
   <div className={styles.bubble} data-from={from}>
     {from !== "assistant" ? (
       text
     ) : HAS_LAYOUT.test(text) ? (
       <MarkdownContent>
-        <MarkdownTextSegment text={text} finalized />
+        {/* What it says aloud stands there at once. */}
+        <RevealEnabledContext value={false}>
+          <MarkdownTextSegment text={text} finalized={!isGrowing} />
+        </RevealEnabledContext>
       </MarkdownContent>
     ) : (
       <SpokenText text={text || "…"} />
@@ -33,8 +43,8 @@ export function CompanionTranscript() {
   useLayoutEffect(snapToBottom);
   return (
     <div ref={ref} role="log" className={styles.transcript} onScroll={onScroll}>
-      {messages.map(({ id, role, text }) => (
-        <Bubble key={id} from={role} text={text} />
+      {messages.map(({ id, role, text, isComplete }) => (
+        <Bubble key={id} from={role} text={text} isGrowing={!isComplete} />
       ))}
       {livePartial && <Bubble from="partial" text={livePartial} />}
       {messages.length === 0 && !livePartial && (
@@ -56,7 +66,7 @@ export function LastAction() {
       .then(last.undo)
       .then(
         () => markUndone(chatId, last.id),
-        (error) => markUndone(chatId, last.id, getHostErrorMessage(error)),
+        (error) => markUndone(chatId, last.id, shownReason(error)),
       );
   return (
     <div className={styles.row} data-kind={last.kind}>
