@@ -443,6 +443,13 @@ describe("the companion", () => {
     const seen = await act("look_at_window", { part: "chat" });
     expect(seen).toContain('"lastMessages"');
     expect(seen).not.toContain("Between us");
+
+    // The one that was pressed is the one to act on, also while the user talks to the companion.
+    await page.locator("[data-message-row]").getByText("Quite.").click();
+    expect(await act("look_at_window", { part: "chat" })).toContain("Between us");
+    await act("companion_input_appendText", { text: "Just here" });
+    const drafts = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+    await expect.poll(() => drafts.allTextContents()).toEqual(["Just here", ""]);
   });
 
   it("asks without taking the keyboard from somebody who writes code", async () => {
@@ -785,6 +792,12 @@ describe("the companion", () => {
     await plug(true);
     await listening.waitFor();
     expect(await unavailable.count()).toBe(0);
+
+    // Who speaks types while it's gone, and needs no click when it's back.
+    await plug(false);
+    await page.getByLabel("Message the Companion").waitFor();
+    await plug(true);
+    await listening.waitFor();
   });
 
   it("answers a spoken turn aloud, and stops when the user talks over it", async () => {

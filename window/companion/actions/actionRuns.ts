@@ -51,9 +51,12 @@ function fail(...reason: Parameters<typeof outcome>): never {
 const tabs = () => getMountedTabStoreActions() ?? fail("noProject");
 const project = () => getProjectStoreState() ?? fail("noProject");
 
+/** The chat that the user is in, as the whole window has it, while they see it. */
 export function activeChatId(): string | null {
-  const { tabs = [], activeTabId } = getMountedTabStoreActions()?.getState() ?? {};
-  return tabs.find(({ id, type }) => id === activeTabId && type === "chat")?.id ?? null;
+  const { tabs = [], activeTabIdByPane = {} } = getMountedTabStoreActions()?.getState() ?? {};
+  const chatId = promptInputStore.getState().getActiveSessionId();
+  const isShown = Object.values(activeTabIdByPane).includes(chatId);
+  return (isShown && tabs.find(({ id, type }) => id === chatId && type === "chat")?.id) || null;
 }
 const activeChat = () => activeChatId() ?? fail("noActiveChat");
 export const isGenerating = (chatId: string | null): boolean =>
@@ -241,8 +244,15 @@ export const ACTION_RUNS: Runs = {
   "companion.input.clear": () =>
     changeInput(outcome("cleared"), () => ({ text: "", images: [], attachments: [] })),
   "companion.input.attach": ({ attachments }) => attach(attachments.map(({ file_path }) => file_path)),
-  "companion.workflowMode.set": ({ mode }) =>
-    changeInput(outcome("workflowMode", { mode }), () => ({ workflowMode: mode })),
+  "companion.workflowMode.set": ({ mode }) => {
+    const chatId = activeChat();
+    const { getInput, setWorkflowMode } = promptInputStore.getState();
+    const { workflowMode: before } = getInput(chatId);
+    setWorkflowMode(mode);
+    // Some chats have only one.
+    if (getInput(chatId).workflowMode !== mode) fail("disabled", { name: mode });
+    return { summary: outcome("workflowMode", { mode }), undo: () => setWorkflowMode(before) };
+  },
   "companion.model.setMain": ({ preset }) => setModel("main", preset),
   "companion.model.setHelper": ({ preset }) => setModel("helper", preset),
   "companion.mute": ({ enabled }) => setSwitch("muted", enabled, outcome(enabled ? "muted" : "unmuted")),

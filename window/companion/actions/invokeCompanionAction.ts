@@ -6,6 +6,7 @@ import {
   type CompanionActionId,
   isKnownAction,
 } from "../../../contract/companionActions";
+import { hostConnected } from "../../bridge";
 import { getChatRegistryStore } from "../../chat";
 import { getErrorMessage, invokeIpc, useGlobalStore } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
@@ -13,7 +14,7 @@ import { readSettingsTab, SETTINGS_TAB_LABELS, useSettingsModalStore } from "../
 import { ACTION_CHECKS, ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
 import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
 import { askToAllow, askToConfirm } from "./confirmationStores";
-import { ActionFailure, outcome, verbOf } from "./wording";
+import { ActionFailure, outcome, shownReason, verbOf } from "./wording";
 
 const DESTRUCTIVE: Partial<
   Record<CompanionActionId, { detail: TextKey; phrase?: string; isForActiveChat?: true }>
@@ -139,6 +140,12 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
   };
 }
 
+/** A change that only this window knows would be lost with it. */
+async function requireHost(): Promise<void> {
+  if (!(await hostConnected()))
+    throw new ActionFailure((lng) => i18n.t("common:messages.connectionLost", { lng }));
+}
+
 async function runCompanionAction(
   id: CompanionActionId,
   args: Arguments,
@@ -146,13 +153,15 @@ async function runCompanionAction(
 ): Promise<ActionResult> {
   const { append } = useCompanionBreadcrumbStore.getState();
   try {
+    await requireHost();
     if (meantChatId !== undefined && meantChatId !== activeChatId())
       throw new ActionFailure(outcome("chatChanged"));
     const obstacle = obstacleTo(id, args);
     if (obstacle) throw obstacle;
     const run = ACTION_RUNS[id] as (args: Arguments) => ActionOutcome | Promise<ActionOutcome>;
     const { summary, undo } = await run(args);
-    const undoAndReport = () => {
+    const undoAndReport = async () => {
+      await requireHost();
       report(id, { kind: "registry-invoke-undo", status: "done" });
       return undo?.();
     };
@@ -170,10 +179,9 @@ async function runCompanionAction(
 
 function tellFailure(id: CompanionActionId, error: unknown): ActionResult {
   const message = getErrorMessage(error);
-  const shown = error instanceof ActionFailure ? error.wording() : message;
   useCompanionBreadcrumbStore.getState().append(activeChatId(), {
     kind: "error",
-    text: i18n.t("common:companion.actions.failed", { verb: verbOf(id), message: shown }),
+    text: i18n.t("common:companion.actions.failed", { verb: verbOf(id), message: shownReason(error) }),
   });
   report(id, { status: "run-error", errorCode: "run-error" });
   return { ok: false, code: "run-error", message };

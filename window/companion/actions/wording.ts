@@ -1,4 +1,5 @@
 import type { CompanionActionId } from "../../../contract/companionActions";
+import { getErrorMessage } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
 
 type After<Key, Start extends string> = Key extends `${Start}${infer Rest}` ? Rest : never;
@@ -24,6 +25,10 @@ export class ActionFailure extends Error {
     super(wording("en"));
   }
 }
+
+/** Why something failed, for the user. */
+export const shownReason = (error: unknown): string =>
+  error instanceof ActionFailure ? error.wording() : getErrorMessage(error);
 
 /** Completes "Companion wants to …". */
 export const verbOf = (id: CompanionActionId): string =>

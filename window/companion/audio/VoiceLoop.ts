@@ -6,6 +6,9 @@ import { createCompanionTurnDetector, type TurnCallbacks, type TurnEnvironment }
 const POLL_MS = 50;
 /** Lets the room fall silent, or the companion would answer its own echo. */
 const COOLDOWN_MS = 350;
+/** A microphone that was lost sooner has failed, and isn't opened again and again. */
+const LASTING_MS = 3000;
+const MOST_FAILURES = 3;
 
 export const hasMicrophone = (): Promise<boolean> =>
   navigator.mediaDevices.enumerateDevices().then(
@@ -26,11 +29,16 @@ export class VoiceLoop {
     this.detector = createCompanionTurnDetector(wiring, wiring);
   }
 
-  /** Goes on with another microphone when its own is lost. `onFailure` hears when none opens. */
-  async listen(onFailure: () => void): Promise<void> {
+  /** Goes on with another microphone when its own is lost. `onFailure` hears when none opens, or lasts. */
+  async listen(onFailure: () => void, failures = 0): Promise<void> {
     this.stopListening();
     const { generation, detector } = this;
+    const openedAt = Date.now();
     const isWanted = () => generation === this.generation;
+    const fail = () => {
+      this.breakOff();
+      onFailure();
+    };
     try {
       const microphone = await openMicrophone({
         sampleRate: SPEECH_SAMPLE_RATE,
@@ -38,12 +46,17 @@ export class VoiceLoop {
           // Whoever dictates speaks to a chat.
           if (isWanted() && !useDictationStore.getState().isListening) detector.handleChunk(chunk);
         },
-        onLost: () => isWanted() && void this.listen(onFailure),
+        onLost: () => {
+          if (!isWanted()) return;
+          const failed = Date.now() - openedAt < LASTING_MS ? failures + 1 : 0;
+          if (failed < MOST_FAILURES) void this.listen(onFailure, failed);
+          else fail();
+        },
       });
       if (isWanted()) this.microphone = microphone;
       else microphone.close();
     } catch {
-      if (isWanted()) onFailure();
+      if (isWanted()) fail();
     }
   }
 
@@ -51,6 +64,13 @@ export class VoiceLoop {
     this.generation++;
     this.microphone?.close();
     this.microphone = undefined;
+  }
+
+  /** The microphone is gone. What was said until then still counts. */
+  breakOff(): void {
+    clearTimeout(this.timer);
+    this.stopListening();
+    this.detector.breakOff();
   }
 
   giveTurnToAgent(): void {

@@ -97,6 +97,12 @@ export function createCompanionTurnDetector(environment: TurnEnvironment, callba
   return {
     openUserTurn: () => giveTurn("user"),
     closeUserTurn: () => giveTurn("agent"),
+    /** Ends the user's turn, and commits what they have begun to say. */
+    breakOff(): void {
+      const wasSpeaking = owner === "user" && isSpeechHeard;
+      giveTurn("agent");
+      if (wasSpeaking) callbacks.forceCommit();
+    },
     handleChunk(chunk: string): void {
       if (!chunk) return;
       const samples = decodePcm16(chunk);

@@ -72,7 +72,6 @@ export function RealtimeOnboarding({
   /** by somebody who hasn't allowed the microphone yet */
   const [wantsToSpeak, setWantsToSpeak] = useState(false);
   const [text, setText] = useState(() => readDraft("onboarding"));
-  useEffect(() => void hasMicrophone().then(setHasDevice), []);
   useBorrowedFocus(overlay);
   // What lies behind it is out of sight.
   const keepTab = useModalFocusTrap(overlay, () => {});
@@ -94,6 +93,15 @@ export function RealtimeOnboarding({
     mayProbe: allowed.disk === true,
     onComplete,
   });
+  useEffect(() => {
+    const look = () => {
+      talk.store.setState({ hasMicrophoneFailed: false });
+      void hasMicrophone().then(setHasDevice);
+    };
+    look();
+    navigator.mediaDevices.addEventListener("devicechange", look);
+    return () => navigator.mediaDevices.removeEventListener("devicechange", look);
+  }, [talk]);
   const state = useStore(talk.store);
   const { queued } = state;
   useEffect(

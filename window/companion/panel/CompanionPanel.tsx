@@ -52,11 +52,6 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
       useCompanionTalkStore.setState({ isInSight: false });
     };
   }, []);
-  // Without its microphone, somebody has to be able to type.
-  useEffect(() => {
-    if (panelError?.code === "mic-unavailable") chooseMode("text");
-  }, [panelError]);
-
   const clear = useArmedAction(() => {
     if (projectPath) void getCompanionSessionController().clearProject(projectPath).then(beginAnew);
   }, CLEAR_ARMED_MS);

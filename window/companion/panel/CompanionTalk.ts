@@ -3,7 +3,7 @@ import { useSpeechStatus } from "../../voice";
 import { hasMicrophone } from "../audio/VoiceLoop";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
 import { openPanelSession } from "./openPanelSession";
-import { hangUp, type TalkMode, useCompanionTalkStore } from "./talkStore";
+import { hangUp, noteMicrophone, type TalkMode, useCompanionTalkStore } from "./talkStore";
 
 const { getState, setState } = useCompanionTalkStore;
 
@@ -16,15 +16,13 @@ export function useTalkMode(): { mode: TalkMode; hears: boolean; canListen: bool
 }
 
 function followMicrophones(): () => void {
-  const look = () => void hasMicrophone().then((hasMicrophone) => setState({ hasMicrophone }));
-  const lookAgain = () => {
-    // One that is plugged in later isn't opened unasked.
-    if (getState().hasMicrophone === false) setState(({ chosenMode = "text" }) => ({ chosenMode }));
-    look();
-  };
-  look();
-  navigator.mediaDevices.addEventListener("devicechange", lookAgain);
-  return () => navigator.mediaDevices.removeEventListener("devicechange", lookAgain);
+  const look = () => hasMicrophone().then(noteMicrophone);
+  void look().then(() => {
+    // The first one that is plugged in later isn't opened unasked.
+    if (!getState().hasMicrophone) setState(({ chosenMode = "text" }) => ({ chosenMode }));
+  });
+  navigator.mediaDevices.addEventListener("devicechange", look);
+  return () => navigator.mediaDevices.removeEventListener("devicechange", look);
 }
 
 /** Holds the conversation of an open talk, whether or not its panel is there. Out of sight it doesn't listen. */

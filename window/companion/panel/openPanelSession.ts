@@ -1,11 +1,11 @@
 import { i18n } from "../../i18n";
 import { refuseOpenQuestions } from "../actions/confirmationStores";
-import { VoiceLoop } from "../audio/VoiceLoop";
+import { hasMicrophone, VoiceLoop } from "../audio/VoiceLoop";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
 import { getCompanionProjectContext } from "../session/projectContext";
 import { createCompanionRealtimeRuntime, type RealtimeRuntime } from "../session/realtimeRuntime";
 import { useCompanionSessionStore } from "../session/sessionStore";
-import { useCompanionTalkStore } from "./talkStore";
+import { noteMicrophone, useCompanionTalkStore } from "./talkStore";
 
 const { getState, setState } = useCompanionSessionStore;
 
@@ -40,15 +40,21 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
   }
 
   function applyInputMode(): void {
-    if (!isLive || !wantsVoice) return voice.stopListening();
+    if (!isLive || !wantsVoice)
+      return useCompanionTalkStore.getState().hasMicrophone === false
+        ? voice.breakOff()
+        : voice.stopListening();
     runtime?.command("wake-up");
     if (!isAnswering) voice.giveTurnToUser();
     if (getState().panelError?.code === "mic-unavailable") setState({ panelError: null });
-    void voice.listen(() => {
-      voice.giveTurnToAgent();
+    void voice.listen(async () => {
       setState({
         panelError: { message: i18n.t("common:companion.panel.noMicrophone"), code: "mic-unavailable" },
       });
+      const isThere = await hasMicrophone();
+      noteMicrophone(isThere);
+      // One that doesn't work is tried again when the user asks for it.
+      if (isThere) useCompanionTalkStore.setState({ chosenMode: "text" });
     });
   }
 

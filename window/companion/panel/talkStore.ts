@@ -41,6 +41,13 @@ export function setDraft(draft: string): void {
   keepDraft("panel", draft);
 }
 
+/** Whoever speaks goes on by text when the microphone is gone, and by voice when it's back. */
+export const noteMicrophone = (hasMicrophone: boolean): void =>
+  setState(({ hasMicrophone: hadOne, chosenMode }) => ({
+    hasMicrophone,
+    chosenMode: hadOne && !hasMicrophone && chosenMode === "voice" ? undefined : chosenMode,
+  }));
+
 export const beginAnew = (): void => setState(({ attempt }) => ({ attempt: attempt + 1 }));
 
 export const hangUp = (): void =>
