@@ -1,5 +1,5 @@
 import type { CompanionActionId } from "../../../contract/companionActions";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
 
 type After<Key, Start extends string> = Key extends `${Start}${infer Rest}` ? Rest : never;
@@ -28,7 +28,7 @@ export class ActionFailure extends Error {
 
 /** Why something failed, for the user. */
 export const shownReason = (error: unknown): string =>
-  error instanceof ActionFailure ? error.wording() : getErrorMessage(error);
+  error instanceof ActionFailure ? error.wording() : getHostErrorMessage(error);
 
 /** Completes "Companion wants to …". */
 export const verbOf = (id: CompanionActionId): string =>
