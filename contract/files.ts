@@ -131,8 +131,11 @@ export interface FileRequests {
   /** null when there is no such file */
   "read-file-content"(path: string): string | null;
   "read-file-as-data-url"(path: string): string;
-  /** null deletes the file, an empty text empties it; answers true, every failure rejects */
-  "write-file-content"(path: string, content: string | null): boolean;
+  /**
+   * Null deletes the file, an empty text empties it. With `before`, a file that doesn't hold that text any more is
+   * left alone. Answers true, every failure rejects.
+   */
+  "write-file-content"(path: string, content: string | null, before?: string | null): boolean;
   /** milliseconds; null when there is no such file */
   "get-file-last-modified"(path: string): number | null;
   "get-file-size"(path: string): number | null;

@@ -94,6 +94,17 @@ it("reads and writes files as they are", async () => {
   await expect(client.request("read-file-as-data-url", at("missing"))).rejects.toThrow("ENOENT");
 });
 
+it("leaves a file alone that somebody else changed after the user's text was compared with it", async () => {
+  const save = (text: string, before: string | null) =>
+    client.request("write-file-content", at("shared.txt"), text, before);
+  const marked = `\ufeff${"with a byte order mark ".repeat(5)}`;
+  expect(await save(marked, null)).toBe(true);
+  await expect(save("mine", null)).rejects.toThrow("shared.txt has changed meanwhile.");
+  await expect(save("mine", "older")).rejects.toThrow("shared.txt has changed meanwhile.");
+  expect(await readFile(at("shared.txt"), "utf8")).toBe(marked);
+  expect(await save("mine", marked)).toBe(true);
+});
+
 it("never writes over anything when it creates or renames, and deletes to the trash", async () => {
   const { request } = client;
   expect(await request("createFile", at("a.txt"), "a")).toBe(true);

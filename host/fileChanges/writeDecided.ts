@@ -1,7 +1,6 @@
-import { basename } from "node:path";
 import type { DecidedFile, DecidedFiles } from "../../contract";
-import { isFolder, readText } from "../files/disk/readFile";
-import { writeProjectFile } from "../files/disk/writeFile";
+import { isFolder } from "../files/disk/readFile";
+import { expectText, writeProjectFile } from "../files/disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
 /** Writes a file as the user's decision on a reply's edits leaves it, unless somebody else was faster. */
@@ -15,11 +14,8 @@ export async function writeDecided(
   // Or its folder would be made anew, with nothing but this file in it.
   if (!(await isFolder(project)))
     throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
-  const check = async () => {
-    if ((await readText(filePath)) !== before)
-      throw new Error(`${basename(filePath)} has changed meanwhile.`);
-  };
-  const write = () => writeProjectFile(filePath, content, { check });
+  const write = () =>
+    writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
   return isOfTool
     ? fileChanges.writeForChat({ chatId, filePath, content }, write)
     : fileChanges.writeForUser(filePath, write);

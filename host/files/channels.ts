@@ -20,7 +20,7 @@ import { checkName, createFile, createFolder, renameEntry } from "./disk/editTre
 import { isInside } from "./disk/followLinks";
 import { fullPath } from "./disk/fullPath";
 import { fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
-import { writeProjectFile } from "./disk/writeFile";
+import { expectText, writeProjectFile } from "./disk/writeFile";
 import { extractAttachment } from "./extract/extractAttachment";
 import type { FolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
@@ -80,12 +80,13 @@ export function filesChannels({
       return text === null ? null : wholeText(text);
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (caller, path, content) => {
+    "write-file-content": async (caller, path, content, before) => {
       // Or its folder would be made anew, with nothing but this file in it.
       const project = folders.current(caller);
       if (project && isInside(path, project) && !(await isFolder(project)))
         throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
-      await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content));
+      const check = async () => before === undefined || expectText(path, before);
+      await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content, { check }));
       return true;
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,

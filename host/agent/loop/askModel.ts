@@ -30,6 +30,11 @@ const MOST_TRIES: Record<Exclude<TransientRetry["kind"], "silent">, number> = {
   timedOut: 2,
   connection: 2,
 };
+/** A machine that wakes up or changes its network is without one for a while. These take a minute, and send nothing. */
+const MOST_TRIES_OFFLINE = 7;
+const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH|EHOSTUNREACH)\b/;
+/** Addresses of servers that have answered. Another's name that isn't found is probably mistyped. */
+const answered = new Set<string>();
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
@@ -56,7 +61,7 @@ export async function askModel(question: Question): Promise<Answer> {
     } catch (error) {
       if (signal.aborted) return answer;
       if (!(error instanceof ModelCallError)) throw error;
-      const delay = answer.isShown ? undefined : retryDelay(error, tries);
+      const delay = answer.isShown ? undefined : retryDelay(error, tries, preset);
       answer.discardCalls(true);
       if (!delay) {
         const isTooLong = !answer.isShown && tellsOfFullWindow(error.message);
@@ -89,6 +94,7 @@ export async function askModel(question: Question): Promise<Answer> {
       listen();
       for await (const part of callModel({ preset, messages, tools, signal: call.signal })) {
         listen();
+        answered.add(preset.apiEndpoint);
         if (part.type === "protocol-found") {
           preset.apiCompatibility = part.apiCompatibility;
           emit({
@@ -126,16 +132,19 @@ type Delay = { ms: number } & (
   | { kind: NonNullable<ReturnType<typeof passingTrouble>>; maxAttempts: number }
 );
 
-function retryDelay(error: ModelCallError, tries: number): Delay | undefined {
+function retryDelay(error: ModelCallError, tries: number, preset: ModelPreset): Delay | undefined {
   if (isRateLimit(error)) {
     const ms = error.details.retryAfterMs ?? Math.min(60_000, RATE_LIMIT_MS * 2 ** (tries - 1));
     return tries < MOST_RATE_LIMIT_TRIES && ms <= LONGEST_RATE_LIMIT_MS ? { ms } : undefined;
   }
   const kind = passingTrouble(error);
   const ms = error.details.retryAfterMs ?? RETRY_MS * 2 ** (tries - 1);
-  return kind && tries < MOST_TRIES[kind] && ms <= LONGEST_RETRY_MS
-    ? { kind, maxAttempts: MOST_TRIES[kind], ms }
-    : undefined;
+  if (!kind) return undefined;
+  const { message } = error;
+  const isOffline =
+    OFFLINE.test(message) || (message.includes("ENOTFOUND") && answered.has(preset.apiEndpoint));
+  const maxAttempts = kind === "connection" && isOffline ? MOST_TRIES_OFFLINE : MOST_TRIES[kind];
+  return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }
 
 /** Counts the seconds down on the screen. */

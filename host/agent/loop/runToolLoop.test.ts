@@ -1,4 +1,4 @@
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { ANSWER_CUT, GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
 import type { Actor } from "../actor";
@@ -185,6 +185,19 @@ it("waits out a rate limit, and repeats passing trouble only while nothing was s
   const bad = play([[text("Half a sen"), new ModelCallError("read ECONNRESET", { connectionLost: true })]]);
   await expect(bad.end).rejects.toThrow("read ECONNRESET");
   expect(bad.asked).toHaveLength(1);
+});
+
+it("waits a minute for the network, but not for a server that nobody has reached yet", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const offline = () => [new ModelCallError("getaddrinfo ENOTFOUND x.example", { connectionLost: true })];
+  const preset = { model: "m", apiEndpoint: "https://new.example" } as ModelPreset;
+  const mistyped = play([offline(), offline(), offline()], { preset });
+  const woken = play([[...call("Echo"), finish("tool-calls")], ...Array.from({ length: 6 }, offline)]);
+  const ends = Promise.allSettled([mistyped.end, woken.end]);
+  await vi.advanceTimersByTimeAsync(63_000);
+  expect(await ends).toMatchObject([{ status: "rejected" }, { value: { text: "(end of the script)" } }]);
+  expect(mistyped.asked).toHaveLength(2);
 });
 
 it.each([

@@ -10,10 +10,16 @@ import {
   truncate,
   writeFile,
 } from "node:fs/promises";
-import { dirname, resolve } from "node:path";
+import { basename, dirname, resolve } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { createQueues } from "./inOrder";
+import { readText } from "./readFile";
+
+/** For `check`: the file still holds the text that the new one goes on from. */
+export async function expectText(path: string, text: string | null): Promise<void> {
+  if ((await readText(path)) !== text) throw new Error(`${basename(path)} has changed meanwhile.`);
+}
 
 /** One disk under all who write: each file's writes follow one another, whoever asks. */
 const inOrder = createQueues();

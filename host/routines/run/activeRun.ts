@@ -2,6 +2,7 @@ import type { Routine, RoutineRun, RunProgress } from "../../../contract";
 import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
 import type { Place } from "../place/preparePlace";
+import { startAwakeTimer } from "./awakeTimer";
 import type { ChatWork } from "./chatWork";
 import { failed, type Outcome, RunFailure, stopped } from "./outcome";
 import type { RunPage } from "./runPages";
@@ -42,18 +43,18 @@ export class ActiveRun {
   /** takes the outcome that the present page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
   private isTurnDone = false;
-  private silence: NodeJS.Timeout | undefined;
+  private silence: ReturnType<typeof startAwakeTimer> | undefined;
 
   constructor(
     readonly record: RoutineRun,
     private readonly routine: Routine,
     private readonly steps: RunSteps,
   ) {
-    const limit = setTimeout(() => this.end(this.isTurnDone ? DONE : failed("timedOut")), LONGEST_MS);
+    const limit = startAwakeTimer(LONGEST_MS, () => this.end(this.isTurnDone ? DONE : failed("timedOut")));
     this.stored = new Promise<Outcome>((resolve) => {
       this.decide = resolve;
     }).then((outcome) => {
-      clearTimeout(limit);
+      limit.stop();
       return steps.storeOutcome(outcome).catch(steps.reportFailure);
     });
     this.finished = this.stored.then(() => this.cleanUp()).catch(steps.reportFailure);
@@ -73,7 +74,7 @@ export class ActiveRun {
 
   end({ status, note }: Outcome): void {
     this.ending.abort();
-    clearTimeout(this.silence);
+    this.silence?.stop();
     this.decide({ status, note });
   }
 
@@ -148,13 +149,13 @@ export class ActiveRun {
       });
     });
     this.takeReport = undefined;
-    clearTimeout(this.silence);
+    this.silence?.stop();
     return outcome;
   }
 
   private endAfterSilence(ms: number, outcome: Outcome): void {
-    clearTimeout(this.silence);
-    this.silence = setTimeout(() => this.end(outcome), ms);
+    this.silence?.stop();
+    this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
   /** Also after a good end, so that the servers which runs have started don't pile up. */

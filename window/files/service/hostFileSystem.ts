@@ -38,9 +38,12 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
   }
 }
 
-/** Null deletes the file. */
-export const writeFileContent = async (path: string, content: string | null): Promise<boolean> =>
-  member("writeFileContent")(path, content);
+/** Null deletes the file. One that holds another text than `before` by now is left alone. */
+export const writeFileContent = async (
+  path: string,
+  content: string | null,
+  before?: string | null,
+): Promise<boolean> => member("writeFileContent")(path, content, before);
 
 /** The folder that the user picks; the empty text when there is none. */
 export async function openFolderDialog(): Promise<string> {

@@ -348,7 +348,7 @@ export class OpenFile {
         this.noteConflict();
         return false;
       }
-      if (!(await writeFileContent(path, withLineEndsOf(disk ?? "", text))))
+      if (!(await writeFileContent(path, withLineEndsOf(disk ?? "", text), disk)))
         throw new Error("The host didn't write it.");
       this.diskText = normalized(text);
       this.isOvertaken = false;
