@@ -170,6 +170,10 @@ it("follows an open file on disk, but writes over nobody's changes without the u
   const notice = page.getByRole("alert");
   await notice.getByText("This file has changed on disk").waitFor();
   expect(await onDisk("two.txt")).toBe("theirs\n");
+  // As after a change of branch and back, there is nothing to choose any more.
+  await writeFile(at("two.txt"), "two.txt\n");
+  await notice.getByText("This file has changed on disk").waitFor({ state: "detached" });
+  await writeFile(at("two.txt"), "theirs\n");
   await notice.getByRole("button", { name: "Take its new text" }).click();
   await until(async () => expect(await firstLine()).toBe("theirs"));
   await page.locator(".monaco-editor").click();

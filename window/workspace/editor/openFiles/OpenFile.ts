@@ -316,6 +316,15 @@ export class OpenFile {
     this.keep();
     if (!this.state.hasUnsavedChanges || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
     else if (!isSameText(disk, this.diskText)) this.noteConflict();
+    else if (["changedOnDisk", "deleted"].includes(this.state.notice?.kind ?? "")) this.noteReturn();
+  }
+
+  /** The file is again what the edits started from, such as after a change of branch and back. */
+  private noteReturn(): void {
+    this.isOvertaken = false;
+    this.keptPart = "stale";
+    this.set({ notice: this.noticeAfterLoad(false, false) });
+    this.keep();
   }
 
   private noteConflict(): void {
