@@ -14,8 +14,7 @@ export async function writeDecided(
   // Or its folder would be made anew, with nothing but this file in it.
   if (!(await isFolder(project)))
     throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
-  const write = () =>
-    writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
+  const write = () => writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
   return isOfTool
     ? fileChanges.writeForChat({ chatId, filePath, content }, write)
     : fileChanges.writeForUser(filePath, write);
