@@ -25,7 +25,8 @@ function fail(error: Error): void {
 /** Of a full disk, the system doesn't say which one. */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
-  if (!syscall || syscall === "listen" || !path.startsWith(dataDir)) return error;
+  const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);
+  if (!syscall || syscall === "listen" || !isAbout) return error;
   return new Error(`Vantre can't start with its data folder ${dataDir}: ${message}`);
 }
 

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
@@ -51,8 +51,8 @@ async function openProject(preferences: StoredPreferences = {}, prepare?: () => 
     ".gitignore": "built.log\n.vantre\n",
     "built.log": "ignored\n",
   });
-  if (findProgram("git"))
-    shellIn(bed.project.path)("git init -qb main; save First; echo more >> notes.md; echo new > new.txt");
+  if (findProgram("git")) shellIn(bed.project.path)("git init -qb main; save First; echo more >> notes.md");
+  await writeFile(join(bed.project.path, "new.txt"), "new\n");
   await addPracticeModel(bed.client);
   await bed.client.request("store:set", "preferences", preferences);
   await prepare?.();

@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { accessSync, constants, statfsSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 
@@ -22,7 +23,21 @@ export function commonFlags(browser: string, profileDir: string): string[] {
   ];
   // These browsers don't start at all for root with their sandbox.
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
+  if (process.platform === "linux" && !hasSharedMemory()) flags.push("--disable-dev-shm-usage");
   return flags;
+}
+
+const ENOUGH_SHARED_BYTES = 256 * 1024 * 1024;
+
+/** Containers often have little or none. Large pages crash there, or the browser doesn't start at all. */
+function hasSharedMemory(): boolean {
+  try {
+    accessSync("/dev/shm", constants.W_OK | constants.X_OK);
+    const { blocks, bsize } = statfsSync("/dev/shm");
+    return blocks * bsize >= ENOUGH_SHARED_BYTES;
+  } catch {
+    return false;
+  }
 }
 
 /** A browser installed as a snap can't see hidden folders in the user's home, but has one of its own there. */
