@@ -48,7 +48,7 @@ beforeAll(async () => {
     "contract.docx": zipSync(
       Object.fromEntries(Object.entries(WORD).map(([name, xml]) => [name, strToU8(xml)])),
     ),
-    "layers.psd": "8BPS",
+    "layers.tif": "II*\0",
     "old.ppt": "slides",
     Dockerfile: "FROM node",
     program: "\x7fELF\0",
@@ -94,10 +94,10 @@ it.each([
     const page = await openWindow(browser, vantre.address);
     try {
       await page.getByTestId("chat-input").click();
-      await attach(page, "cut off.png", "layers.psd", "old.ppt", "program");
+      await attach(page, "cut off.png", "layers.tif", "old.ppt", "program");
       await vi.waitFor(async () => {
         const told = await page.getByRole("alert").allInnerTexts();
-        for (const start of ["cut off.png can't", "layers.psd is of a kind", "old.ppt", "program"])
+        for (const start of ["cut off.png can't", "layers.tif is of a kind", "old.ppt", "program"])
           expect(told.join()).toContain(start);
       });
       expect(await attached(page)).toEqual([]);
