@@ -47,7 +47,6 @@ export {
 } from "./needs";
 export { CallArguments } from "./permissions/CallArguments";
 export { useErrorReportStore } from "./reports/errorReportStore";
-export { RevealEnabledContext } from "./reveal/revealEnabled";
 export { REVEAL_SKIP_EVENT, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { transcriptForEngine } from "./servicesBelow";
 export { splitRateLimitWait } from "./status/waits";

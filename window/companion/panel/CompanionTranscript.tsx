@@ -2,7 +2,7 @@ import { memo, useLayoutEffect } from "react";
 import { usePromptInputStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { Button, useFollowBottom } from "../../kit";
-import { MarkdownContent, MarkdownTextSegment, RevealEnabledContext } from "../../transcript";
+import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import { useCompanionBreadcrumbStore } from "../actions/breadcrumbStore";
 import { shownReason } from "../actions/wording";
 import { SpokenText } from "../SpokenText";
@@ -12,23 +12,13 @@ import styles from "./CompanionPanel.module.css";
 /** Most answers are a sentence or two: a long talk of them shows at once without the parser. */
 const HAS_LAYOUT = /^\s*(?:```|~~~|\||#{1,6} |[-*+] |\d+[.)] )|\]\(/m;
 
-interface BubbleProps {
-  from: string;
-  text: string;
-  /** More of it is on its way. */
-  isGrowing?: boolean;
-}
-
-const Bubble = memo(({ from, text, isGrowing = false }: BubbleProps) => (
+const Bubble = memo(({ from, text }: { from: string; text: string }) => (
   <div className={styles.bubble} data-from={from}>
     {from !== "assistant" ? (
       text
     ) : HAS_LAYOUT.test(text) ? (
       <MarkdownContent>
-        {/* What it says aloud stands there at once. */}
-        <RevealEnabledContext value={false}>
-          <MarkdownTextSegment text={text} finalized={!isGrowing} />
-        </RevealEnabledContext>
+        <MarkdownTextSegment text={text} finalized />
       </MarkdownContent>
     ) : (
       <SpokenText text={text || "…"} />
@@ -43,8 +33,8 @@ export function CompanionTranscript() {
   useLayoutEffect(snapToBottom);
   return (
     <div ref={ref} role="log" className={styles.transcript} onScroll={onScroll}>
-      {messages.map(({ id, role, text, isComplete }) => (
-        <Bubble key={id} from={role} text={text} isGrowing={!isComplete} />
+      {messages.map(({ id, role, text }) => (
+        <Bubble key={id} from={role} text={text} />
       ))}
       {livePartial && <Bubble from="partial" text={livePartial} />}
       {messages.length === 0 && !livePartial && (
