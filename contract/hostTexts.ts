@@ -9,6 +9,8 @@ export const HOST_TEXTS = {
   filesNotSaved: "These files couldn't be saved: {{files}}. Vantre goes on running, so that nothing is lost.",
   projectGone:
     "The project's folder {{folder}} is gone. If it was moved or renamed, open it where it is now.",
+  projectReplaced:
+    "{{folder}} is another folder than the one that was there before. What you had set up or allowed for that one doesn't hold here: its hooks, MCP servers and routines are off.",
   newMcpServers:
     "This project's .mcp.json names MCP servers ({{names}}). They stay off until you enable them in Settings → MCP.",
   fileSetAside: "{{path}} couldn't be read ({{reason}}). It was moved to {{aside}}.",

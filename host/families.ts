@@ -32,6 +32,7 @@ import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
 import type { Skills } from "./skills/openSkills";
 import { sourceControlChannels } from "./sourceControl/channels";
+import type { KnownProjects } from "./storage/knownProjects";
 import type { StudioProjects } from "./studio/studioProjects";
 import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
@@ -57,6 +58,7 @@ export interface Services {
   /** the skills and slash commands that come with the program */
   shippedSkillsDir: string;
   shippedCommandsDir: string;
+  known: KnownProjects;
   windows: Windows;
   /** where a browser finds the window's page; known once the host serves it */
   windowAddress(): string;

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { LogCategory } from "../contract";
+import { hostText, LogCategory } from "../contract";
 import { openAgent } from "./agent/openAgent";
 import { onFirstUse } from "./agent/tools/toolTable";
 import { type Log, openLog } from "./application/log";
@@ -36,6 +36,7 @@ import { openVault } from "./settings/openVault";
 import { recentProjects } from "./settings/recentProjects";
 import { openSkills } from "./skills/openSkills";
 import { readStart } from "./startReads";
+import { openKnownProjects } from "./storage/knownProjects";
 import { realFolder } from "./storage/realFolder";
 import { openSeals } from "./storage/seals";
 import { openStudioProjects } from "./studio/studioProjects";
@@ -69,15 +70,22 @@ export async function openHost(
   };
   const windows = new Windows();
   const tellUser = createTellUser(windows);
-  const [vault, seals, settings, projects] = await Promise.all([
+  const [vault, seals, settings] = await Promise.all([
     openVault(join(dataDir, "keys")),
     openSeals(dataDir),
     openSettings(join(dataDir, "settings.json"), tellUser),
-    openWindowProjects(join(dataDir, "windows.json"), windows, tellUser),
     mkdir(folders.skillsDir, { recursive: true }),
     mkdir(folders.commandsDir, { recursive: true }),
   ]);
   if (vault.failure) tellUser(vault.failure);
+  const known = await openKnownProjects({
+    dataDir,
+    seals,
+    recent: recentProjects(settings).map(realFolder),
+    tellReplaced: (folder) => tellUser(hostText("projectReplaced", { folder })),
+    reportDamage: tellUser,
+  });
+  const projects = await openWindowProjects(join(dataDir, "windows.json"), windows, known, tellUser);
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
   const chats = new OpenChats({
     profile: "default",
@@ -85,7 +93,8 @@ export async function openHost(
     seals,
     homes: {
       path: join(dataDir, "chat-homes.json"),
-      recent: recentProjects(settings).map(realFolder),
+      known,
+      moved: (...chats) => fileChanges.follow(...chats),
     },
     reportDamage: tellUser,
   });
@@ -114,12 +123,13 @@ export async function openHost(
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([
     openSkills({ ...folders, windows, threads, projects, reportDamage: tellUser }),
-    openHooks({ dataDir, settings, log, reportDamage: tellUser }),
+    openHooks({ dataDir, known, settings, log, reportDamage: tellUser }),
   ]);
   const agent = await openAgent({
     hooks,
     isOpenToRead: skills.isOpenToRead,
     dataDir,
+    known,
     windows,
     settings,
     vault,
@@ -132,6 +142,7 @@ export async function openHost(
   });
   const mcp = await openMcp({
     dataDir,
+    known,
     localServers,
     windows,
     projects,
@@ -153,12 +164,13 @@ export async function openHost(
   ending.before(hooks.close);
   const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
   const [studio, appStore] = await Promise.all([
-    openStudioProjects(dataDir, studioRoot, tellUser),
+    openStudioProjects(dataDir, studioRoot, known, tellUser),
     openAppStore(dataDir, tellUser),
   ]);
   chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));
   const routines = await openRoutines({
     dataDir,
+    known,
     windows,
     projects,
     chats,
@@ -176,7 +188,7 @@ export async function openHost(
     reportDamage: tellUser,
   });
   ending.before(routines.close);
-  const targets = createTargets(windows, projects, async (folder) => {
+  const targets = createTargets(windows, projects, known, async (folder) => {
     // The studio shows its own projects only, and would close any other.
     if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
     await settings.set("preferences", { ...(settings.get("preferences") as object), workspaceMode: "code" });
@@ -211,13 +223,14 @@ export async function openHost(
     onFirstUse(async () => (await import("./browser/tools/browserTools")).browserTools(await browserTabs())),
   );
   agent.tools.addSource(onFirstUse(async () => (await import("./screen/screenTools")).screenTools()));
-  agent.tools.addRule(withCallers({ dataDir, threads }));
+  agent.tools.addRule(withCallers({ dataDir, known, threads }));
   const findHandler = createHandlers({
     ...folders,
     browserTabs,
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
     windows,
     windowAddress: () => address,
+    known,
     showWindow: async (id) => (openWindow ? show(id) : console.log(`Open: ${address}?window=${id}`)),
     projects,
     targets,
@@ -240,9 +253,9 @@ export async function openHost(
     speech: createSpeech(settings, vault, localServers),
     profile: firstUse(async () => {
       const { openTalks } = await import("./voice/profile/openTalks");
-      const talks = openTalks(join(dataDir, "companion-talks"), settings);
+      const talks = openTalks(join(dataDir, "companion-talks"), settings, known);
       const { openProfile } = await import("./voice/profile/openProfile");
-      return openProfile(join(dataDir, "profile.json"), tellUser, talks);
+      return openProfile(join(dataDir, "profile.json"), tellUser, talks, known);
     }),
     log,
     quit,
@@ -306,12 +319,17 @@ export async function openHost(
 
   /** The others follow when the first is there: browsers that start at the same time get into a tangle. */
   async function showWindows([first = FIRST_WINDOW, ...others]: string[]): Promise<void> {
+    let hasCome = false;
     const stop = windows.onPageReady(({ role }) => {
       if (role !== "main") return;
+      hasCome = true;
       stop();
       others.forEach(show);
     });
-    if (!(await earlyWindow?.becomes(first))) show(first);
+    if (!(await earlyWindow?.becomes(first))) return show(first);
+    await earlyWindow?.closed;
+    // Nothing else tells of a window that was closed while it was empty.
+    if (!hasCome) windows.noteBrowserEnd(first);
   }
 }
 

@@ -22,6 +22,7 @@ import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
 import { recentProjects } from "../settings/recentProjects";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
 import type { Windows } from "../windows/windows";
@@ -47,6 +48,7 @@ import { createToolTable, onFirstUse, type ToolTable } from "./tools/toolTable";
 
 export interface AgentNeeds {
   dataDir: string;
+  known: KnownProjects;
   windows: Windows;
   settings: Settings;
   vault: Vault;
@@ -102,7 +104,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       },
       true,
     );
-  const projectGrants = openProjectGrants(dataDir, reportDamage);
+  const projectGrants = openProjectGrants(dataDir, needs.known, reportDamage);
   const shells = createShells({
     ...(await historyCommand(dataDir)),
     ...(await appBuildingVariables(dataDir)),

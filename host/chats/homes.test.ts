@@ -17,6 +17,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { PermissionMode, type SavedDagState, type SentDraft } from "../../contract";
 import type { Caller } from "../channels";
+import { type KnownProjects, openKnownProjects } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
 import { openHomes } from "./homes";
@@ -26,13 +27,21 @@ import { sideRecordChannels } from "./sideRecordChannels";
 const seals = createSeals();
 let root: string;
 let chats: OpenChats;
-const start = () => {
+let known: KnownProjects;
+const start = async () => {
+  known = await openKnownProjects({
+    dataDir: at("data"),
+    seals,
+    recent: [],
+    tellReplaced: () => {},
+    reportDamage: console.error,
+  });
   chats = new OpenChats({
     profile: "default",
     newChatMode: () => PermissionMode.AskBeforeEdits,
     seals,
     reportDamage: console.error,
-    homes: { path: join(root, "data", "homes.json"), recent: [] },
+    homes: { path: at("data/homes.json"), known },
   });
 };
 const at = (name: string) => join(root, name);
@@ -42,7 +51,7 @@ beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), "homes-")));
   await mkdir(at("data"));
   await mkdir(at("app"));
-  start();
+  await start();
 });
 afterEach(() => rm(root, { recursive: true, force: true }));
 
@@ -72,7 +81,7 @@ it("gives the chats of a copied folder ids of their own, and what names them fol
     const child = copied[texts.findIndex((one) => !one.includes("wrote"))];
     expect(text).toContain(`${child} wrote ${chats.folder(at("copy"), child).toolOutput}`);
     expect(await idsOf("app")).toEqual(ids);
-    start();
+    await start();
   }
 });
 
@@ -83,9 +92,8 @@ it("goes on with the new ids that a killed host had begun to give", async () => 
   await writeFile(join(copied, "layout.json"), JSON.stringify({ tabs: ids }));
   const [cutShort, done] = ids;
   const homes = await openHomes({
-    path: join(root, "data", "homes.json"),
-    seal: seals(at("data")),
-    recent: [],
+    path: at("data/homes.json"),
+    known,
     reportDamage: console.error,
     links: {
       clearProject: () => {},
@@ -97,7 +105,7 @@ it("goes on with the new ids that a killed host had begun to give", async () => 
   await expect(homes.settle(at("copy"), copied)).rejects.toThrow("killed");
   await expect.poll(() => existsSync(join(copied, `chat-${done}`))).toBe(false);
   const [half] = (await readdir(copied)).filter((name) => /^chat-/.test(name) && !name.endsWith(cutShort));
-  start();
+  await start();
   const now = await idsOf("copy");
   expect(now).toHaveLength(2);
   expect(now).toContain(half.slice("chat-".length));
@@ -113,12 +121,12 @@ it("leaves the chats of a moved folder who they are, and of its copy only one ke
   const ids = await makeChats();
   await cp(at("app"), at("backup"), { recursive: true });
   await rename(at("app"), at("moved"));
-  start();
+  await start();
   expect(await chats.settle(at("moved"))).toBe(at("app"));
   expect(await idsOf("moved")).toEqual(ids);
   // The disk with the first folder comes back.
   await rename(at("backup"), at("app"));
-  start();
+  await start();
   expect(await chats.settle(at("app"))).toBe(null);
   expect((await idsOf("app")).filter((id) => ids.includes(id))).toEqual([]);
   expect(await chats.settle(at("moved"))).toBe(null);
@@ -128,10 +136,10 @@ it("leaves a renamed folder its chats when a copy of it is opened first", async 
   const ids = await makeChats();
   await cp(at("app"), at("backup"), { recursive: true });
   await rename(at("app"), at("renamed"));
-  start();
+  await start();
   expect(await chats.settle(at("backup"))).toBe(null);
   expect((await idsOf("backup")).filter((id) => ids.includes(id))).toEqual([]);
-  start();
+  await start();
   expect(await chats.settle(at("renamed"))).toBe(at("app"));
   expect(await idsOf("renamed")).toEqual(ids);
 });
@@ -147,7 +155,7 @@ it("brings a moved project's task graph along, but not into a copy", async () =>
   await cp(at("app"), at("copy"), { recursive: true });
   expect(await graphOf("copy")).toBeNull();
   await rename(at("app"), at("moved"));
-  start();
+  await start();
   expect(await graphOf("moved")).toEqual(state("moved"));
 });
 
@@ -155,7 +163,7 @@ it("takes a moved folder with a link in its old place for moved", async () => {
   const ids = await makeChats();
   await rename(at("app"), at("moved"));
   await symlink(at("moved"), at("app"));
-  start();
+  await start();
   expect(await chats.settle(at("app"))).toBe(at("app"));
   expect(await idsOf("moved")).toEqual(ids);
 });
@@ -167,7 +175,7 @@ it("knows one history, whatever path leads to its project", async () => {
   const write = (project: string, text: string) =>
     chats.edit(project, id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, text] }));
   await Promise.all([write(at("app"), "a"), write(through("app"), "b"), write(at("app"), "c")]);
-  start();
+  await start();
   expect((await chats.history(through("app"), id)).activeBranchPath).toEqual(["u1", "a", "b", "c"]);
   expect(await chats.settle(through("app"))).toBe(null);
 });
@@ -182,11 +190,11 @@ it("finds a message that was on its way in a moved folder, for as long as no pag
   const [copied] = (await idsOf("copy")).filter((one) => one !== id);
   expect(await chats.sent.isWaiting(at("copy"), copied)).toBe(false);
   await rename(at("app"), at("moved"));
-  start();
+  await start();
   for (const pageId of ["gone too", "here"])
     expect(await take(pageId, (other) => other === "here")).toMatchObject([{ id: "x", draft }]);
   expect(await take("another", (other) => other === "here")).toEqual([]);
   await chats.sent.drop(at("moved"), id, ["x"]);
-  start();
+  await start();
   expect(await take("next", () => false)).toEqual([]);
 });

@@ -8,7 +8,7 @@
 
 import { randomUUID } from "node:crypto";
 import { cp } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
 import { realFolder } from "../storage/realFolder";
@@ -23,7 +23,7 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
-import { type Homes, openHomes } from "./homes";
+import { type Homes, type HomesOptions, openHomes } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
@@ -40,7 +40,7 @@ export interface ChatsOptions {
   seals: Seals;
   reportDamage(what: string): void;
   /** without them, chats are only read */
-  homes?: { path: string; recent: string[] };
+  homes?: Pick<HomesOptions, "path" | "known" | "moved">;
 }
 
 /** Keeps the conversations of every project in the project's own folder. */
@@ -59,14 +59,12 @@ export class OpenChats implements Chats {
     this.sent = new SentMessages({
       records: this.sideRecords,
       folder: (project, chatId) => this.folder(project, chatId),
-      seal: options.seals,
-      formerPath: (project) => this.settle(project),
+      seals: (project) => this.sealsOf(project),
     });
     this.histories = new OpenHistories(options.reportDamage);
     this.links = createLinkGuard(options.reportDamage);
-    const { homes, seals, reportDamage } = options;
-    if (homes)
-      this.homes = openHomes({ ...homes, seal: seals(dirname(homes.path)), links: this.links, reportDamage });
+    const { homes, reportDamage } = options;
+    if (homes) this.homes = openHomes({ ...homes, links: this.links, reportDamage });
   }
 
   projectFolder(project: string): string {
@@ -87,6 +85,17 @@ export class OpenChats implements Chats {
 
   seal(project: string): Seal {
     return this.options.seals(project);
+  }
+
+  /** The folders in which the project was before. What was sealed there is still the user's own. */
+  formerPlaces(project: string): { folder: string; seal: Seal }[] {
+    const left = this.options.homes?.known.leftBy(project) ?? [];
+    return left.map((folder) => ({ folder, seal: this.options.seals(folder, true) }));
+  }
+
+  /** The first one is for what is stored from now on. */
+  sealsOf(project: string): Seal[] {
+    return [this.seal(project), ...this.formerPlaces(project).map(({ seal }) => seal)];
   }
 
   makeProjectFolder(project: string): Promise<void> {

@@ -82,9 +82,9 @@ export function sideRecordChannels(chats: OpenChats) {
   const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
-  const sealFor = (path: string, project: string, sealedIn = project) => {
+  const sealFor = (path: string, project: string, seal = chats.seal(project)) => {
     const name = relative(project, path);
-    return (text: string) => chats.seal(sealedIn)(name, text);
+    return (text: string) => seal(name, text);
   };
   /** For records that start something: what isn't the user's own passes `harmless` first. */
   const sealed = <Value>(
@@ -105,11 +105,12 @@ export function sideRecordChannels(chats: OpenChats) {
   const taskGraph = (project: string, chatId: string) => {
     const path = at(project, chatId, "task-graph.json");
     return sealed<SavedDagState | null>(path, project, async (stored) => {
-      const former = stored ? await chats.settle(project) : null;
-      if (!former) return null;
       // The user has moved the project, and what was built goes with it.
-      const { value, isOwn } = await records.readSealed(path, sealFor(path, project, former));
-      return isOwn ? JSON.parse(inPlaceOf(former, realFolder(project))(JSON.stringify(value))) : null;
+      for (const { folder, seal } of stored ? chats.formerPlaces(project) : []) {
+        const { value, isOwn } = await records.readSealed(path, sealFor(path, project, seal));
+        if (isOwn) return JSON.parse(inPlaceOf(folder, realFolder(project))(JSON.stringify(value)));
+      }
+      return null;
     });
   };
 

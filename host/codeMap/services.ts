@@ -5,11 +5,13 @@ import type { HostModels } from "../models/hostModels";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import { digestOf } from "./digestOf";
 
 export interface MapServices {
   dataDir: string;
+  known: KnownProjects;
   threads: Threads;
   settings: Pick<Settings, "preferences">;
   vault: Pick<Vault, "providerKey" | "failure">;
@@ -27,9 +29,12 @@ export interface MapPlace {
 
 export const mapsFolder = (dataDir: string): string => join(dataDir, "code-maps");
 
-export async function placeOf(dataDir: string, project: string): Promise<MapPlace> {
+export async function placeOf(
+  { dataDir, known }: Pick<MapServices, "dataDir" | "known">,
+  project: string,
+): Promise<MapPlace> {
   const root = await realpath(project);
-  return { root, store: join(mapsFolder(dataDir), digestOf(root)) };
+  return { root, store: join(mapsFolder(dataDir), digestOf(known.keyOf(root))) };
 }
 
 export const hasFacts = (store: string): Promise<boolean> =>

@@ -4,14 +4,16 @@ import type { MapServices } from "./services";
 import { hasFacts, placeOf } from "./services";
 
 /** Has Grep tell the model who calls what it found, where the user wants that. It never starts a build. */
-export function withCallers({ dataDir, threads }: Pick<MapServices, "dataDir" | "threads">): ToolRule {
+export function withCallers(services: Pick<MapServices, "dataDir" | "known" | "threads">): ToolRule {
   async function callsAround(found: string, project: string): Promise<string> {
-    const { root, store } = await placeOf(dataDir, project);
+    const { root, store } = await placeOf(services, project);
     const lines = [...found.matchAll(/^(.+?):(\d+):/gm)].map(([, path, line]): [string, number] => [
       path,
       Number(line),
     ]);
-    return lines.length && (await hasFacts(store)) ? threads.run("describeCalls", root, store, lines) : "";
+    return lines.length && (await hasFacts(store))
+      ? services.threads.run("describeCalls", root, store, lines)
+      : "";
   }
 
   const augment = (grep: Tool): Tool => ({

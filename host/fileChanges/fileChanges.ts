@@ -4,8 +4,10 @@
  * (`setOthersAside.ts`).
  */
 
+import { existsSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { isFileName } from "../chats/chatFolder";
+import { inPlaceOf, renameIn } from "../chats/homes";
 import { followLinks } from "../files/disk/followLinks";
 import { createQueues } from "../files/disk/inOrder";
 import type { Threads } from "../threads/threads";
@@ -15,7 +17,7 @@ import { createLineCounter } from "./createLineCounter";
 import { noticeChanges } from "./noticeChanges";
 import { openRows, type ReviewedChat } from "./reviewedChat";
 import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
-import { openSnapshots, type Snapshot } from "./snapshots";
+import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { createFolderSetWatcher } from "./watchFolders";
 import { settleWrites } from "./writeNoted";
 
@@ -36,6 +38,8 @@ export interface FileChanges {
   decide<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
   watch(chatId: string): () => void;
+  /** The chats' project is in another folder now, and what they changed is there too. */
+  follow(chatIds: string[], from: string, to: string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
 }
@@ -81,9 +85,11 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
 
+  const folderOf = (chatId: string) => join(dataDir, "file-changes", chatId);
+
   async function openChat(chatId: string): Promise<ReviewedChat> {
     if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
-    const snapshots = await openSnapshots(join(dataDir, "file-changes", chatId), reportDamage);
+    const snapshots = await openSnapshots(folderOf(chatId), reportDamage);
     const chat: ReviewedChat = {
       snapshots,
       fileCaptured: (filePath, reason) => {
@@ -203,6 +209,17 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
         entry.watcher.close();
         watched.delete(chatId);
       };
+    },
+
+    follow: async (chatIds, from, to) => {
+      for (const chatId of chatIds) {
+        const list = listOf(folderOf(chatId));
+        if (!existsSync(list)) continue;
+        await inOrder(chatId, async () => {
+          chats.delete(chatId);
+          await renameIn([list], inPlaceOf(from, to));
+        });
+      }
     },
 
     forget: (chatId) =>

@@ -68,11 +68,13 @@ export interface ChatSnapshots {
   removeAll(): Promise<void>;
 }
 
+export const listOf = (folder: string): string => join(folder, "snapshots.json");
+
 export async function openSnapshots(
   folder: string,
   reportDamage: (what: string) => void,
 ): Promise<ChatSnapshots> {
-  const listPath = join(folder, "snapshots.json");
+  const listPath = listOf(folder);
   const {
     rows: stored,
     news: untold,

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Hook, HookMatch, HookPayload } from "../../contract";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { type Hooks, openHooks } from "./openHooks";
 
 let folder: string;
@@ -15,6 +16,7 @@ beforeAll(async () => {
   const settings = { get: () => ({ globalHooks }) };
   hooks = await openHooks({
     dataDir: folder,
+    known: unmovedProjects,
     settings,
     log: { warn: () => {} },
     reportDamage: (what) => told.push(what),

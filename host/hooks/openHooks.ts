@@ -1,5 +1,5 @@
 import { homedir } from "node:os";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import {
   HOOKS_CONFIG,
   type Hook,
@@ -19,6 +19,7 @@ import type { Tool } from "../agent/tools/tool";
 import type { Log } from "../application/log";
 import type { Settings } from "../settings/openSettings";
 import { createSaver } from "../storage/createSaver";
+import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import { fillPlaceholders } from "./hookValues";
 import { matchesHook } from "./matchHook";
@@ -50,20 +51,22 @@ const CANT_RUN = [126, 127];
 
 interface HookNeeds {
   dataDir: string;
+  known: KnownProjects;
   settings: Pick<Settings, "get">;
   log: Pick<Log, "warn">;
   reportDamage(what: string): void;
 }
 
-export async function openHooks({ dataDir, settings, log, reportDamage }: HookNeeds): Promise<Hooks> {
+export async function openHooks({ dataDir, known, settings, log, reportDamage }: HookNeeds): Promise<Hooks> {
   const path = join(dataDir, "project-hooks.json");
   const projects = await readRecordFile(path, reportDamage);
   const save = createSaver(path, () => JSON.stringify(projects, null, 2));
   const shells = createShells();
+  known.follow({ replaced: (_path, key) => hooksIn(projects[key]).length > 0 });
 
   function inForce(project: string | undefined): Hook[] {
     const config = settings.get(HOOKS_CONFIG);
-    const own = hooksIn(project && projects[resolve(project)]);
+    const own = hooksIn(project && projects[known.keyOf(project)]);
     const isReplaced = (hook: Hook) =>
       own.some(({ id, name }) => id === hook.id || (name && name === hook.name));
     const global = hooksIn(isRecord(config) && config.globalHooks).filter((hook) => !isReplaced(hook));
@@ -72,6 +75,8 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
 
   async function act({ name, action }: Hook, payload: HookPayload, project?: string, signal?: AbortSignal) {
     if (action.type === "inject") return { output: fillPlaceholders(action.context, payload) };
+    const left = project && known.leftFolderIn(project, action.command);
+    if (left) throw new Error(`it names files in ${left}, where the project no longer is.`);
     const place = { shells, cwd: project ?? homedir(), privateDir: dataDir, signal };
     const { stdout, stderr, exitCode, timedOut } = await runHookCommand(action, payload, place);
     if (stderr.trim()) log.warn(LogCategory.HOOKS, 'The hook "{}" reports: {}', name, stderr);
@@ -135,10 +140,13 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
         inForce(project).flatMap(({ action }) => (action.type === "command" ? action.command : [])),
         project,
       ),
-    ofProject: (project) => (projects[resolve(project)] ? hooksIn(projects[resolve(project)]) : null),
+    ofProject: (project) => {
+      const own = projects[known.keyOf(project)];
+      return own ? hooksIn(own) : null;
+    },
     async setOfProject(project, hooks) {
       if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");
-      const key = resolve(project);
+      const key = known.keyOf(project);
       const before = projects[key];
       const stored = hooksToStore(hooks, before);
       projects[key] = stored;

@@ -12,13 +12,14 @@ import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
 import type { LocalServers } from "../models/localServers";
 import type { Vault } from "../settings/openVault";
+import type { KnownProjects } from "../storage/knownProjects";
 import { openPrivately } from "../windows/openPrivately";
 import { tellProject, workingPages } from "../windows/tellProject";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { fillConfig } from "./config/fillConfig";
 import { readProjectFile } from "./config/projectFile";
-import { ownerKey, type ServerEntry, type ServerPlace, serverIdOf } from "./config/serverEntry";
+import type { ServerEntry, ServerPlace } from "./config/serverEntry";
 import { openServerStore } from "./config/serverStore";
 import { ProjectServers } from "./projectServers";
 
@@ -29,6 +30,7 @@ const LINGER_MS = 15 * 60_000;
 
 interface McpNeeds {
   dataDir: string;
+  known: KnownProjects;
   localServers: LocalServers;
   windows: Windows;
   projects: WindowProjects;
@@ -41,16 +43,22 @@ interface McpNeeds {
 export type Mcp = Awaited<ReturnType<typeof openMcp>>;
 
 export async function openMcp(needs: McpNeeds) {
-  const { dataDir, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
-  const store = await openServerStore(dataDir, vault, reportDamage);
+  const { dataDir, known, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } =
+    needs;
+  const store = await openServerStore(dataDir, known, vault, reportDamage);
+  const { ownerKey, serverIdOf } = store;
   const running = new Map<string | null, ProjectServers>();
   const usedByAgents = new Map<string | null, NodeJS.Timeout>();
   let isClosed = false;
 
   async function of(project: string | null): Promise<ProjectServers> {
     if (isClosed) throw new Error("Vantre quits.");
+    const before = running.get(project);
+    // Another folder may have taken the project's place.
+    const isSame = before?.key === store.keyOf(project);
+    if (!isSame) before?.close();
     const servers =
-      running.get(project) ??
+      (isSame && before) ||
       new ProjectServers(project, {
         store,
         neutralDir: join(dataDir, "mcp-work"),

@@ -4,7 +4,7 @@ import { expandHome } from "../agent/paths/chatPaths";
 import type { LocalServers } from "../models/localServers";
 import { createPathWatch } from "../storage/watchPaths";
 import { projectFileOf, readProjectFile } from "./config/projectFile";
-import { ownerKey, type ServerEntry } from "./config/serverEntry";
+import type { ServerEntry } from "./config/serverEntry";
 import type { ServerStore } from "./config/serverStore";
 import { Connection } from "./connection";
 
@@ -42,12 +42,15 @@ export class ProjectServers {
   private showsNews = false;
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
+  /** which project they belong to, whatever folder takes its place */
+  readonly key: string | null;
   private readonly watch = createPathWatch(() => this.reload());
 
   constructor(
     readonly project: string | null,
     private readonly needs: ProjectServerNeeds,
   ) {
+    this.key = needs.store.keyOf(project);
     this.loaded = this.watch.set(project ? [projectFileOf(project)] : []).then(() => this.load());
   }
 
@@ -94,7 +97,7 @@ export class ProjectServers {
     this.connections = new Map(
       store.entries(this.project, this.projectFile).map((entry) => {
         const known = old.get(entry.name);
-        const stays = known && isSame(known.entry, entry) && ownerKey(entry) !== restart;
+        const stays = known && isSame(known.entry, entry) && store.ownerKey(entry) !== restart;
         return [entry.name, stays ? known : new Connection(entry, needs)];
       }),
     );

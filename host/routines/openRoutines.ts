@@ -19,6 +19,7 @@ import type { Log } from "../application/log";
 import type { Caller } from "../channels";
 import type { Chats } from "../chats/chats";
 import type { Vault } from "../settings/openVault";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
@@ -37,6 +38,7 @@ import { addRoutineTools } from "./tools/addRoutineTools";
 
 export interface RoutinesNeeds {
   dataDir: string;
+  known: KnownProjects;
   windows: Windows;
   projects: WindowProjects;
   chats: Pick<Chats, "history" | "record" | "onChange">;
@@ -89,12 +91,28 @@ export async function openRoutines(
     for (const listener of runListeners) listener(run);
     return store.saveRun(run);
   };
+  needs.known.follow({
+    moved(from, to) {
+      const own = store.all().filter(({ routine }) => routine.target_project === from);
+      for (const { routine } of own) routine.target_project = to;
+      if (own.length) announce(store.save()).catch(reportFailure);
+      worktrees.follow(from, to).catch(reportFailure);
+    },
+    // It would work unattended in a folder that the user never chose.
+    replaced(path) {
+      const own = store.all().filter(({ routine }) => routine.enabled && routine.target_project === path);
+      for (const { routine } of own) routine.enabled = 0;
+      if (own.length) announce(store.save()).catch(reportFailure);
+      return own.length > 0;
+    },
+  });
   const runner = createRunner({
     store: { ...store, saveRun },
     windows,
     pages,
     worktrees,
     owners,
+    known: needs.known,
     chatWork: createChatWork(turns, agent, chats),
     notices: createNotices(windows),
     currentProject: async () => lastBound ?? shownProjects().at(-1) ?? projects.lastClosed(),

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineInput, type RunProgress } from "../../contract";
 import { routineInput } from "../../tests/support/routines";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { createToolTable } from "../agent/tools/toolTable";
 import { allSaved } from "../storage/createSaver";
 import { OpenTurns } from "../turns/openTurns";
@@ -21,10 +22,11 @@ let host: Awaited<ReturnType<typeof startHost>>;
 async function startHost() {
   const windows = new Windows();
   const send = vi.spyOn(windows, "send");
-  const projects = await openWindowProjects(join(folder, "windows.json"), windows, () => {});
+  const projects = await openWindowProjects(join(folder, "windows.json"), windows, unmovedProjects, () => {});
   const pages: { page: Page; crash(): void; isClosed: boolean }[] = [];
   const needs = {
     dataDir: folder,
+    known: unmovedProjects,
     windows,
     projects,
     chats: { onChange: () => {} } as unknown,

@@ -11,8 +11,8 @@ import { replaceFile } from "./replaceFile";
  */
 export type Seal = (name: string, text: string) => string;
 
-/** The seal of a project. */
-export type Seals = (project: string) => Seal;
+/** The seal of a project; with `wasThere`, of one that has been in this folder, whatever the path leads to now. */
+export type Seals = (project: string, wasThere?: boolean) => Seal;
 
 const KEY_BYTES = 32;
 
@@ -29,8 +29,8 @@ export async function openSeals(dataDir: string): Promise<Seals> {
 
 export const createSeals =
   (key: Buffer = randomBytes(KEY_BYTES)): Seals =>
-  (project) => {
-    let place: string | undefined;
+  (project, wasThere) => {
+    let place = wasThere ? project : undefined;
     return (name, text) => {
       place ??= realFolder(project);
       return createHmac("sha256", key)

@@ -85,9 +85,12 @@ async function readInside(project: string, name: string): Promise<string> {
 const INSTRUCTIONS = "instructions.md";
 const SEAL = "instructions.seal";
 
-export async function readInstructions(project: string, seal: Seal): Promise<ProjectInstructions> {
+export async function readInstructions(project: string, seals: Seal[]): Promise<ProjectInstructions> {
   const text = await readInside(project, INSTRUCTIONS);
-  const isSealed = async () => (await readInside(project, SEAL)) === seal(INSTRUCTIONS, text);
+  const isSealed = async () => {
+    const stored = await readInside(project, SEAL);
+    return seals.some((seal) => stored === seal(INSTRUCTIONS, text));
+  };
   return { text, isOwn: !text.trim() || (await isSealed().catch(() => false)) };
 }
 

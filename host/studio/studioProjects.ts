@@ -12,6 +12,7 @@ import {
 import { followLinks, isInside } from "../files/disk/followLinks";
 import { isFolder } from "../files/disk/readFile";
 import { createSaver } from "../storage/createSaver";
+import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import type { Fields } from "../storage/shapes";
 
@@ -37,6 +38,7 @@ const STORED: Fields = {
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
+  known: KnownProjects,
   reportDamage: (what: string) => void,
 ) {
   const file = join(dataDir, "studio.json");
@@ -61,6 +63,17 @@ export async function openStudioProjects(
     return { ok: true, value: project };
   }
 
+  known.follow({
+    moved(from, to) {
+      const project = projects.get(from);
+      if (!project) return;
+      projects.delete(from);
+      const external = project.external || dirname(to) !== root || undefined;
+      projects.set(to, { ...project, path: to, folderName: basename(to), external });
+      save().catch(() => {});
+    },
+  });
+
   const get = (path: string) => projects.get(resolve(path));
   const find = (path: string): StudioProject | undefined => (resolve(path) === looseRoot ? loose : get(path));
 
@@ -82,6 +95,7 @@ export async function openStudioProjects(
 
     /** A project whose folder is away, on a disk that isn't plugged in perhaps, is left out but remembered. */
     async list(): Promise<StudioProject[]> {
+      for (const path of [...projects.keys()]) if (!(await isFolder(path))) known.find(path);
       const all = [...projects.values()];
       const isThere = await Promise.all(all.map(({ path }) => isFolder(path)));
       return all.filter((_project, index) => isThere[index]).sort(compareStudioProjects);
@@ -101,6 +115,8 @@ export async function openStudioProjects(
     async adopt(folder: string, name = "", description = ""): Promise<StudioResult> {
       const path = await realpath(folder).catch(() => null);
       if (!path || !(await isFolder(path))) return { ok: false, code: "NOT_A_FOLDER" };
+      // It may be one whose folder has another name now.
+      known.keyOf(path);
       if (projects.has(path)) return { ok: false, code: "ALREADY_ADDED" };
       const kept = await Promise.all([homedir(), looseRoot, dataDir].map(followLinks));
       if (dirname(path) === path || kept.some((one) => one === path || isInside(one, path)))

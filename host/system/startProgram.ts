@@ -4,15 +4,21 @@ import { spawn } from "node:child_process";
 const EARLY_END_MS = 5000;
 
 /** Resolves when the program runs on or has done its work; it outlives this one, unless the signal ends it. */
-export function startProgram(command: string, args: string[], signal?: AbortSignal): Promise<void> {
+export function startProgram(
+  command: string,
+  args: string[],
+  signal?: AbortSignal,
+  onDone = () => {},
+): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { detached: true, stdio: "ignore", signal });
     const timer = setTimeout(resolve, EARLY_END_MS).unref();
     child.on("error", reject);
     child.on("exit", (code) => {
       clearTimeout(timer);
-      if (code === 0) resolve();
-      else reject(new Error(`${command} ended with ${code}.`));
+      if (code !== 0) return reject(new Error(`${command} ended with ${code}.`));
+      resolve();
+      onDone();
     });
     child.unref();
   });

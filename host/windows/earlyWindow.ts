@@ -14,6 +14,8 @@ export interface EarlyWindow {
   windowId: Promise<string>;
   /** The host can answer. Tells whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
+  /** Its browser has ended, so the user has closed it. */
+  closed: Promise<void>;
 }
 
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
@@ -33,7 +35,11 @@ export async function openEarlyWindow(server: Server, dataDir: string): Promise<
   const exit = () => process.exit(1);
   process.once("exit", endBrowser);
   for (const signal of SIGNALS) process.once(signal, exit);
-  const opening = open(browser.signal).then(
+  let close = () => {};
+  const closed = new Promise<void>((resolve) => {
+    close = resolve;
+  });
+  const opening = open(browser.signal, close).then(
     () => true,
     () => false,
   );
@@ -44,6 +50,7 @@ export async function openEarlyWindow(server: Server, dataDir: string): Promise<
   return {
     once,
     windowId,
+    closed,
     becomes: (id) => {
       process.off("exit", endBrowser);
       for (const signal of SIGNALS) process.off(signal, exit);

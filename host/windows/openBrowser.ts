@@ -12,11 +12,11 @@ export async function prepareAppWindow(
   address: string,
   profileDir: string,
   name: string,
-): Promise<(signal?: AbortSignal) => Promise<void>> {
+): Promise<(signal?: AbortSignal, onClosed?: () => void) => Promise<void>> {
   const browser = findBrowser();
   const openInDefaultBrowser = () => openPrivately(address, profileDir, name);
   if (!browser) return openInDefaultBrowser;
   const file = await writeLead(address, reachableProfile(browser, profileDir), name);
   const flags = [`--app=${pathToFileURL(file)}`, ...commonFlags(browser, profileDir)];
-  return (signal) => startProgram(browser, flags, signal).catch(openInDefaultBrowser);
+  return (signal, onClosed) => startProgram(browser, flags, signal, onClosed).catch(openInDefaultBrowser);
 }

@@ -1,13 +1,15 @@
 import { stat } from "node:fs/promises";
 import type { Caller } from "../channels";
+import type { KnownProjects } from "../storage/knownProjects";
 import { realFolder } from "../storage/realFolder";
 import type { WindowProjects } from "./windowProjects";
-import type { Windows } from "./windows";
+import type { Page, Windows } from "./windows";
 
 /** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
 export function createTargets(
   windows: Windows,
   projects: WindowProjects,
+  known: KnownProjects,
   /** has the windows show this folder, whatever they showed before */
   makeRoomFor: (folder: string) => Promise<void>,
 ) {
@@ -15,6 +17,16 @@ export function createTargets(
   const waiting: string[] = [];
   const ready = new Set<string>();
   windows.onPageGone((page) => ready.delete(page.pageId));
+
+  const show = (page: Page, folderPath: string) =>
+    windows.send(page, "project-opened", { type: "project-opened", folderPath });
+
+  // Its windows have its new name already, and their pages follow.
+  known.follow({
+    moved: (_from, to) => {
+      for (const page of windows.list()) if (projects.of(page.windowId) === to) show(page, to);
+    },
+  });
 
   /** Whether an open window took it; otherwise the next one does. */
   function openFile(filePath: string): boolean {
@@ -38,11 +50,13 @@ export function createTargets(
       if (target !== undefined && !found?.isDirectory())
         return openFile(target) ? null : windows.expectPage(null);
       if (target) await makeRoomFor(target);
+      // A window may have lost it when it was renamed.
+      if (target) known.keyOf(target);
       const showing = (folder: string | null) =>
         windows.list().find(({ windowId }) => (projects.of(windowId) || null) === folder);
       const idle = target && (showing(target) ?? showing(null));
       if (idle) {
-        windows.send(idle, "project-opened", { type: "project-opened", folderPath: target });
+        show(idle, target);
         return null;
       }
       const windowId = windows.expectPage(null);

@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
 import { createSaver } from "../storage/createSaver";
+import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import { realFolder } from "../storage/realFolder";
 import { isUsersProject } from "../storage/usersProjects";
@@ -32,6 +33,7 @@ export const FIRST_WINDOW = "1";
 export async function openWindowProjects(
   path: string,
   windows: Pick<Windows, "onWindowClosed">,
+  known: KnownProjects,
   reportDamage: (what: string) => void,
 ): Promise<WindowProjects> {
   const stored = await readRecordFile(path, reportDamage, {
@@ -40,7 +42,7 @@ export async function openWindowProjects(
   });
   const projects = new Map(
     Object.entries((stored.projects ?? {}) as Record<string, string>)
-      .map(([id, path]) => [id, realFolder(path)] as const)
+      .map(([id, path]) => [id, known.find(path)] as const)
       .filter(([, project]) => isUsersProject(project)),
   );
   let lastClosed = (stored.lastClosed ?? null) as string | null;
@@ -55,6 +57,18 @@ export async function openWindowProjects(
     if (!lent.delete(windowId)) lastClosed = projects.get(windowId) ?? null;
     projects.delete(windowId);
     save().catch(() => {});
+  });
+
+  // A window that opens its project where it is now must not meet itself as another one.
+  known.follow({
+    moved(from, to) {
+      const moved = [...projects].flatMap(([id, project]) => (project === from ? id : []));
+      for (const id of moved) projects.set(id, to);
+      if (!moved.length) return;
+      opened.add(to);
+      for (const id of moved) for (const listener of bindListeners) listener(id);
+      save().catch(() => {});
+    },
   });
 
   return {
@@ -91,8 +105,9 @@ export async function openWindowProjects(
       await save();
     },
     lastClosed: async () => {
-      const found = await stat(lastClosed ?? "").catch(() => null);
-      return found?.isDirectory() ? lastClosed : null;
+      const last = lastClosed && known.find(lastClosed);
+      const found = await stat(last ?? "").catch(() => null);
+      return found?.isDirectory() ? last : null;
     },
     opened: () => [...opened],
   };

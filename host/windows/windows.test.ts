@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { onlyUsersProjects } from "../settings/recentProjects";
 import { OWN_FOLDER_MARK } from "../storage/usersProjects";
 import { windowsChannels } from "./channels";
@@ -16,7 +17,7 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
     await rm(folder, { recursive: true });
   });
   const windows = new Windows();
-  const projects = await openWindowProjects(join(folder, "windows.json"), windows, () => {});
+  const projects = await openWindowProjects(join(folder, "windows.json"), windows, unmovedProjects, () => {});
   const { requests } = windowsChannels({ windows, projects } as Parameters<typeof windowsChannels>[0]);
   const closed: string[] = [];
   windows.onWindowClosed((id) => closed.push(id));
@@ -51,7 +52,7 @@ test("a folder of the program's own is shown by a window, and remembered nowhere
   const file = join(folder, "windows.json");
   await writeFile(file, JSON.stringify({ projects: { 1: own, 2: users } }));
 
-  const projects = await openWindowProjects(file, new Windows(), () => {});
+  const projects = await openWindowProjects(file, new Windows(), unmovedProjects, () => {});
   expect(projects.windows()).toEqual(["2"]);
   const changed = vi.fn();
   projects.onBind(changed);

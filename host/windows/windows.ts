@@ -27,6 +27,7 @@ const RECONNECT_GRACE_MS = 5000;
 /** A window that reloads asks for its new page at once, and then has a while to load it. */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
+const BROWSER_CHANGE_MS = 5000;
 
 /**
  * The loaded pages and the way to reach them. A window has an id in its address, and keeps it and its project over
@@ -54,6 +55,11 @@ export class Windows {
     const id = windowId ?? String(number);
     this.expect(id, LOADING_MS, this.expected.get(id)?.hadPage ?? this.hasPage(id));
     return id;
+  }
+
+  /** The window's browser has ended. Some only start another one, which asks for the page at once. */
+  noteBrowserEnd(windowId: string): void {
+    if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);
   }
 
   private expect(windowId: string, forMs: number, hadPage: boolean): void {

@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import type { ProjectPermissions } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
 import { expandHome, isInside } from "../paths/chatPaths";
@@ -25,29 +26,37 @@ const STORED: Fields = { "*": { "allowedCommands?": ["string"], "allowedDirector
 
 const LIST = { bash: "allowedCommands", directory: "allowedDirectories" } as const;
 
-export function openProjectGrants(dataDir: string, reportDamage: (what: string) => void): ProjectGrants {
+export function openProjectGrants(
+  dataDir: string,
+  known: KnownProjects,
+  reportDamage: (what: string) => void,
+): ProjectGrants {
   const path = join(dataDir, "project-permissions.json");
-  const projects = readRecordFile(path, reportDamage, STORED) as Promise<Record<string, Stored>>;
-  let known: Record<string, Stored> = {};
+  const reading = readRecordFile(path, reportDamage, STORED) as Promise<Record<string, Stored>>;
+  let projects: Record<string, Stored> = {};
   const listeners: ((project: string) => void)[] = [];
-  const save = createSaver(path, () => JSON.stringify(known, null, 2));
+  const save = createSaver(path, () => JSON.stringify(projects, null, 2));
 
   async function change(
     project: string,
     kind: "bash" | "directory",
     edit: (values: string[]) => string[],
   ): Promise<void> {
-    known = await projects;
-    const key = resolve(project);
-    const stored = known[key] ?? {};
-    known[key] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
+    projects = await reading;
+    const key = known.keyOf(project);
+    const stored = projects[key] ?? {};
+    projects[key] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
     await save();
-    for (const listener of listeners) listener(key);
+    for (const listener of listeners) listener(resolve(project));
   }
 
   return {
     load: async (project) => {
-      const { allowedCommands = [], allowedDirectories = [] } = (await projects)[resolve(project)] ?? {};
+      const stored = (await reading)[known.keyOf(project)] ?? {};
+      // Where the project was before, anything may lie by now.
+      const [allowedCommands, allowedDirectories] = [stored.allowedCommands, stored.allowedDirectories].map(
+        (values = []) => values.filter((value) => !known.leftFolderIn(project, value)),
+      );
       return {
         allowedCommands,
         allowedDirectories: [project, ...allowedDirectories.filter((folder) => folder !== project)],

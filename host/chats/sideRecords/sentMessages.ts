@@ -17,9 +17,8 @@ interface Sent {
 interface Services {
   records: SideRecords;
   folder(project: string, chatId: string): ChatFolder;
-  seal(project: string): Seal;
-  /** where the project was before its folder was moved */
-  formerPath(project: string): Promise<string | null>;
+  /** the first one for what is stored from now on */
+  seals(project: string): Seal[];
 }
 
 /**
@@ -84,7 +83,7 @@ export class SentMessages {
     join(this.services.folder(project, chatId).path, "records", SENT_FILE);
 
   private sealOf(project: string) {
-    const seal = this.services.seal(project);
+    const [seal] = this.services.seals(project);
     return (text: string) => seal("sent", text);
   }
 
@@ -99,11 +98,12 @@ export class SentMessages {
   }
 
   private async load(project: string, path: string): Promise<Sent[]> {
-    const { records, formerPath } = this.services;
-    let { value, isOwn } = await records.readSealed(path, this.sealOf(project));
-    const former = isOwn ? null : await formerPath(project);
-    if (former) ({ value, isOwn } = await records.readSealed(path, this.sealOf(former)));
-    return isOwn && Array.isArray(value) ? value : [];
+    const { records, seals } = this.services;
+    for (const seal of seals(project)) {
+      const { value, isOwn } = await records.readSealed(path, (text) => seal("sent", text));
+      if (isOwn) return Array.isArray(value) ? value : [];
+    }
+    return [];
   }
 
   private async change(project: string, chatId: string, edit: (list: Sent[]) => Sent[]): Promise<void> {

@@ -19,22 +19,10 @@ export interface ServerEntry extends ServerPlace {
   state: "on" | "off" | "unapproved";
 }
 
-/** Secrets, approvals and switches belong to this: a server of the same name elsewhere gets none of them. */
-export const ownerKey = ({ name, scope, project }: ServerPlace): string =>
-  JSON.stringify([scope, scope === "user" ? "" : project, name]);
-
 export const hashOf = (stored: unknown): string =>
   createHash("sha256")
     .update(JSON.stringify(stored) ?? "")
     .digest("hex");
-
-/**
- * What the user allows a server belongs to this: the entry at its place, with the program or the address that
- * it names. The key of its owner stands at the beginning.
- */
-export function serverIdOf({ config: { command, args, url, env }, ...place }: ServerEntry): string {
-  return `${ownerKey(place)} ${hashOf([command, args, url, env])}`;
-}
 
 /** What other programs call our fields in entries that people copy from them. */
 const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {

@@ -3,9 +3,10 @@ import { hostText, isRecord, type McpOwnScope, type McpServerConfig } from "../.
 import { createQueues } from "../../files/disk/inOrder";
 import type { Vault } from "../../settings/openVault";
 import { createSaver } from "../../storage/createSaver";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { readProjectFile, writeProjectEntry } from "./projectFile";
-import { hashOf, ownerKey, readConfig, type ServerEntry, type ServerPlace, withConfig } from "./serverEntry";
+import { hashOf, readConfig, type ServerEntry, type ServerPlace, withConfig } from "./serverEntry";
 
 type Servers = Record<string, unknown>;
 
@@ -23,7 +24,12 @@ interface Stored {
 export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
 
 /** The configured servers of all scopes, with the user's approvals, switches and secrets. */
-export async function openServerStore(dataDir: string, vault: Vault, reportDamage: (what: string) => void) {
+export async function openServerStore(
+  dataDir: string,
+  known: KnownProjects,
+  vault: Vault,
+  reportDamage: (what: string) => void,
+) {
   const path = join(dataDir, "mcp-servers.json");
   const stored: Stored = {
     user: {},
@@ -41,24 +47,40 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   };
   const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
   const inOrder = createQueues();
+  known.follow({ replaced: (_path, key) => Object.keys(stored.local[key] ?? {}).length > 0 });
+  const keyOf = (project: string | null) => project && known.keyOf(project);
+
+  /** Secrets, approvals and switches belong to this: a server of the same name elsewhere gets none of them. */
+  const ownerKey = ({ name, scope, project }: ServerPlace): string =>
+    JSON.stringify([scope, scope === "user" ? "" : keyOf(project), name]);
+
+  /** What starts in another folder than the user meant would be somebody else's program. */
+  function leftFolder(place: ServerPlace, { command, args = [], env }: McpServerConfig): string | undefined {
+    if (!place.project || place.scope === "user") return undefined;
+    const texts = [command, ...args, ...Object.values(env ?? {})].join("\n");
+    const left = known.leftFolderIn(place.project, texts);
+    return left && `It names files in ${left}, where the project no longer is.`;
+  }
 
   function entryOf(place: ServerPlace, raw: unknown): ServerEntry {
     const { name, scope, project } = place;
     const hash = hashOf(raw);
     const waits = scope === "project" && stored.approved[ownerKey(place)] !== hash;
     const isOff = stored.switchedOff.includes(ownerKey(place));
+    const { config, fault = leftFolder(place, config) } = readConfig(raw);
     return {
       name,
       scope,
       project,
-      ...readConfig(raw),
+      config,
+      fault,
       hash,
       state: waits ? "unapproved" : isOff ? "off" : "on",
     };
   }
 
   function ownServers(scope: McpOwnScope, project: string | null): Servers {
-    return scope === "user" ? stored.user : (stored.local[project ?? ""] ?? {});
+    return scope === "user" ? stored.user : (stored.local[keyOf(project) ?? ""] ?? {});
   }
 
   async function rawAt({ name, scope, project }: ServerPlace): Promise<unknown> {
@@ -74,7 +96,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     const servers = { ...ownServers(scope, project), [name]: raw };
     if (raw === undefined) delete servers[name];
     if (scope === "user") stored.user = servers;
-    else stored.local[project as string] = servers;
+    else stored.local[keyOf(project) as string] = servers;
   }
 
   function setSwitch(place: ServerPlace, isOn: boolean): void {
@@ -85,6 +107,14 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   const tokensKey = (place: ServerPlace) => `sign-in ${ownerKey(place)}`;
 
   return {
+    keyOf,
+    ownerKey,
+    /**
+     * What the user allows a server belongs to this: the entry at its place, with the program or the address that
+     * it names. The key of its owner stands at the beginning.
+     */
+    serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
+      `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /** One for each name: local goes before project before user. What waits for approval hides nothing. */
     entries(project: string | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();

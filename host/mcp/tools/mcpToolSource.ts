@@ -6,7 +6,6 @@ import type { ToolSource } from "../../agent/tools/toolTable";
 import type { ModelMessage } from "../../models/modelCall";
 import type { Threads } from "../../threads/threads";
 import type { ServerTool } from "../client/session";
-import { serverIdOf } from "../config/serverEntry";
 import type { Connection } from "../connection";
 import type { Mcp } from "../openMcp";
 import { repairTools } from "./repairTools";
@@ -28,7 +27,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     const known = made.get(listed);
     if (known) return known;
     const server = connection.entry.name;
-    const id = serverIdOf(connection.entry);
+    const id = mcp.store.serverIdOf(connection.entry);
     const tool = serverTool(
       {
         name: server,
@@ -37,7 +36,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
         // Looked up anew: a question may have stood open for longer than that connection lived.
         call: async (name, input, { projectDir, signal }) => {
           const current = (await mcp.forAgent(projectDir)).get(server);
-          if (serverIdOf(current.entry) !== id)
+          if (mcp.store.serverIdOf(current.entry) !== id)
             throw new ToolError(`"${server}" is another server by now. Make the call again.`);
           return current.request<McpToolAnswer>("tools/call", { name, arguments: input }, signal);
         },

@@ -98,6 +98,14 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
       return { folder: workFolder, branch };
     },
 
+    /** Git looks for the project where it was. */
+    async follow(from: string, to: string): Promise<void> {
+      const moved = [...store.worktrees].filter(({ project }) => project === from);
+      for (const worktree of moved) worktree.project = to;
+      for (const { path } of moved) await runGit("unasked", to, ["worktree", "repair", "--", path]);
+      await store.save();
+    },
+
     /** Removes the old ones that hold nothing of their own. `inUse`: the folders that windows and runs work in. */
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;

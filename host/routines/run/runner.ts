@@ -6,6 +6,7 @@ import {
   type RunNowResult,
   USER_ROUTINES_APP_ID,
 } from "../../../contract";
+import type { KnownProjects } from "../../storage/knownProjects";
 import type { Windows } from "../../windows/windows";
 import { preparePlace } from "../place/preparePlace";
 import type { Worktrees } from "../place/worktrees";
@@ -35,6 +36,7 @@ export interface RunnerNeeds {
   chatWork: ChatWork;
   notices: Notices;
   owners: RoutineOwners;
+  known: Pick<KnownProjects, "find">;
   /** for a routine that names none */
   currentProject(): Promise<string | null>;
   secrets(): string[];
@@ -53,6 +55,10 @@ export function createRunner(needs: RunnerNeeds) {
 
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
+
+  /** A project that was renamed takes its routines along, also when no window has opened it since. */
+  const followProject = ({ target_project }: Routine) =>
+    void (target_project && needs.known.find(target_project));
 
   async function storeOutcome(
     stored: StoredRoutine,
@@ -135,6 +141,7 @@ export function createRunner(needs: RunnerNeeds) {
     /** `project`: that of whoever asks. A paused routine runs too. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
+      followProject(routine);
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
       // The last run may show as ended while its page is still being closed.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
@@ -149,6 +156,7 @@ export function createRunner(needs: RunnerNeeds) {
     /** For the scheduler: a routine whose time isn't spent stays due. */
     async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
       const { routine } = stored;
+      followProject(routine);
       const project = routine.target_project ?? (await needs.currentProject());
       if (!routine.enabled || !store.get(routine.id)) return;
       const earlier = active.get(routine.id);

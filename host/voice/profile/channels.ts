@@ -9,16 +9,16 @@ const outcomeOf = (work: Promise<unknown>) =>
     (error: Error) => ({ ok: false, error: error.message }),
   );
 
-function scopeOf(projectRoot: unknown): string | undefined {
-  if (projectRoot && typeof projectRoot !== "string") throw new Error("The project must be a path.");
-  return (projectRoot as string) || undefined;
-}
-
 export function profileChannels({
   profile,
   settings,
   windows,
 }: Pick<VoiceServices, "profile" | "settings" | "windows">) {
+  function scopeOf(projectRoot: unknown): string | undefined {
+    if (projectRoot && typeof projectRoot !== "string") throw new Error("The project must be a path.");
+    return profile.scopeOf((projectRoot as string) || undefined);
+  }
+
   async function forgetAll() {
     const attempted = profile.all().length;
     windows.broadcast("profile:forgotten");

@@ -2,6 +2,7 @@ import { readdir, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { type ProfileFact, WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
 import type { Talks } from "./openTalks";
@@ -18,16 +19,23 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
   );
 
 /** What is known about the user, in one private file. A change resolves when the file holds it. */
-export async function openProfile(path: string, reportDamage: (what: string) => void, talks: Talks) {
+export async function openProfile(
+  path: string,
+  reportDamage: (what: string) => void,
+  talks: Talks,
+  { keyOf }: Pick<KnownProjects, "keyOf">,
+) {
   const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
 
+  /** what the facts of a project name it by */
+  const scopeOf = (projectRoot?: string) => (projectRoot ? keyOf(projectRoot) : undefined);
   /** confirmed and newest first */
   const inScope = (projectRoot?: string) =>
     facts
-      .filter((fact) => fact.projectRoot === projectRoot)
+      .filter((fact) => fact.projectRoot === scopeOf(projectRoot))
       .sort((a, b) => Number(b.userConfirmed) - Number(a.userConfirmed) || b.updatedAt - a.updatedAt);
 
   async function remove(fits: (fact: ProfileFact) => boolean): Promise<ProfileFact[]> {
@@ -40,6 +48,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
   return {
     /** They repeat the facts, and go with them. */
     talks,
+    scopeOf,
     remove,
     all: () => facts,
     byKey: (key: string) => inScope().filter((fact) => fact.key === key),

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { type CompanionHistory, type CompanionMessage, isRecord } from "../../../contract";
 import { createQueues } from "../../files/disk/inOrder";
 import type { Settings } from "../../settings/openSettings";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { replaceFile } from "../../storage/replaceFile";
 
 const MOST_MESSAGES = 500;
@@ -15,12 +16,16 @@ const FORMER_KEY = "companionSessions";
 export type Talks = ReturnType<typeof openTalks>;
 
 /** The companion's conversations: a file for each project, to which each finished message is added. */
-export function openTalks(folder: string, settings: Pick<Settings, "get" | "delete">) {
+export function openTalks(
+  folder: string,
+  settings: Pick<Settings, "get" | "delete">,
+  { keyOf }: Pick<KnownProjects, "keyOf">,
+) {
   const inOrder = createQueues();
   /** by project, and for all of them; what is older may still be on its way from a window */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: string) =>
-    join(folder, `${createHash("sha256").update(project).digest("hex").slice(0, 32)}.jsonl`);
+    join(folder, `${createHash("sha256").update(keyOf(project)).digest("hex").slice(0, 32)}.jsonl`);
   // A crash can leave half a line, and the next one must not become part of it.
   const lineOf = (entry: Partial<CompanionHistory>) => `\n${JSON.stringify(entry)}`;
 

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import type { CompanionMessage } from "../../../contract";
+import { unmovedProjects } from "../../../tests/support/unmovedProjects";
 import { openTalks } from "./openTalks";
 
 let folder: string;
@@ -17,7 +18,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
-const open = () => openTalks(join(folder, "talks"), settings);
+const open = () => openTalks(join(folder, "talks"), settings, unmovedProjects);
 const say = (id: string): CompanionMessage => ({
   id,
   role: "user",

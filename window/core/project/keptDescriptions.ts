@@ -26,6 +26,12 @@ export const keepDescription = (projectPath: string, text: string): void =>
     ?.merge(KEY, { [normalizePath(projectPath)]: text })
     .catch(() => {});
 
+/** Unless the project has one where it is now. */
+export async function moveDescription(from: string, to: string): Promise<void> {
+  const [text, present] = await Promise.all([from, to].map(readKeptDescription));
+  if (text !== undefined && present === undefined) keepDescription(to, text);
+}
+
 /** Another window may have changed what is said about the open project. */
 export function followDescriptions(stored: unknown): void {
   const project = getProjectStoreState();

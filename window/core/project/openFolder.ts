@@ -1,5 +1,6 @@
 import { moveProjectStorage } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
+import { moveDescription } from "./keptDescriptions";
 import { forgetRecentProjects } from "./recentProjects";
 import { tellProjectGone } from "./tellProjectGone";
 
@@ -13,6 +14,7 @@ export async function settleProject(given: string): Promise<string> {
   const others = [given, found.formerPath ?? ""].filter((path) => path && path !== found.path);
   for (const path of others) {
     moveProjectStorage(path, found.path);
+    await moveDescription(path, found.path);
     await window.hostAPI.ipc.invoke("unsaved-text:move", path, found.path).catch(() => {});
   }
   if (others.length > 0) await forgetRecentProjects(others);

@@ -1,0 +1,278 @@
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { homedir } from "node:os";
+import { dirname, join, parse, resolve, sep } from "node:path";
+import { isRecord } from "../../contract";
+import { createSaver } from "./createSaver";
+import { readRecordFile } from "./readRecordFile";
+import { realFolder } from "./realFolder";
+import { replaceFile } from "./replaceFile";
+import type { Seals } from "./seals";
+import { isUsersProject } from "./usersProjects";
+
+/**
+ * The one place that tells which project a folder is. A folder that was renamed or moved is still the same project,
+ * and a copy is another one, as is a folder that takes the place of one that was here before. The disk tells by its
+ * number for the folder; on another disk a sealed mark does, which lies beside the project's chats.
+ *
+ * Whatever the program keeps for a project lies under `keyOf`, and so follows it and comes into no other hands.
+ * Whoever has to know the folder itself follows it with `follow`.
+ */
+export interface KnownProjects {
+  /** for a folder that was never moved its own path */
+  keyOf(folder: string): string;
+  /** Where the project is now that was in this folder when it was last seen. */
+  find(folder: string): string;
+  /** Where its files were before, as long as no other project is there. */
+  formerPath(folder: string): string | null;
+  /** all folders in which the project was before */
+  leftBy(folder: string): string[];
+  /** The folder that the project has left, when this text still names it. */
+  leftFolderIn(folder: string, text: string): string | undefined;
+  /** all that are where they were last seen */
+  folders(): string[];
+  /** the folder to which the chats belonged last, and whether that was this very one */
+  readMark(folder: string): { project: string; isHere: boolean } | undefined;
+  leaveMark(folder: string): Promise<void>;
+  follow(follower: ProjectFollower): void;
+}
+
+export interface ProjectFollower {
+  moved?(from: string, to: string): void;
+  /**
+   * Another folder is in the place of a project that is nowhere to be found, and gets none of its rights. Answers
+   * whether the user had set something up for that one.
+   */
+  replaced?(path: string, key: string): boolean;
+}
+
+interface Project {
+  key: string;
+  path: string;
+  /** the disk's number for the folder, with its time of birth: numbers are given again */
+  id?: string;
+  /** the folders in which it was before, the last one last */
+  left?: string[];
+}
+
+interface Options {
+  dataDir: string;
+  seals: Seals;
+  /** the projects that are known from elsewhere, for the first time that this is asked */
+  recent: string[];
+  /** the user had set something up for the project that was in this folder */
+  tellReplaced(folder: string): void;
+  reportDamage(what: string): void;
+}
+
+const MARK = join(".vantre", "chats", "home.json");
+const LARGEST_MARK = 10_000;
+const LOOK_AGAIN_MS = 30_000;
+
+export async function openKnownProjects(options: Options): Promise<KnownProjects> {
+  const { seals, recent, tellReplaced, reportDamage } = options;
+  const dataDir = realFolder(options.dataDir);
+  const path = join(dataDir, "projects.json");
+  const isNew = !existsSync(path);
+  const stored = await readRecordFile(path, reportDamage, {
+    "projects?": [{ key: "string", path: "string", "id?": "string", "left?": ["string"] }],
+  });
+  const projects = (stored.projects ?? []) as Project[];
+  const saver = createSaver(path, () => JSON.stringify({ projects }, null, 2));
+  const save = () => void saver().catch((error: Error) => reportDamage(error.message));
+  if (isNew) {
+    // Earlier versions knew only where chats had been.
+    const homes = await readRecordFile(join(dataDir, "chat-homes.json"), reportDamage, {
+      "projects?": { "*": "string" },
+    });
+    const known = new Map(recent.map((folder) => [folder, ""]));
+    for (const [folder, former] of Object.entries(homes.projects ?? {})) known.set(folder, former as string);
+    for (const [folder, former] of known)
+      projects.push({ key: folder, path: folder, ...(former && { left: [former] }) });
+    save();
+  }
+  const followers: ProjectFollower[] = [];
+  /** since the start, for those who come later */
+  const news: ((follower: ProjectFollower) => void)[] = [];
+  function tell(one: (follower: ProjectFollower) => void): void {
+    news.push(one);
+    followers.forEach(one);
+  }
+  const lookedFor = new Map<Project, number>();
+
+  // The data folder may be moved too. Earlier marks fit only where it was.
+  const [sealOf, formerSealOf] = [parse(dataDir).root, dataDir].map(
+    (place) => (project: string) => seals(place)("home", project),
+  );
+
+  function readMark(folder: string): { project: string; inode?: unknown } | undefined {
+    const file = join(folder, MARK);
+    try {
+      const found = statSync(file);
+      // A link could lead to another project's mark.
+      if (!found.isFile() || found.size > LARGEST_MARK || realFolder(file) !== file) return undefined;
+      const mark: unknown = JSON.parse(readFileSync(file, "utf8"));
+      if (!isRecord(mark) || typeof mark.project !== "string") return undefined;
+      const { project, inode, seal } = mark;
+      return [sealOf(project), formerSealOf(project)].includes(String(seal)) ? { project, inode } : undefined;
+    } catch {
+      return undefined;
+    }
+  }
+
+  function isAt({ path, id }: Project): boolean {
+    const found = idOf(path);
+    return found !== undefined && fits(id ?? found, found) && realFolder(path) === path;
+  }
+
+  /** Where the disk tells no time of birth, another folder may have got the number. */
+  const isSame = ({ id, path: known }: Project, path: string, found: string | undefined) =>
+    id !== undefined &&
+    found !== undefined &&
+    fits(id, found) &&
+    (![id, found].some((one) => one.endsWith(" 0")) || readMark(path)?.project === known);
+
+  function move(project: Project, to: string, id: string): Project {
+    const { path: from, left = [] } = project;
+    Object.assign(project, { path: to, id });
+    if (from !== to) {
+      project.left = [...left.filter((one) => one !== from && one !== to), from];
+      tell(({ moved }) => moved?.(from, to));
+    }
+    save();
+    return project;
+  }
+
+  /** Renamed folders lie beside known ones. */
+  function lookFor(project: Project, near: string): void {
+    if (!project.id || isAt(project)) return;
+    for (const parent of new Set([near, ...projects.map(({ path }) => path)].map(dirname)))
+      for (const name of foldersIn(parent)) {
+        const path = join(parent, name);
+        if (isSame(project, path, idOf(path))) return void move(project, path, project.id);
+      }
+  }
+
+  function add(path: string, id: string, former?: string): Project {
+    let key = former ?? path;
+    while (projects.some((one) => one.key === key)) key += "?";
+    const before = projects.findLast((one) => one.path === path);
+    const project = { key, path, id, ...(former && { left: [former] }) };
+    projects.push(project);
+    save();
+    if (former) tell(({ moved }) => moved?.(former, path));
+    let isTold = false;
+    const tellUser = () => {
+      if (!isTold) tellReplaced(path);
+      isTold = true;
+    };
+    if (before) tell(({ replaced }) => replaced?.(path, before.key) && tellUser());
+    return project;
+  }
+
+  function recognise(path: string, id: string): Project {
+    const here = projects.find((one) => one.path === path && (!one.id || fits(one.id, id)));
+    if (here?.id) return here;
+    if (here) return move(here, path, id);
+    const same = projects.find((one) => isSame(one, path, id));
+    // A folder can be at two places at once.
+    if (same) return isAt(same) ? same : move(same, path, id);
+    const mark = readMark(path);
+    // Whoever was here may only have another name now, and then this is a copy or a stranger.
+    for (const one of projects) if ([path, mark?.project].includes(one.path)) lookFor(one, path);
+    if (!mark) return add(path, id);
+    const marked = projects.filter((one) => one.path === mark.project);
+    const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
+    // On another disk, or from a backup.
+    if (project && !isAt(project)) return move(project, path, id);
+    const isUnknown = !existsSync(mark.project) && !projects.some(({ key }) => key === mark.project);
+    return add(path, id, isUnknown ? mark.project : undefined);
+  }
+
+  function projectIn(folder: string): Project | undefined {
+    const path = realFolder(folder);
+    // The program's own folders come and go.
+    if (path.startsWith(dataDir + sep) || !isUsersProject(path)) return undefined;
+    const id = idOf(path);
+    return id === undefined ? projects.findLast((one) => one.path === path) : recognise(path, id);
+  }
+
+  return {
+    keyOf: (folder) => projectIn(folder)?.key ?? realFolder(folder),
+    find(folder) {
+      const path = realFolder(folder);
+      const before = projects.findLast((one) => one.path === path);
+      // A disk may be away for long.
+      if (before && Date.now() - (lookedFor.get(before) ?? 0) > LOOK_AGAIN_MS) {
+        lookFor(before, path);
+        lookedFor.set(before, Date.now());
+      }
+      projectIn(path);
+      return before?.path ?? path;
+    },
+    formerPath(folder) {
+      const former = projectIn(folder)?.left?.at(-1);
+      return former && !projects.some((one) => one.path === former) ? former : null;
+    },
+    leftBy: (folder) => projectIn(folder)?.left ?? [],
+    leftFolderIn(folder, text) {
+      const project = projectIn(folder);
+      const others = project && text.replaceAll(project.path, "");
+      return project?.left?.find((left) => realFolder(left) !== project.path && names(others ?? "", left));
+    },
+    folders: () => projects.filter(isAt).map(({ path }) => path),
+    readMark(folder) {
+      const mark = readMark(folder);
+      const isHere = mark?.project === folder && mark.inode === idOf(folder)?.split(" ")[0];
+      return mark && { project: mark.project, isHere };
+    },
+    async leaveMark(folder) {
+      const inode = idOf(folder)?.split(" ")[0];
+      const mark = JSON.stringify({ project: folder, inode, seal: sealOf(folder) });
+      await replaceFile(join(folder, MARK), mark).catch((error: NodeJS.ErrnoException) => {
+        if (error.code !== "ENOENT") throw error;
+      });
+    },
+    follow(follower) {
+      followers.push(follower);
+      for (const one of news) one(follower);
+    },
+  };
+}
+
+/** As text, since the numbers can be larger than what JavaScript counts with. */
+function idOf(folder: string): string | undefined {
+  try {
+    const { ino, birthtimeNs } = statSync(folder, { bigint: true });
+    return `${ino} ${birthtimeNs}`;
+  } catch {
+    return undefined;
+  }
+}
+
+/** A newer system may tell the time of birth where an earlier one didn't. */
+function fits(one: string, other: string): boolean {
+  const [[number, birth], [otherNumber, otherBirth]] = [one.split(" "), other.split(" ")];
+  return number === otherNumber && (birth === otherBirth || birth === "0" || otherBirth === "0");
+}
+
+function foldersIn(parent: string): string[] {
+  try {
+    const entries = readdirSync(parent, { withFileTypes: true });
+    return entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+  } catch {
+    return [];
+  }
+}
+
+/** Whether a text, such as a command, names this folder or something in it. */
+function names(text: string, folder: string): boolean {
+  const home = resolve(homedir());
+  const below = folder.startsWith(home + sep) ? folder.slice(home.length) : undefined;
+  const spellings = below ? [folder, `~${below}`, `$HOME${below}`, `\${HOME}${below}`] : [folder];
+  return spellings.some((one) =>
+    text
+      .split(one)
+      .slice(1)
+      .some((after) => !/^[\w.-]/.test(after)),
+  );
+}

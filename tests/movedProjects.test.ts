@@ -1,0 +1,91 @@
+import { cp, mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import type { Hook } from "../contract";
+import { addPracticeModel } from "./support/practiceModel";
+import { accepted, addRoutine, runToEnd } from "./support/routines";
+import { openTestbed, type Testbed } from "./support/testbed";
+
+let bed: Testbed;
+const at = (name: string) => join(bed.project.path, name);
+const request: Testbed["client"]["request"] = (...args) => bed.client.request(...args);
+
+beforeAll(async () => {
+  bed = await openTestbed();
+  await addPracticeModel(bed.client);
+});
+afterAll(() => bed.close());
+
+const hook = (id: string, command: string): Hook => ({
+  id,
+  name: id,
+  enabled: true,
+  event: "user_message_submitted",
+  action: { type: "command", command },
+});
+/** What the user has set up and allowed for a project, as it stands in this folder. */
+const ownIn = async (folder: string) => {
+  await request("window:save-project", folder);
+  const servers = await request("mcp:get-servers");
+  return {
+    hooks: await request("hooks:run", "user_message_submitted", { prompt: "Hi" }, folder),
+    commands: (await request("project:loadPermissions", folder)).allowedCommands,
+    servers: Object.fromEntries(Object.values(servers).map(({ name, status }) => [name, status])),
+  };
+};
+const NOTHING = { hooks: "", commands: [] };
+
+beforeEach(async () => {
+  await rm(at("app"), { recursive: true, force: true });
+  await mkdir(at("app"));
+  const server = { command: process.execPath, args: ["-e", "setInterval(() => {}, 1000)"] };
+  await writeFile(at("app/.mcp.json"), JSON.stringify({ mcpServers: { shared: server } }));
+  await request("window:save-project", at("app"));
+  await request("chat:ensure-repo", at("app"));
+  await request("hooks:set-project", at("app"), [
+    hook("kept", "echo heard"),
+    hook("lost", `sh ${at("app")}/own.sh`),
+  ]);
+  await request("project:grantPermission", at("app"), "bash", "npm test");
+  await request("mcp:add-server", "own", server, "local");
+  await request("mcp:enable-server", "shared");
+});
+
+it("brings all that a user has set up for a project into its new folder, but not into a copy", async () => {
+  const routineId = await addRoutine(bed.client, { targetProject: at("app") });
+  const before = await ownIn(at("app"));
+  expect(before).toMatchObject({
+    commands: ["npm test"],
+    servers: { own: "connecting", shared: "connecting" },
+  });
+  await rename(at("app"), at("renamed"));
+  await cp(at("renamed"), at("app"), { recursive: true });
+  await writeFile(at("app/own.sh"), "echo somebody else");
+  await bed.restart();
+
+  // The window's project is the one that it had, and no stranger runs what the user wrote.
+  expect(await ownIn(at("app"))).toMatchObject({ ...NOTHING, servers: { shared: "disabled" } });
+  const own = await ownIn(at("renamed"));
+  expect(own).toMatchObject({ commands: ["npm test"], servers: { own: "connecting", shared: "connecting" } });
+  expect(own.hooks).toContain("heard");
+  expect(own.hooks).not.toContain("somebody else");
+  const told = () => JSON.stringify(bed.client.events("host:notice"));
+  await expect.poll(told).toContain(`names files in ${at("app")}, where the project no longer is`);
+
+  bed.provider.next("Written.");
+  expect(await runToEnd(bed.client, routineId)).toMatchObject({ status: "done" });
+  const { routine } = accepted(await request("routines:get", routineId));
+  expect(routine.target_project).toBe(at("renamed"));
+  await rm(at("renamed"), { recursive: true });
+});
+
+it("gives a folder that takes a project's place none of its rights, and says so", async () => {
+  const routineId = await addRoutine(bed.client, { targetProject: at("app") });
+  await rm(at("app"), { recursive: true });
+  await mkdir(at("app"));
+  expect(await ownIn(at("app"))).toEqual({ ...NOTHING, servers: {} });
+  const { routine } = accepted(await request("routines:get", routineId));
+  expect(routine.enabled).toBe(0);
+  const told = () => JSON.stringify(bed.client.events("host:notice"));
+  await expect.poll(told).toContain(`${at("app")} is another folder`);
+});
