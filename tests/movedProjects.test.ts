@@ -38,7 +38,7 @@ const NOTHING = { hooks: "", commands: [] };
 beforeEach(async () => {
   await rm(at("app"), { recursive: true, force: true });
   await mkdir(at("app"));
-  const server = { command: process.execPath, args: ["-e", "setInterval(() => {}, 1000)"] };
+  const server = { command: process.execPath, args: ["-e", "process.stdin.resume()"] };
   await writeFile(at("app/.mcp.json"), JSON.stringify({ mcpServers: { shared: server } }));
   await request("window:save-project", at("app"));
   await request("chat:ensure-repo", at("app"));

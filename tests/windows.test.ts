@@ -131,6 +131,17 @@ while :; do sleep 0.1; done`;
   await expect.poll(state).toBe("ended\n");
 });
 
+it("ends when its first window is closed while that is still empty", async () => {
+  const client = await connectClient(vantre.address);
+  await client.request("app-behavior:set-minimize-to-tray", false);
+  client.close();
+  await vantre.stop();
+  const program = join(folder.path, "browser");
+  await writeFile(program, "#!/bin/sh\nsleep 0.1\n", { mode: 0o700 });
+  vantre = await startVantre(dataDir, [], { VANTRE_BROWSER: program }, true);
+  expect(await vantre.ended).toBe(0);
+});
+
 it("keeps what two windows change of the preferences at the same moment", async () => {
   const first = await connectClient(vantre.address);
   const second = await connectClient(vantre.address);

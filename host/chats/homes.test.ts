@@ -142,6 +142,13 @@ it("leaves a renamed folder its chats when a copy of it is opened first", async 
   await start();
   expect(await chats.settle(at("renamed"))).toBe(at("app"));
   expect(await idsOf("renamed")).toEqual(ids);
+  // Nor does one take them that has its old name.
+  await rename(at("renamed"), at("again"));
+  await cp(at("again"), at("renamed"), { recursive: true });
+  await start();
+  known.find(at("renamed"));
+  expect(await idsOf("again")).toEqual(ids);
+  expect((await idsOf("renamed")).filter((id) => ids.includes(id))).toEqual([]);
 });
 
 it("brings a moved project's task graph along, but not into a copy", async () => {
@@ -157,6 +164,26 @@ it("brings a moved project's task graph along, but not into a copy", async () =>
   await rename(at("app"), at("moved"));
   await start();
   expect(await graphOf("moved")).toEqual(state("moved"));
+});
+
+it("names a moved project's files where they are now, in each chat that is opened", async () => {
+  const ids = await makeChats();
+  const parent = async (project: string) => {
+    const said = await Promise.all(ids.map(async (id) => (await chats.history(at(project), id)).messages));
+    return JSON.stringify(said.find((messages) => JSON.stringify(messages).includes("wrote")));
+  };
+  for (const [from, to] of [
+    ["app", "moved"],
+    ["moved", "again"],
+  ]) {
+    await rename(at(from), at(to));
+    await start();
+    await chats.settle(at(to));
+  }
+  await start();
+  const text = await parent("again");
+  expect(text).toContain(`${at("again")}/`);
+  expect(text).not.toMatch(/(app|moved)\//);
 });
 
 it("takes a moved folder with a link in its old place for moved", async () => {

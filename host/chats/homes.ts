@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readdir, readFile, rename, rm } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
+import { basename, join, relative, sep } from "node:path";
 import { createQueues } from "../files/disk/inOrder";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
@@ -13,6 +13,7 @@ import { HISTORY_FILE } from "./history/openHistories";
 import { ignoreMissing } from "./ignoreMissing";
 import type { LinkGuard } from "./linkGuard";
 import { INDEX_FILE } from "./records/recordIndex";
+import { isSealed } from "./sideRecords/sideRecords";
 
 /**
  * A chat is known by its id, so no two projects may hold the same one. Chats lie in their project's folder and
@@ -22,6 +23,8 @@ import { INDEX_FILE } from "./records/recordIndex";
 export interface Homes {
   /** Call it before a project's chats are read. Answers the folder in which they lived before, if it was moved. */
   settle(project: string, chats: string): Promise<string | null>;
+  /** Call it before a chat's history is read: it may name files where its project was before. */
+  prepareHistory(folder: string): Promise<void>;
 }
 
 export interface HomesOptions {
@@ -46,23 +49,35 @@ const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 export async function openHomes({ path, known, links, moved, reportDamage }: HomesOptions): Promise<Homes> {
   const stored = await readRecordFile(path, reportDamage, {
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
+    "moved?": { "*": { from: "string", to: "string" } },
   });
   /** by the copy's folder; what a killed host has begun goes on, or half of the names would lead nowhere */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
-  const save = createSaver(path, () => JSON.stringify({ renaming: Object.fromEntries(renaming) }, null, 2));
+  /** by chat: the histories to change when they are opened, since all at once would take long */
+  const movedHistories = new Map(
+    Object.entries((stored.moved ?? {}) as Record<string, { from: string; to: string }>),
+  );
+  const save = createSaver(path, () =>
+    JSON.stringify(
+      { renaming: Object.fromEntries(renaming), moved: Object.fromEntries(movedHistories) },
+      null,
+      2,
+    ),
+  );
   const inOrder = createQueues();
 
   async function settle(project: string, chats: string): Promise<string | null> {
     // A folder that was copied or moved is known by the mark that is replaced here.
     const formerPath = known.formerPath(project);
     const mark = known.readMark(project);
-    if (mark?.isHere) return formerPath;
     const before = mark?.project ?? project;
+    if (mark?.isOwn && before === project) return formerPath;
     const ids = await idsIn(chats);
     /** the copied chats, each with the project that has it too */
     const copied = new Map<string, string>();
-    for (const other of ids.length > 0 ? known.folders() : []) {
-      if (other === project) continue;
+    for (const other of ids.length > 0 && !mark?.isOwn ? known.folders() : []) {
+      // Of two copies, the first one that is opened keeps them.
+      if (other === project || known.readMark(other)?.isOwn === false) continue;
       const others = new Set(await idsIn(join(other, relative(project, chats))));
       for (const id of ids) if (others.has(id)) copied.set(id, other);
     }
@@ -78,7 +93,16 @@ export async function openHomes({ path, known, links, moved, reportDamage }: Hom
       await save();
     }
     if (known.leftBy(project).includes(before)) {
-      await renameIn(layoutsIn(chats), inPlaceOf(before, project));
+      const change = inPlaceOf(before, project);
+      for (const id of ids)
+        movedHistories.set(id, { from: movedHistories.get(id)?.from ?? before, to: project });
+      await save();
+      await severalAtOnce(ids, async (id) => {
+        links.clearChat(join(chats, CHAT + id));
+        const records = await recordsIn(join(chats, CHAT + id, "records"));
+        await renameIn(records, (text) => (isSealed(text) ? text : change(text)));
+      });
+      await renameIn(layoutsIn(chats), change);
       await moved?.(ids, before, project);
     }
     await known.leaveMark(project);
@@ -93,27 +117,42 @@ export async function openHomes({ path, known, links, moved, reportDamage }: Hom
   ): Promise<void> {
     const moveFiles = inPlaceOf(from, to);
     const change = (text: string) => moveFiles(text).replace(ANY_UUID, (id) => newIds.get(id) ?? id);
-    const renew = async ([id, newId]: [string, string]) => {
+    await severalAtOnce([...newIds], async ([id, newId]) => {
       const folder = join(chats, CHAT + id);
       if (!existsSync(folder)) return;
       links.clearChat(folder);
-      const history = join(folder, HISTORY_FILE);
       const inOldFolder = inPlaceOf(folder, join(chats, CHAT + newId));
-      if (existsSync(history))
-        await changeHistory(new HistoryFile(history, reportDamage), (text) => inOldFolder(change(text)));
+      await changeMessages(folder, (text) => inOldFolder(change(text)));
       await renameIn([join(folder, "chat.json"), ...(await recordsIn(join(folder, "records")))], change);
       await rename(folder, join(chats, CHAT + newId));
-    };
-    // The disk takes most of the time, and several at once share it.
-    const left = [...newIds];
-    while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(renew));
+    });
     await renameIn(layoutsIn(chats), change);
     // The list is made again from the folders.
     await rm(join(chats, INDEX_FILE), { force: true });
   }
 
+  async function changeMessages(folder: string, change: (text: string) => string): Promise<void> {
+    const history = join(folder, HISTORY_FILE);
+    if (existsSync(history)) await changeHistory(new HistoryFile(history, reportDamage), change);
+  }
+
+  async function prepareHistory(folder: string): Promise<void> {
+    const id = basename(folder).slice(CHAT.length);
+    const moved = movedHistories.get(id);
+    if (!moved || !folder.startsWith(moved.to + sep)) return;
+    await changeMessages(folder, inPlaceOf(moved.from, moved.to));
+    movedHistories.delete(id);
+    await save();
+  }
+
   // One after the other, or two copies could both take the other one for the original.
-  return { settle: (project, chats) => inOrder("", () => settle(project, chats)) };
+  return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
+}
+
+/** The disk takes most of the time, and several at once share it. */
+async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<void>): Promise<void> {
+  const left = [...items];
+  while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(work));
 }
 
 const layoutsIn = (chats: string) => ["layout.json", "layout-studio.json"].map((name) => join(chats, name));

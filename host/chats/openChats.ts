@@ -61,7 +61,9 @@ export class OpenChats implements Chats {
       folder: (project, chatId) => this.folder(project, chatId),
       seals: (project) => this.sealsOf(project),
     });
-    this.histories = new OpenHistories(options.reportDamage);
+    this.histories = new OpenHistories(options.reportDamage, undefined, async (folder) =>
+      (await this.homes)?.prepareHistory(folder),
+    );
     this.links = createLinkGuard(options.reportDamage);
     const { homes, reportDamage } = options;
     if (homes) this.homes = openHomes({ ...homes, links: this.links, reportDamage });

@@ -30,8 +30,8 @@ export interface KnownProjects {
   leftFolderIn(folder: string, text: string): string | undefined;
   /** all that are where they were last seen */
   folders(): string[];
-  /** the folder to which the chats belonged last, and whether that was this very one */
-  readMark(folder: string): { project: string; isHere: boolean } | undefined;
+  /** the folder to which the chats belonged last, and whether it was this one, under whatever name */
+  readMark(folder: string): { project: string; isOwn: boolean } | undefined;
   leaveMark(folder: string): Promise<void>;
   follow(follower: ProjectFollower): void;
 }
@@ -222,8 +222,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     folders: () => projects.filter(isAt).map(({ path }) => path),
     readMark(folder) {
       const mark = readMark(folder);
-      const isHere = mark?.project === folder && mark.inode === idOf(folder)?.split(" ")[0];
-      return mark && { project: mark.project, isHere };
+      if (!mark) return undefined;
+      const { project, inode } = mark;
+      return { project, isOwn: inode ? inode === idOf(folder)?.split(" ")[0] : project === folder };
     },
     async leaveMark(folder) {
       const inode = idOf(folder)?.split(" ")[0];

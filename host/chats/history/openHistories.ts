@@ -23,6 +23,8 @@ export class OpenHistories {
   constructor(
     private readonly reportDamage: (what: string) => void,
     private readonly maxBytes = MAX_BYTES,
+    /** what has to be done to a chat's folder before its history is read */
+    private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
   ) {}
 
   /** The history is the only one of its chat for as long as the work takes. */
@@ -48,7 +50,9 @@ export class OpenHistories {
   }
 
   private start(folder: string): OpenHistory {
-    const opened = History.open(new HistoryFile(join(folder, HISTORY_FILE), this.reportDamage));
+    const opened = this.prepare(folder).then(() =>
+      History.open(new HistoryFile(join(folder, HISTORY_FILE), this.reportDamage)),
+    );
     const entry: OpenHistory = { opened, users: 0 };
     opened.then(
       (history) => {

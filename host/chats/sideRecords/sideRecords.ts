@@ -10,6 +10,9 @@ type SealOfText = (text: string) => string;
 
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
+/** Another text would need another seal. */
+export const isSealed = (text: string): boolean => text.startsWith('{"seal":');
+
 /** What a window keeps beside a chat's messages: one file for each, given back as it came. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
