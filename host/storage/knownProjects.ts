@@ -36,7 +36,7 @@ export interface KnownProjects {
   follow(follower: ProjectFollower): void;
 }
 
-export interface ProjectFollower {
+interface ProjectFollower {
   moved?(from: string, to: string): void;
   /**
    * Another folder is in the place of a project that is nowhere to be found, and gets none of its rights. Answers
