@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
+import { skillText, writeFiles } from "./support/skillSources";
 import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
@@ -214,6 +215,32 @@ it("takes a slash that isn't a command's as a part of the text", async () => {
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Edit message" }).click();
   expect(await page.getByRole("textbox", { name: "Edit message text" }).inputValue()).toBe(asked);
+});
+
+it("draws a few of very many commands, and reaches all of them", async () => {
+  const names = Array.from({ length: 300 }, (_, index) => `check-${index}`);
+  await writeFiles(
+    join(project.path, ".claude", "skills"),
+    Object.fromEntries(names.map((name) => [`${name}/SKILL.md`, skillText(name)])),
+  );
+  const countListed = async () => {
+    const skills = await page.evaluate(() => window.hostAPI.skills.getAll());
+    return skills.filter(({ name }) => names.includes(name)).length;
+  };
+  await expect.poll(countListed).toBe(names.length);
+  await page.keyboard.type("/check-");
+  const rows = page.getByRole("option", { name: /^\/check-/ });
+  await rows.first().waitFor();
+  await page.keyboard.press("ArrowUp");
+  const isLastInView = () =>
+    rows.and(page.getByRole("option", { selected: true })).evaluate((row) => {
+      const [list, place] = [row.closest("[role=listbox]"), row].map((one) => one?.getBoundingClientRect());
+      return list && place && place.top > list.top && place.top < list.bottom;
+    });
+  await expect.poll(isLastInView).toBe(true);
+  expect(await rows.count()).toBeLessThan(50);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => editor().innerText()).toMatch(/^\/check-\d+ $/);
 });
 
 it("lets a running command finish when Enter is pressed once more", async () => {

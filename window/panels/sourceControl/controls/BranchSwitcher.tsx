@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { useTranslation } from "../../../i18n";
 import { Badge, CheckIcon, ChevronDownIcon, isCommitEnterKey, Popover, SearchBox } from "../../../kit";
 import { followHead, selectBranch } from "../loads";
-import { EndOfText, Muted } from "../pieces";
+import { EndOfText, Muted, RowList } from "../pieces";
 import { useSourceControlStore } from "../store";
 import styles from "./switchers.module.css";
 
@@ -86,24 +86,24 @@ function BranchMenu({ anchorRect, onClose }: { anchorRect: DOMRect; onClose: () 
             : t("common:sourceControl.autoFollowHint")}
         </small>
       </Choice>
-      <div className={styles.branches}>
-        {matches.map((name) => (
-          <Choice key={name} isChosen={name === branch} onClick={() => choose(name)}>
+      <RowList items={matches} keyOf={(name) => name} testId="scm-branches">
+        {(name) => (
+          <Choice isChosen={name === branch} onClick={() => choose(name)}>
             <EndOfText text={name} />
             {name === taggedHead && <Badge tone="accent">{t("common:sourceControl.headBranchTag")}</Badge>}
           </Choice>
-        ))}
-        {matches.length === 0 && (
-          <Muted>
-            {t(
-              repo?.branches.length
-                ? "common:sourceControl.noBranchMatches"
-                : "common:sourceControl.noBranches",
-            )}
-          </Muted>
         )}
-        {repo?.detached && !wanted && <Muted>{t("common:sourceControl.detached")}</Muted>}
-      </div>
+      </RowList>
+      {matches.length === 0 && (
+        <Muted>
+          {t(
+            repo?.branches.length
+              ? "common:sourceControl.noBranchMatches"
+              : "common:sourceControl.noBranches",
+          )}
+        </Muted>
+      )}
+      {repo?.detached && !wanted && <Muted>{t("common:sourceControl.detached")}</Muted>}
     </Popover>
   );
 }
