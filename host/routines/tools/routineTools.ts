@@ -18,9 +18,13 @@ async function refusing<Result>(work: () => Result | Promise<Result>): Promise<R
   }
 }
 
+/**
+ * Asked for in every round. A formatter of `Intl` would take longer than all else that a round adds, and its first
+ * use would hold the host's loop.
+ */
 const today = (): string => {
-  const day = new Date().toLocaleDateString("en", { dateStyle: "full" });
-  return `${day}, in the time zone ${Intl.DateTimeFormat().resolvedOptions().timeZone}`;
+  const now = new Date();
+  return `${now.toDateString()}, in the time zone ${now.toString().replace(/.* (?=GMT)/, "")}`;
 };
 
 const asking = (description: string, work: () => Promise<string>, destructive?: true): PreparedCall => ({
