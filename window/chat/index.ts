@@ -72,6 +72,7 @@ export {
   useErrorSessionIds,
   useGeneratingSessionIds,
 } from "./store/chatStore";
+export { endAbandonedReplies } from "./store/endAbandonedReplies";
 export type { Finalisation } from "./store/finishActions";
 export type { NewAssistantStub } from "./store/stubActions";
 export { registerTurnReleaseHold } from "./store/turnRelease";

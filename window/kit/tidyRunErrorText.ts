@@ -4,7 +4,7 @@ import { ROUTINE_FAILURE_MESSAGES } from "../../contract";
 export function tidyRunErrorText(error: unknown): string {
   const text = (error instanceof Error ? error.message : String(error ?? ""))
     .trim()
-    .replace(/^error:\s*/i, "");
+    .replace(/^(?:Error invoking remote method '[^']*':\s*)?(?:error:\s*)?/i, "");
   if (!text) return ROUTINE_FAILURE_MESSAGES.noDetails;
   const sentence = text[0].toUpperCase() + text.slice(1);
   return /[.!?]$/.test(sentence) ? sentence : `${sentence}.`;

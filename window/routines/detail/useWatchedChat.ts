@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { chatStore, getCurrentTabStoreActions } from "../../chat";
+import { chatStore, endAbandonedReplies, getCurrentTabStoreActions } from "../../chat";
 import { getHostErrorMessage } from "../../core";
 import { LIVE_POLL_MS } from "../parts/useEvery";
 
@@ -26,7 +26,9 @@ export function useWatchedChat(projectPath: string, chatId: string, isLive: bool
     let isCurrent = true;
     async function read() {
       try {
-        const messages = await window.hostAPI.chatGetChatMessages(projectPath, chatId);
+        const stored = await window.hostAPI.chatGetChatMessages(projectPath, chatId);
+        // A run that went down with the host has left its last call as if it still went on.
+        const messages = await endAbandonedReplies(projectPath, chatId, stored);
         if (!isCurrent) return;
         if (isOwn(chatId)) await chats.ensureSessionHydrated(chatId);
         else {
