@@ -67,11 +67,15 @@ test("a search opens the side panel, but leaves the editor its own", () => {
 test("the modifier held alone shows the cheat sheet until it is released", () => {
   press("Control");
   act(() => void vi.advanceTimersByTime(2800));
+  window.dispatchEvent(new WheelEvent("wheel"));
   expect(showCheatSheet).toHaveBeenLastCalledWith(true);
   window.dispatchEvent(new KeyboardEvent("keyup", { key: "Control" }));
   expect(showCheatSheet).toHaveBeenLastCalledWith(false);
-  press("Control");
-  press("c");
-  act(() => void vi.advanceTimersByTime(5000));
-  expect(showCheatSheet).toHaveBeenLastCalledWith(false);
+  for (const use of [() => press("c"), () => window.dispatchEvent(new WheelEvent("wheel"))]) {
+    press("Control");
+    use();
+    act(() => void vi.advanceTimersByTime(5000));
+    expect(showCheatSheet).toHaveBeenLastCalledWith(false);
+    window.dispatchEvent(new KeyboardEvent("keyup", { key: "Control" }));
+  }
 });

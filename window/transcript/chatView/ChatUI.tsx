@@ -41,12 +41,14 @@ export function ChatUI() {
             <ChatMessages />
           )}
           <UnseenQuestions />
-          <DAGPlanCard sessionId={chatId} />
           <ParentTaskPill sessionId={chatId} />
-          <RemoteTurnPanel sessionId={chatId} />
-          <PhoneChatOfferBanner />
-          <needs.ResumeBanner />
-          {!isStudio && <needs.FeatureAnnouncementBanner />}
+          <div className={styles.notes}>
+            <DAGPlanCard sessionId={chatId} />
+            <RemoteTurnPanel sessionId={chatId} />
+            <PhoneChatOfferBanner />
+            <needs.ResumeBanner />
+            {!isStudio && <needs.FeatureAnnouncementBanner />}
+          </div>
           <needs.ChatInput />
         </div>
       </div>
