@@ -78,5 +78,8 @@ export interface Chats {
     activeBranchPath: string[],
   ): Promise<ConversationSnapshot>;
 
+  /** Takes a project's folder away, and whatever the program keeps elsewhere for the chats in it. */
+  removeWithFolder(project: string, removeFolder: () => Promise<unknown>): Promise<void>;
+
   onChange(listener: (change: ChatChange) => void): void;
 }

@@ -329,6 +329,13 @@ export class OpenChats implements Chats {
     this.projects.delete(folder);
   }
 
+  async removeWithFolder(project: string, removeFolder: () => Promise<unknown>): Promise<void> {
+    const chats = await this.records(project);
+    await this.closeProject(project);
+    await removeFolder();
+    for (const { id } of chats) this.tell({ project, chatId: id, isListChanged: true, isRemoved: true });
+  }
+
   onChange(listener: (change: ChatChange) => void): void {
     this.listeners.push(listener);
   }

@@ -41,7 +41,7 @@ export interface RoutinesNeeds {
   known: KnownProjects;
   windows: Windows;
   projects: WindowProjects;
-  chats: Pick<Chats, "history" | "record" | "onChange">;
+  chats: Pick<Chats, "history" | "record" | "removeWithFolder" | "onChange">;
   turns: OpenTurns;
   agent: Pick<Agent, "tasks" | "notifications" | "tools">;
   vault: Pick<Vault, "secrets">;
@@ -85,7 +85,7 @@ export async function openRoutines(
 
   const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId) ?? []);
   const pages = createRunPages({ windows, projects, browser, address: () => address, reportFailure });
-  const worktrees = createWorktrees(join(folder, "worktrees"), store);
+  const worktrees = createWorktrees(join(folder, "worktrees"), store, chats);
   const runListeners: ((run: RoutineRun) => void)[] = [];
   const saveRun = (run: RoutineRun) => {
     for (const listener of runListeners) listener(run);

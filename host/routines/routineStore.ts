@@ -45,7 +45,16 @@ const STORED: Fields = {
       triggers: [{ kind: "string", "cron?": "string", "tz?": "string", "next_due_at?": "number" }],
     },
   ],
-  worktrees: [{ routineId: "string", project: "string", path: "string", branch: "string", usedAt: "number" }],
+  worktrees: [
+    {
+      routineId: "string",
+      project: "string",
+      path: "string",
+      branch: "string",
+      "workFolder?": "string",
+      usedAt: "number",
+    },
+  ],
 };
 const STORED_RUNS: Fields = {
   runs: [{ id: "string", label: "string", status: "string", started_at: "number", "note?": "string" }],

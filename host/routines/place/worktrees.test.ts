@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { needsProgram } from "../../../tests/support/programs";
 import { makeFolder } from "../../chats/makeFolder";
 import { createWorktrees, type Worktree } from "./worktrees";
@@ -14,45 +14,64 @@ const git = (cwd: string, ...args: string[]) =>
     encoding: "utf8",
   });
 
+let removed: string[] = [];
+beforeEach(() => {
+  removed = [];
+});
+const chats = {
+  removeWithFolder: async (project: string, removeFolder: () => Promise<unknown>) => {
+    await removeFolder();
+    removed.push(project);
+  },
+};
+
 const READER = { id: "routine", permission_mode: "readonly" } as const;
 
-test("old worktrees go, but nothing that a run made, and none that is open", async () => {
-  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
-  onTestFinished(() => rmSync(root, { recursive: true }));
-  const project = join(root, "repository", "app");
-  mkdirSync(project, { recursive: true });
-  git(join(project, ".."), "init", "-q");
-  writeFileSync(join(project, ".gitignore"), "*.log\n");
-  git(project, "add", ".");
-  git(project, "commit", "-qm", "First");
+test.each(["*.log\n", "*.log\n.vantre\n"])(
+  "old worktrees go, but nothing that a run made, and none that is open: %j is ignored",
+  async (ignored) => {
+    const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+    onTestFinished(() => rmSync(root, { recursive: true }));
+    const project = join(root, "repository", "app");
+    mkdirSync(project, { recursive: true });
+    git(join(project, ".."), "init", "-q");
+    writeFileSync(join(project, ".gitignore"), ignored);
+    git(project, "add", ".");
+    git(project, "commit", "-qm", "First");
 
-  const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store);
-  const folders: Record<string, string> = {};
-  for (const name of ["idle", "open", "changed", "ignored", "commit", "recent"]) {
-    folders[name] = (await worktrees.add(READER, name, project, null)).folder;
-    await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
-    writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
-  }
-  expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
-  writeFileSync(join(folders.changed, "new.txt"), "");
-  writeFileSync(join(folders.ignored, "report.log"), "");
-  git(folders.commit, "commit", "-qm", "Work", "--allow-empty");
-  for (const worktree of [...store.worktrees].slice(0, -1)) worktree.usedAt = 0;
+    const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+    const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
+    const folders: Record<string, string> = {};
+    for (const name of ["idle", "open", "changed", "ignored", "memory", "commit", "recent"]) {
+      folders[name] = (await worktrees.add(READER, name, project, null)).folder;
+      await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
+      writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
+    }
+    expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
+    writeFileSync(join(folders.changed, "new.txt"), "");
+    writeFileSync(join(folders.ignored, "report.log"), "");
+    mkdirSync(join(folders.memory, ".vantre", "memory"));
+    writeFileSync(join(folders.memory, ".vantre", "memory", "fact.md"), "");
+    git(folders.commit, "commit", "-qm", "Work", "--allow-empty");
+    for (const worktree of [...store.worktrees].slice(0, -1)) worktree.usedAt = 0;
 
-  await worktrees.tidy(
-    () => [folders.open],
-    (error) => expect(error).toBeUndefined(),
-  );
-  expect(Object.keys(folders).filter((name) => existsSync(folders[name]))).toEqual([
-    "open",
-    "changed",
-    "ignored",
-    "recent",
-  ]);
-  expect(git(project, "branch")).toContain("vantre/routine-commit");
-  expect(git(project, "branch")).not.toContain("vantre/routine-idle");
-});
+    await worktrees.tidy(
+      () => [folders.open],
+      (error) => expect(error).toBeUndefined(),
+    );
+    expect(Object.keys(folders).filter((name) => existsSync(folders[name]))).toEqual([
+      "open",
+      "changed",
+      "ignored",
+      "memory",
+      "recent",
+    ]);
+    // What is kept elsewhere for the chats of these goes too.
+    expect(removed.sort()).toEqual([folders.commit, folders.idle].sort());
+    expect(git(project, "branch")).toContain("vantre/routine-commit");
+    expect(git(project, "branch")).not.toContain("vantre/routine-idle");
+  },
+);
 
 test.each([
   ["its settings", "cat programs >> .git/config"],
@@ -77,7 +96,7 @@ test.each([
   });
 
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store);
+  const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
   const { folder } = await worktrees.add(READER, "run", project, null);
   expect(readFileSync(join(folder, "a"), "utf8")).toBe("One");
   utimesSync(join(folder, "a"), 1, 1);

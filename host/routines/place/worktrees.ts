@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import { mkdir, readdir } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import type { Routine } from "../../../contract";
+import type { Chats } from "../../chats/chats";
 import { runGit } from "../../sourceControl/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
@@ -11,6 +12,8 @@ export interface Worktree {
   project: string;
   path: string;
   branch: string;
+  /** stands for the project in it, where that isn't the whole repository */
+  workFolder?: string;
   usedAt: number;
 }
 
@@ -18,6 +21,15 @@ const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_OF_A_ROUTINE = 10;
 /** A line of `git status` for the program's own files, which go with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
+/** Where the project ignores the whole folder, one line stands for all that is in it. */
+const OWN_FOLDER = /^!! ((?:.*\/)?\.vantre\/)$/;
+
+async function isOwn(entry: string, path: string): Promise<boolean> {
+  const folder = OWN_FOLDER.exec(entry)?.[1];
+  if (folder === undefined) return OWN_FILES.test(entry);
+  const names = await readdir(join(path, folder));
+  return names.every((name) => OWN_FILES.test(`${entry}${name}${name === "chats" ? "/" : ""}`));
+}
 
 /**
  * A step of its own, since a repository may have settings that hold only in the new folder or on its branch.
@@ -33,7 +45,11 @@ async function checkOut(path: string, runsCommands: boolean): Promise<void> {
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
 /** Checkouts of their own for runs, each on a new branch, so that the user's checkout stays as it is. */
-export function createWorktrees(folder: string, store: Pick<RoutineStore, "worktrees" | "save">) {
+export function createWorktrees(
+  folder: string,
+  store: Pick<RoutineStore, "worktrees" | "save">,
+  chats: Pick<Chats, "removeWithFolder">,
+) {
   /** Git minds changes, but would take along ignored files, and commits that are on no branch. */
   async function holdsWork({ path }: Worktree): Promise<boolean> {
     const status = await runGit("unasked", path, [
@@ -45,7 +61,8 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
       "-z",
     ]);
     const [head, ...entries] = status.split("\0").filter(Boolean);
-    return head.includes("(no branch)") || entries.some((entry) => !OWN_FILES.test(entry));
+    const own = await Promise.all(entries.map((entry) => isOwn(entry, path)));
+    return head.includes("(no branch)") || own.includes(false);
   }
 
   async function remove(worktree: Worktree): Promise<void> {
@@ -53,7 +70,9 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
       if (await holdsWork(worktree)) return;
       // It looks for changes itself, under the worktree's settings.
       const removal = ["worktree", "remove", "--", worktree.path];
-      await runGit("unasked", worktree.project, removal, { settingsOf: worktree.path });
+      await chats.removeWithFolder(worktree.workFolder ?? worktree.path, () =>
+        runGit("unasked", worktree.project, removal, { settingsOf: worktree.path }),
+      );
       // Refused while it has commits that are nowhere else, and then it stays.
       await runGit("unasked", worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
     }
@@ -91,8 +110,8 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
         await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
         throw error;
       }
-      store.worktrees.add({ routineId, project, path, branch, usedAt: Date.now() });
       const workFolder = resolve(path, below);
+      store.worktrees.add({ routineId, project, path, branch, workFolder, usedAt: Date.now() });
       // The project's folder may hold nothing that Git knows.
       await Promise.all([store.save(), mkdir(workFolder, { recursive: true })]);
       return { folder: workFolder, branch };
