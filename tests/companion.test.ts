@@ -628,6 +628,8 @@ describe("the companion", () => {
     await page.getByText("Companion has a suggestion available").waitFor({ state: "attached" });
     await button("Switch to text mode").waitFor();
     expect(bed.provider.speech.spoken[0].input).toContain("two turns of your chat failed");
+    // All windows show it, and one says it.
+    expect(bed.client.events("companion:proactive-nudge").map(({ kind }) => kind)).toEqual(["raise"]);
     await button("Switch to text mode").click();
     await expect.poll(() => setting("companionConfig")).toMatchObject({ responseMode: "text" });
     const logo = page.getByRole("button", { name: /two turns of your chat failed/ });
