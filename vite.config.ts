@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
+import { windowTexts } from "./scripts/windowTexts.ts";
 
 /**
  * A room's `index.ts` only hands names on, so each of them is loaded with whoever uses it, not at every start.
@@ -9,6 +10,19 @@ import { defineConfig, type Plugin } from "vite";
 const PLAIN_DOOR = /[\\/]window[\\/](?!(?:core|kit|files|chat)[\\/])\w+[\\/]index\.ts$/;
 /** The kit hands it on, but only views of Markdown need the parser that it brings. */
 const MARKDOWN_PLUGIN = /[\\/]kit[\\/]readGfm\.ts$/;
+
+/**
+ * What a start loads, in files that the browser reads side by side. None uses a later one, so the window's code runs
+ * in the order of its imports, with the bridge first.
+ */
+const START_FILES = {
+  libraries: /[\\/]node_modules[\\/](?!@?lexical)/,
+  editor: /[\\/]node_modules[\\/]/,
+  ground: /[\\/]window[\\/](bridge|i18n|core|kit|files)[\\/]/,
+  chats: /[\\/]window[\\/](chat|context|edits)[\\/]/,
+  turns: /[\\/]window[\\/](engine|transcript|composer)[\\/]/,
+  window: /./,
+};
 
 /** What the page itself tells when no script of the window could be loaded, in every language. */
 const stoppedTexts: Plugin = {
@@ -25,24 +39,11 @@ const stoppedTexts: Plugin = {
     ),
 };
 
-/** A browser reads a long table faster as text than as code. */
-const tablesAsText: Plugin = {
-  name: "tables-as-text",
-  enforce: "pre",
-  transform: {
-    filter: { id: /[\\/]i18n[\\/]\w+[\\/]\w+\.json$/ },
-    handler: (table) => ({
-      code: `export default JSON.parse(${JSON.stringify(JSON.stringify(JSON.parse(table)))})`,
-      moduleType: "js",
-    }),
-  },
-};
-
 export default defineConfig({
   root: "window",
   // The page lives under an address that changes with every start, so it names its files relatively.
   base: "./",
-  plugins: [react(), stoppedTexts, tablesAsText],
+  plugins: [react(), stoppedTexts, windowTexts],
   // Style sheets of different rooms share file names; the hash keeps their classes apart.
   css: { modules: { generateScopedName: "[name]__[local]_[hash:base64:4]" } },
   // The usual build tries to compile readers from text, which the page's content policy refuses aloud.
@@ -54,7 +55,11 @@ export default defineConfig({
     target: "chrome120",
     chunkSizeWarningLimit: 5000,
     rolldownOptions: {
-      input: ["window/index.html", "window/migration.html"],
+      output: {
+        codeSplitting: {
+          groups: Object.entries(START_FILES).map(([name, test]) => ({ name, test, tags: ["$initial"] })),
+        },
+      },
       treeshake: {
         moduleSideEffects: [PLAIN_DOOR, MARKDOWN_PLUGIN].map((test) => ({ test, sideEffects: false })),
       },

@@ -1,8 +1,9 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import { windowTexts } from "./scripts/windowTexts.ts";
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), windowTexts],
   test: {
     globalSetup: ["tests/support/fallbackBrowser.ts"],
     setupFiles: ["tests/support/patience.ts", "tests/support/checkProviders.ts"],

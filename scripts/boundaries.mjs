@@ -62,6 +62,8 @@ for (const file of files) {
     report("the host fetches with hostFetch of host/network/, which knows the user's proxy");
   if (top === "window" && room !== "i18n" && /from "(react-)?i18next"/.test(text))
     report("texts come from window/i18n: import { useTranslation } from its index");
+  if (top === "window" && /\bt\(`\w+:\w*\$\{/.test(text))
+    report("a text comes with the code that names its group: write the key's second name out");
   if (
     top === "window" &&
     room !== "i18n" &&

@@ -63,5 +63,13 @@ await Promise.all([
   }),
   buildForNode({ "host/modelWorker": "host/threads/modelWorker.ts" }, OF_A_MODEL_CALL),
   buildForNode({ "bench/main": "bench/main.ts" }),
-  buildWindow({ logLevel: "warn" }).then(pinScripts),
+  buildWindow({ logLevel: "warn" })
+    // By itself, since what two pages share would be cut into many small files.
+    .then(() =>
+      buildWindow({
+        logLevel: "warn",
+        build: { emptyOutDir: false, rolldownOptions: { input: "window/migration.html" } },
+      }),
+    )
+    .then(pinScripts),
 ]);

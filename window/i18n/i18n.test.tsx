@@ -3,11 +3,18 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { beforeEach, expect, test, vi } from "vitest";
 import { HOST_TEXTS, hostText } from "../../contract";
 import { Trans } from ".";
+import common from "./en/common.json";
+
+const ENGLISH = import.meta.glob<object>("./en/*.json", { eager: true, import: "default" });
 
 const load = async (language?: unknown) => {
   vi.resetModules();
   Object.assign(window, { hostAPI: { initialStoreState: { preferences: { language } } } });
-  return (await import("./i18n")).i18n;
+  const { addTexts, i18n } = await import("./i18n");
+  // Those that this file names came with the module before.
+  for (const [path, table] of Object.entries(ENGLISH))
+    addTexts(path.slice("./en/".length, -".json".length), table);
+  return i18n;
 };
 
 beforeEach(() => {
@@ -70,9 +77,8 @@ test("a text takes the names in it from their own rows, and a French mark keeps 
   );
 });
 
-test("the window has each text that the host says to the user", async () => {
-  const { translationResources } = await import("./resources");
-  expect(translationResources.en.common.host).toEqual(HOST_TEXTS);
+test("the window has each text that the host says to the user", () => {
+  expect(common.host).toEqual(HOST_TEXTS);
 });
 
 test("what the host says is told in the shown language, and other programs' words stay", async () => {

@@ -6,7 +6,7 @@ import {
   SUPPORTED_UI_LANGUAGES,
   type UiLanguage,
 } from "../../contract";
-import { loadTables, translationResources } from "./resources";
+import { loadTables } from "./resources";
 import type { Translate } from "./textKeys";
 
 const storedLanguage = () =>
@@ -16,7 +16,7 @@ const storedLanguage = () =>
 
 // Ready when this module has loaded: stores and views ask for texts from their first line on.
 void library.use(initReactI18next).init({
-  resources: translationResources,
+  resources: {},
   lng: storedLanguage(),
   fallbackLng: DEFAULT_UI_LANGUAGE,
   supportedLngs: [...SUPPORTED_UI_LANGUAGES],
@@ -25,6 +25,10 @@ void library.use(initReactI18next).init({
   initAsync: false,
 });
 
+/** English comes with the code that names it, and shows wherever another language lacks a text. */
+export const addTexts = (namespace: string, rows: object): void =>
+  void library.addResourceBundle(DEFAULT_UI_LANGUAGE, namespace, rows);
+
 let wanted: UiLanguage | undefined;
 
 /** Switches every view once the language's texts are there. Where they can't be loaded, the window stays as it is. */
@@ -32,7 +36,7 @@ export async function showLanguage(language = storedLanguage()): Promise<void> {
   if (language === wanted) return;
   wanted = language;
   try {
-    for (const [namespace, table] of Object.entries(await loadTables(language)))
+    for (const [namespace, table] of await loadTables(language))
       library.addResourceBundle(language, namespace, table);
   } catch {
     if (language === wanted) wanted = undefined;

@@ -1,6 +1,7 @@
 /**
- * A folder for each language, with the same seven tables. English is always there and types the keys; a window
- * loads one other language, before its first frame. A new text goes into every folder: `tables.test.ts` holds
+ * A folder for each language, with the same seven tables. English types the keys, and the build has each module
+ * bring the English texts that it names: write a key out as far as its second name, as in `chat:errors.${kind}`.
+ * A window loads all of one other language, before its first frame. A new text goes into every folder: `tables.test.ts` holds
  * each against English. Where a text names a page, a mode or a button, it takes the name from that one's row:
  * "Choose one in $t(settings:title)."
  *

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 
 type Table = { [name: string]: string | Table };
 
-const FILES = import.meta.glob<Table>("./*/*.json", { eager: true, import: "default" });
+const FILES = import.meta.glob<string>("./*/*.json", { eager: true, import: "default", query: "?raw" });
 const LANGUAGES = [...new Set(Object.keys(FILES).map((path) => path.split("/")[1]))];
 
 const rowsOf = (table: Table, path: string): [key: string, text: string][] =>
@@ -13,7 +13,7 @@ const rowsOf = (table: Table, path: string): [key: string, text: string][] =>
 const textsOf = (language: string) =>
   Object.entries(FILES).flatMap(([path, table]) => {
     const [, folder, namespace] = path.replace(/\.json$/, "").split("/");
-    return folder === language ? rowsOf(table, `${namespace}:`) : [];
+    return folder === language ? rowsOf(JSON.parse(table), `${namespace}:`) : [];
   });
 
 /** What the views rely on, whatever the words: placeholders, names, tags, line breaks and outer blanks. */

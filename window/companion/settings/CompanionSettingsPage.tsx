@@ -41,7 +41,7 @@ export function CompanionSettingsPage() {
   const { enabled, alwaysAllowedActions } = useCompanionConfig();
   const projectRoot = useCurrentProjectPath();
   const mode = useCompanionSessionStore((state) => state.mode);
-  const nameOf = (id: string) => t(`common:${id.replace(".", ".verbs.")}`, id);
+  const nameOf = (id: string) => t(`common:companion.verbs.${id.replace("companion.", "")}`, id);
   return (
     <SettingsPage>
       <Switch id="enabled" name="enableCompanion" field="enabled" />

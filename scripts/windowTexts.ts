@@ -1,0 +1,88 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { dirname, resolve } from "node:path";
+import type { Plugin } from "vite";
+
+type Table = { [name: string]: string | Table };
+
+const FOLDER = "window/i18n";
+const ENGLISH = `${FOLDER}/en`;
+const GROUP = "virtual:texts/";
+
+const readTable = (path: string): Table => JSON.parse(readFileSync(path, "utf8"));
+
+/** Plural forms and the studio's wordings belong to their text: "count_one", "title_studio". */
+const groupOf = (name: string): string => name.split("_")[0];
+
+const groups = new Set(
+  readdirSync(ENGLISH).flatMap((file) =>
+    Object.keys(readTable(`${ENGLISH}/${file}`)).map(
+      (name) => `${file.replace(".json", "")}/${groupOf(name)}`,
+    ),
+  ),
+);
+
+const mendTexts = (table: Table, mend: (text: string) => string): Table =>
+  Object.fromEntries(
+    Object.entries(table).map(([name, row]) => [
+      name,
+      typeof row === "string" ? mend(row) : mendTexts(row, mend),
+    ]),
+  );
+
+/** French sets a space before these marks and inside its quotation marks, and no line may begin or end there. */
+const boundMarks = (text: string): string => text.replace(/ (?=[:;?!»])|(?<=«) /g, "\u00a0");
+
+/**
+ * Puts in the names that texts take from other rows, as in "$t(settings:title)". Done while no value is in a text
+ * yet: what a view fills in later, such as a model's name, is never read as such a row.
+ */
+function complete(rows: Table, folder: string): Table {
+  const rowAt = (key: string) => {
+    const [namespace, ...names] = key.split(/[:.]/);
+    const table = readTable(`${folder}/${namespace}.json`);
+    return names.reduce<Table | string>((row, name) => (row as Table)[name], table);
+  };
+  const named = mendTexts(rows, (text) => text.replace(/\$t\((.+?)\)/g, (_, key) => String(rowAt(key))));
+  return folder.endsWith("fr") ? mendTexts(named, boundMarks) : named;
+}
+
+/** A browser reads a long table faster as text than as code. */
+const asText = (table: Table): string => `JSON.parse(${JSON.stringify(JSON.stringify(table))})`;
+
+/**
+ * Has each module of the window bring the English texts that it names, by the first name of their keys. So a window
+ * loads the texts of the code that it runs, and no view is ever without its own.
+ */
+export const windowTexts: Plugin = {
+  name: "window-texts",
+  enforce: "pre",
+  resolveId: (id) => (id.startsWith(GROUP) ? `\0${id}` : undefined),
+  load(id) {
+    if (!id.startsWith(`\0${GROUP}`)) return;
+    const [, namespace, group] = id.split("/");
+    const rows = Object.entries(readTable(`${ENGLISH}/${namespace}.json`)).filter(
+      ([name]) => groupOf(name) === group,
+    );
+    const texts = asText(complete(Object.fromEntries(rows), ENGLISH));
+    return `import { addTexts } from ${JSON.stringify(resolve(FOLDER, "i18n.ts"))};
+addTexts(${JSON.stringify(namespace)}, ${texts});`;
+  },
+  transform: {
+    // The bridge stands below the texts, and its channels have names like theirs.
+    filter: { id: /[\\/]window[\\/](?!bridge[\\/]).*\.tsx?$|[\\/]i18n[\\/]\w+[\\/]\w+\.json$/ },
+    handler(code, id) {
+      if (id.endsWith(".json"))
+        return {
+          code: `export default ${asText(complete(JSON.parse(code), dirname(id)))}`,
+          moduleType: "js",
+        };
+      const named = [...code.matchAll(/["`](\w+):(\w+)/g)].map(
+        ([, namespace, name]) => `${namespace}/${groupOf(name)}`,
+      );
+      // After the module's own imports: what the window's entry imports first has to stay the first.
+      return [...new Set(named)]
+        .filter((group) => groups.has(group))
+        .reduce((text, group) => `${text}\nimport "${GROUP}${group}";`, code);
+    },
+  },
+};
