@@ -111,6 +111,8 @@ it("takes the last write of a page that goes", async () => {
   await tabs.newPage();
   const page = await tabs.newPage();
   await page.goto(vantre.address);
+  // What a page writes before it has its connection goes with it.
+  await page.evaluate(() => window.hostAPI.isFirstWindow());
   await page.evaluate(() => {
     const providers = [{ id: "a", name: "x".repeat(1_000_000), models: [] }];
     window.addEventListener("beforeunload", () => void window.storeAPI.set("customProviders", providers));
