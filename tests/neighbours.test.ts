@@ -128,7 +128,7 @@ it("hands nothing over from a copy of the data folder to the host of the origina
   await expect(startVantre(copy)).rejects.toThrow("used by another program");
 });
 
-it.each(["**/index-*.js", "**/start?role=main"])(
+it.each(["**/index-*.js", "**/ground-*.js", "**/start?role=main"])(
   "tells when the host ends before the window has got %s",
   async (awaited) => {
     const folder = await makeFolder();
