@@ -8,6 +8,7 @@ import { joinPcm, tone } from "../host/voice/speech/pcm";
 import { writeWav } from "../host/voice/speech/wav";
 import { microphoneFlags } from "./support/microphone";
 import { addPracticeModel } from "./support/practiceModel";
+import { needsProgram } from "./support/programs";
 import { connectClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, makeFolder, openWindow } from "./support/vantre";
@@ -26,8 +27,8 @@ beforeAll(async () => {
   browser = await launchBrowser(microphoneFlags(file, true));
 });
 afterEach(async () => {
-  await page.close();
-  await bed.close();
+  await page?.close();
+  await bed?.close();
 });
 afterAll(async () => {
   await browser.close();
@@ -84,119 +85,123 @@ describe("the first run", () => {
     expect(await button("Set up a model").count()).toBe(0);
   });
 
-  it("leads to a new project, and what it learnt can be forgotten", async () => {
-    await arrive(async () => {
-      await addPracticeModel(bed.client);
-      await bed.client.request("store:set", "companionConfig", { enabled: true });
-      bed.provider.whenever(
-        ({ messages }) => messages[0].text.startsWith("Suggest a folder"),
-        ["../Heron Log"],
-      );
-      bed.provider.nextRound("Welcome! What are you making?");
-    });
-    const { provider } = bed;
-    // Without a graphics card the orb takes seconds from every step; the test above has it.
-    await page.emulateMedia({ reducedMotion: "reduce" });
-    await button("Allow file access").click();
-    await said("What are you making?");
-    await page.getByText("1 found — engine").waitFor();
-    const outcome = "an app that counts herons";
-    provider.nextRound(
-      "Lovely.",
-      { call: "record_fact", input: { slot: "current_focus.outcome", value: outcome, confirmed: true } },
-      {
-        call: "ask_question",
-        input: { questions: [{ question: "For whom?", options: [{ label: "Me" }, { label: "Us" }] }] },
-      },
-    );
-    provider.nextRound("One moment.", { call: "setup_workspace", input: { description: "Plan my log." } });
-    provider.nextRound("It's on its way.");
-    // It forgets to wrap up.
-    provider.nextRound("All set.");
-    await page.getByLabel("Type your reply").fill(outcome);
-    await page.keyboard.press("Enter");
-    await button("Us").click();
-    expect(lastRequest()).toContain("Ada Byron");
-    await button("Submit").click();
-    await button("Create the workspace").click();
-    await button("Submit").click();
+  describe("with the name that git knows", () => {
+    needsProgram("git");
 
-    await said(`we're in your workspace for ${outcome}`);
-    expect(await page.title()).toContain("heron-log");
-    // The model's words are the user's once they have sent them.
-    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
-    await composer.getByText("Plan my log.").waitFor();
-    const isAgentAsked = () => provider.requests.some(({ tools }) => tools.includes("Read"));
-    expect(isAgentAsked()).toBe(false);
-    await composer.press("Enter");
-    await expect.poll(isAgentAsked).toBe(true);
-    provider.whenever(
-      ({ tools }) => tools.includes("list_chats"),
-      ({ messages }) => [`Answer to ${messages.at(-1)?.text}`],
-    );
-    await tell("first");
-    await said("Answer to first");
-    expect(lastRequest()).toContain("herons");
-
-    await openSettings();
-    await button("Forget everything").click();
-    await button("Yes, forget everything").click();
-    await page.getByText("no longer knows anything about you").waitFor();
-    const before = provider.requests.length;
-    await page.keyboard.press("Escape");
-    await tell("second");
-    await said("Answer to second");
-    await button("Close Companion panel").click();
-    await page.getByTestId("side-panel-button-companion").click();
-    await tell("third");
-    await said("Answer to third");
-    expect(JSON.stringify(provider.requests.slice(before))).not.toMatch(/herons|Byron/);
-    expect(await readFile(join(bed.dataDir, "profile.json"), "utf8")).not.toMatch(/herons|Byron/);
-  });
-
-  it("listens and speaks once it may, searches the web only after saying so, and takes its findings back", async () => {
-    const searches: string[] = [];
-    const search = createServer((request, response) => {
-      searches.push(decodeURIComponent(request.url ?? ""));
-      response.setHeader("content-type", "application/json");
-      response.end(JSON.stringify({ web: { results: [{ title: "Notes on the engine" }] } }));
-    });
-    onTestFinished(() => void search.close());
-    await new Promise<void>((resolve) => search.listen(0, "127.0.0.1", resolve));
-    await arrive(
-      async () => {
+    it("leads to a new project, and what it learnt can be forgotten", async () => {
+      await arrive(async () => {
         await addPracticeModel(bed.client);
-        await useSpeech();
-        await bed.client.request("store:setServiceApiKey", "braveSearch", "search-key");
-        bed.provider.speech.recognise = () => "A map of ponds";
-        bed.provider.nextRound("Welcome. What are you making?");
+        await bed.client.request("store:set", "companionConfig", { enabled: true });
         bed.provider.whenever(
-          ({ messages }) => JSON.stringify(messages).includes("A map of ponds"),
-          ["Ponds, how nice."],
+          ({ messages }) => messages[0].text.startsWith("Suggest a folder"),
+          ["../Heron Log"],
         );
-      },
-      { VANTRE_SEARCH_ADDRESS: `http://127.0.0.1:${(search.address() as AddressInfo).port}/` },
-    );
-    await page.emulateMedia({ reducedMotion: "reduce" });
-    await button("Allow microphone").click();
-    await page.getByText("It also searches the web for your name").waitFor();
-    expect([searches, bed.provider.requests]).toEqual([[], []]);
-    await button("Allow file access").click();
-    await said("A map of ponds");
-    await said("Ponds, how nice.");
-    expect(bed.provider.speech.spoken[0].input).toBe("Welcome.");
-    expect(searches).toEqual([expect.stringContaining("Ada+Byron")]);
-    const profile = () => readFile(join(bed.dataDir, "profile.json"), "utf8");
-    await expect.poll(profile).toContain("Notes on the engine");
+        bed.provider.nextRound("Welcome! What are you making?");
+      });
+      const { provider } = bed;
+      // Without a graphics card the orb takes seconds from every step; the test above has it.
+      await page.emulateMedia({ reducedMotion: "reduce" });
+      await button("Allow file access").click();
+      await said("What are you making?");
+      await page.getByText("1 found — engine").waitFor();
+      const outcome = "an app that counts herons";
+      provider.nextRound(
+        "Lovely.",
+        { call: "record_fact", input: { slot: "current_focus.outcome", value: outcome, confirmed: true } },
+        {
+          call: "ask_question",
+          input: { questions: [{ question: "For whom?", options: [{ label: "Me" }, { label: "Us" }] }] },
+        },
+      );
+      provider.nextRound("One moment.", { call: "setup_workspace", input: { description: "Plan my log." } });
+      provider.nextRound("It's on its way.");
+      // It forgets to wrap up.
+      provider.nextRound("All set.");
+      await page.getByLabel("Type your reply").fill(outcome);
+      await page.keyboard.press("Enter");
+      await button("Us").click();
+      expect(lastRequest()).toContain("Ada Byron");
+      await button("Submit").click();
+      await button("Create the workspace").click();
+      await button("Submit").click();
 
-    await button("Type").click();
-    await button("Remove what I found").click();
-    await page.getByText("Stopped — removed what I found.").waitFor();
-    expect(await profile()).not.toMatch(/engine|Byron/);
-    await page.getByLabel("Type your reply").fill("Go on");
-    await page.keyboard.press("Enter");
-    await expect.poll(lastRequest).toContain("Go on");
-    expect(lastRequest()).not.toMatch(/engine|Byron/);
+      await said(`we're in your workspace for ${outcome}`);
+      expect(await page.title()).toContain("heron-log");
+      // The model's words are the user's once they have sent them.
+      const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+      await composer.getByText("Plan my log.").waitFor();
+      const isAgentAsked = () => provider.requests.some(({ tools }) => tools.includes("Read"));
+      expect(isAgentAsked()).toBe(false);
+      await composer.press("Enter");
+      await expect.poll(isAgentAsked).toBe(true);
+      provider.whenever(
+        ({ tools }) => tools.includes("list_chats"),
+        ({ messages }) => [`Answer to ${messages.at(-1)?.text}`],
+      );
+      await tell("first");
+      await said("Answer to first");
+      expect(lastRequest()).toContain("herons");
+
+      await openSettings();
+      await button("Forget everything").click();
+      await button("Yes, forget everything").click();
+      await page.getByText("no longer knows anything about you").waitFor();
+      const before = provider.requests.length;
+      await page.keyboard.press("Escape");
+      await tell("second");
+      await said("Answer to second");
+      await button("Close Companion panel").click();
+      await page.getByTestId("side-panel-button-companion").click();
+      await tell("third");
+      await said("Answer to third");
+      expect(JSON.stringify(provider.requests.slice(before))).not.toMatch(/herons|Byron/);
+      expect(await readFile(join(bed.dataDir, "profile.json"), "utf8")).not.toMatch(/herons|Byron/);
+    });
+
+    it("listens and speaks once it may, searches the web only after saying so, and takes its findings back", async () => {
+      const searches: string[] = [];
+      const search = createServer((request, response) => {
+        searches.push(decodeURIComponent(request.url ?? ""));
+        response.setHeader("content-type", "application/json");
+        response.end(JSON.stringify({ web: { results: [{ title: "Notes on the engine" }] } }));
+      });
+      onTestFinished(() => void search.close());
+      await new Promise<void>((resolve) => search.listen(0, "127.0.0.1", resolve));
+      await arrive(
+        async () => {
+          await addPracticeModel(bed.client);
+          await useSpeech();
+          await bed.client.request("store:setServiceApiKey", "braveSearch", "search-key");
+          bed.provider.speech.recognise = () => "A map of ponds";
+          bed.provider.nextRound("Welcome. What are you making?");
+          bed.provider.whenever(
+            ({ messages }) => JSON.stringify(messages).includes("A map of ponds"),
+            ["Ponds, how nice."],
+          );
+        },
+        { VANTRE_SEARCH_ADDRESS: `http://127.0.0.1:${(search.address() as AddressInfo).port}/` },
+      );
+      await page.emulateMedia({ reducedMotion: "reduce" });
+      await button("Allow microphone").click();
+      await page.getByText("It also searches the web for your name").waitFor();
+      expect([searches, bed.provider.requests]).toEqual([[], []]);
+      await button("Allow file access").click();
+      await said("A map of ponds");
+      await said("Ponds, how nice.");
+      expect(bed.provider.speech.spoken[0].input).toBe("Welcome.");
+      expect(searches).toEqual([expect.stringContaining("Ada+Byron")]);
+      const profile = () => readFile(join(bed.dataDir, "profile.json"), "utf8");
+      await expect.poll(profile).toContain("Notes on the engine");
+
+      await button("Type").click();
+      await button("Remove what I found").click();
+      await page.getByText("Stopped — removed what I found.").waitFor();
+      expect(await profile()).not.toMatch(/engine|Byron/);
+      await page.getByLabel("Type your reply").fill("Go on");
+      await page.keyboard.press("Enter");
+      await expect.poll(lastRequest).toContain("Go on");
+      expect(lastRequest()).not.toMatch(/engine|Byron/);
+    });
   });
 
   it("still shows after a reload what it has found, and leads to the settings for speech", async () => {
