@@ -129,6 +129,8 @@ export const HOST_TEXTS = {
   proxyFailed: "Connection error: the proxy failed ({{reason}}).",
   proxyRefused: "Connection error: the proxy answered {{status}}.",
   proxySpeaksNoHttp: "Connection error: the proxy speaks no HTTP.",
+  copyNeedsProgram: "Copying a file needs wl-clipboard or xclip, and neither works here.",
+  programFailed: "{{program}} ended with {{code}}.",
 } as const;
 
 export type HostText = keyof typeof HOST_TEXTS;

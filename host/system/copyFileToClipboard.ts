@@ -1,5 +1,5 @@
 import { pathToFileURL } from "node:url";
-import type { OpenResult } from "../../contract";
+import { hostText, type OpenResult } from "../../contract";
 import { type CommandLine, feedProgram } from "./pipeProgram";
 
 /** Programs that put something on the clipboard; the first that is installed and works does it. */
@@ -27,5 +27,5 @@ export async function copyFileToClipboard(path: string): Promise<OpenResult> {
       : CLIPBOARD_PROGRAMS;
   for (const program of programs)
     if (await feedProgram(program, `${pathToFileURL(path)}\r\n`)) return { ok: true };
-  return { ok: false, error: "Copying a file needs wl-clipboard or xclip, and neither works here." };
+  return { ok: false, error: hostText("copyNeedsProgram") };
 }

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { hostText } from "../../contract";
 
 /** A program that can't do its work ends within this time. */
 const EARLY_END_MS = 5000;
@@ -16,7 +17,8 @@ export function startProgram(
     child.on("error", reject);
     child.on("exit", (code) => {
       clearTimeout(timer);
-      if (code !== 0) return reject(new Error(`${command} ended with ${code}.`));
+      if (code !== 0)
+        return reject(new Error(hostText("programFailed", { program: command, code: String(code) })));
       resolve();
       onDone();
     });

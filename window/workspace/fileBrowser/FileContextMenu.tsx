@@ -1,5 +1,5 @@
 import type { OpenResult } from "../../../contract";
-import { LogCategory, logger, useCurrentProjectPath } from "../../core";
+import { getHostErrorMessage, LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
 import { copyText, Menu, type MenuItem } from "../../kit";
@@ -15,11 +15,11 @@ const revealText =
 const showError = (text: string) => useNotificationQueueStore.getState().showTransientError(text);
 
 /** Tells the user when the system couldn't do it. */
-async function attempt(action: Promise<OpenResult>, failure: string): Promise<void> {
+async function attempt(action: Promise<OpenResult>, failure: string, told: string): Promise<void> {
   const { ok, error = "" } = await action;
   if (ok) return;
   logger.error(LogCategory.FILE_BROWSER, `${failure} {}`, error);
-  showError(`${failure} ${error}`);
+  showError(`${told} ${getHostErrorMessage(error)}`);
 }
 
 /** What can be done with an entry of the tree, or with the project itself. */
@@ -30,6 +30,7 @@ export function FileContextMenu() {
   if (!menu) return null;
   const { node, position } = menu;
   const { path, is_directory } = node;
+  const cantOpen = t("common:studio.project.context.openFailed", { name: path });
   const { setContextMenu, startCreate, setEditingNode, deleteNode, findNodeByPath, directoryTree } =
     useFileBrowserStore.getState();
 
@@ -37,7 +38,11 @@ export function FileContextMenu() {
     id: "reveal",
     label: t(revealText),
     onSelect: () =>
-      void attempt(fileSystemService.revealInFileManager(path), "Failed to reveal in file manager:"),
+      void attempt(
+        fileSystemService.revealInFileManager(path),
+        "Failed to reveal in file manager:",
+        cantOpen,
+      ),
   };
   const ofFolder: MenuItem[] = [
     { id: "new-file", label: t("fileBrowser:create.newFile"), onSelect: () => startCreate(path, "file") },
@@ -57,7 +62,7 @@ export function FileContextMenu() {
     id: "open",
     label: t("fileBrowser:contextMenu.openWithDefaultApp"),
     onSelect: () =>
-      void attempt(fileSystemService.openWithDefaultApp(path), "Failed to open with default app:"),
+      void attempt(fileSystemService.openWithDefaultApp(path), "Failed to open with default app:", cantOpen),
   };
   const ofFile = isBinaryOrMediaFile(path) ? [openWithSystem, reveal] : [reveal];
   const ofEntry: MenuItem[] = [
@@ -92,7 +97,11 @@ export function FileContextMenu() {
           label: t("common:buttons.copy"),
           separatorBefore: true,
           onSelect: () =>
-            void attempt(fileSystemService.copyFileToClipboard(path), "Failed to copy to clipboard:"),
+            void attempt(
+              fileSystemService.copyFileToClipboard(path),
+              "Failed to copy to clipboard:",
+              `${t("common:messages.copyFailed")}.`,
+            ),
         },
         {
           id: "copy-path",
