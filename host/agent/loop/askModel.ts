@@ -1,4 +1,5 @@
 import { type ModelPreset, type TransientRetry, tellsOfFullWindow } from "../../../contract";
+import { startAwakeTimer } from "../../../contract/awakeTimer";
 import { type CallModel, ModelCallError, type ModelMessage, type ModelTool } from "../../models/modelCall";
 import { Answer } from "./answer";
 import type { KeptAlive } from "./keepAlive";
@@ -79,11 +80,10 @@ export async function askModel(question: Question): Promise<Answer> {
   async function readAnswer({ callModel, messages, tools }: Question, answer: Answer): Promise<void> {
     const call = linkedAbort(signal);
     const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`);
-    let watch: NodeJS.Timeout | undefined;
+    const watch = startAwakeTimer(SILENCE_MS, () => call.abort(late));
     let heardAt = Date.now();
     const listen = () => {
       heardAt = Date.now();
-      watch ??= setTimeout(() => call.abort(late), SILENCE_MS);
       watch.refresh();
     };
     alive.afterBeat = () => {
@@ -91,7 +91,6 @@ export async function askModel(question: Question): Promise<Answer> {
         emit({ transientRetry: { kind: "silent", attempt: 1, maxAttempts: 1, retryInMs: 0 } });
     };
     try {
-      listen();
       for await (const part of callModel({ preset, messages, tools, signal: call.signal })) {
         listen();
         answered.add(preset.apiEndpoint);
@@ -110,7 +109,7 @@ export async function askModel(question: Question): Promise<Answer> {
       if (answer.reason === undefined && !signal.aborted)
         throw new ModelCallError("premature close: the answer has no end", { connectionLost: true });
     } finally {
-      clearTimeout(watch);
+      watch.stop();
       alive.afterBeat = undefined;
       call.release();
     }

@@ -1,8 +1,8 @@
 import type { Routine, RoutineRun, RunProgress } from "../../../contract";
+import { type AwakeTimer, startAwakeTimer } from "../../../contract/awakeTimer";
 import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
 import type { Place } from "../place/preparePlace";
-import { startAwakeTimer } from "./awakeTimer";
 import type { ChatWork } from "./chatWork";
 import { failed, type Outcome, RunFailure, stopped } from "./outcome";
 import type { RunPage } from "./runPages";
@@ -43,7 +43,7 @@ export class ActiveRun {
   /** takes the outcome that the present page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
   private isTurnDone = false;
-  private silence: ReturnType<typeof startAwakeTimer> | undefined;
+  private silence: AwakeTimer | undefined;
 
   constructor(
     readonly record: RoutineRun,

@@ -1,4 +1,5 @@
 import type { ResponseContentItem, StopReason } from "../../../contract";
+import { type AwakeTimer, startAwakeTimer } from "../../../contract/awakeTimer";
 import { chatStore, type Finalisation, type ToolEvent } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { isKeepAliveEvent } from "../../edits";
@@ -24,7 +25,7 @@ export abstract class BaseStreamProcessor {
   protected isStopped = false;
   private readonly timeoutMs: number;
   private readonly flushLater;
-  private watchdog: ReturnType<typeof setTimeout> | undefined;
+  private watchdog: AwakeTimer | undefined;
 
   constructor(protected readonly context: StreamProcessorContext) {
     this.timeoutMs = context.timeoutMs ?? DEFAULT_STREAM_TIMEOUT_MS;
@@ -93,13 +94,15 @@ export abstract class BaseStreamProcessor {
 
   /** Between two requests there is no silence to end. */
   rest(): void {
-    clearTimeout(this.watchdog);
+    this.watchdog?.stop();
+    this.watchdog = undefined;
     this.flushLater.cancel();
   }
 
   protected watch(): void {
-    clearTimeout(this.watchdog);
-    if (this.timeoutMs > 0) this.watchdog = setTimeout(() => void this.endSilence(), this.timeoutMs);
+    if (this.watchdog) this.watchdog.refresh();
+    else if (this.timeoutMs > 0)
+      this.watchdog = startAwakeTimer(this.timeoutMs, () => void this.endSilence());
   }
 
   protected flushSoon(): void {

@@ -18,7 +18,7 @@ import { useNotificationQueueStore } from "../../notices";
 import { Card } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { useRoutinesStore } from "../stores/routinesStore";
-import { formatFullDateTime, formatRunDuration, formatTimeAgo } from "../texts/times";
+import { formatFullDateTime, formatRunTimes } from "../texts/times";
 import styles from "./detail.module.css";
 import { isRunning } from "./kicks";
 import { LastRunResult, type ResultCache } from "./LastRunResult";
@@ -59,9 +59,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
     <Card data-testid="routine-last-run-card">
       <Row>
         <RunStatusPill status={status} showLabel dot={isRunning(run) ? "still" : undefined} />
-        <Muted title={formatFullDateTime(started_at)}>
-          {formatTimeAgo(started_at, now)} · {formatRunDuration(started_at, run.finished_at ?? now)}
-        </Muted>
+        <Muted title={formatFullDateTime(started_at)}>{formatRunTimes(run, now)}</Muted>
         {/* Where its work is. */}
         {use_worktree && branch && (
           <Chip icon={BranchIcon} title={t("routines:list.branchTitle", { branch })}>

@@ -7,7 +7,7 @@ import { RunStatusPill, statusLabel } from "../parts/RunStatusPill";
 import { LIVE_POLL_MS, useEvery } from "../parts/useEvery";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { runNoteText } from "../texts/runNotes";
-import { formatRunDuration, formatShortDateTime, formatTimeAgo } from "../texts/times";
+import { formatRunTimes, formatShortDateTime } from "../texts/times";
 import styles from "./page.module.css";
 
 const RESTING_POLL_MS = 10_000;
@@ -79,8 +79,7 @@ function RunRow({ run, now, onOpenDetail }: ActivityProps & { run: RoutineRun; n
   const presentName = useRoutinesStore(({ routines }) => routines.find(({ id }) => id === routine_id)?.name);
   const name = presentName || run.label || t("routines:activity.routineFallback");
   const label = statusLabel(status);
-  const age = formatTimeAgo(started_at, now);
-  const facts = `${label} · ${age} · ${formatRunDuration(started_at, run.finished_at ?? now)}`;
+  const facts = `${label} · ${formatRunTimes(run, now)}`;
   const note = status === "failed" && runNoteText(run.note);
   return (
     <button

@@ -2,6 +2,7 @@ import { afterAll, expect, test } from "vitest";
 import {
   GONE_NOTES,
   ROUTINE_FAILURE_MESSAGES as NOTES,
+  type RoutineRun,
   type RoutineTrigger,
   WINDOW_TOO_SMALL,
 } from "../../../contract";
@@ -9,7 +10,7 @@ import { formatDate, formatNumber, showLanguage } from "../../i18n";
 import { formatCadence } from "./cadence";
 import { modelPresetJsonLabel } from "./labels";
 import { runNoteText } from "./runNotes";
-import { formatTimeAgo, formatTimeUntil } from "./times";
+import { formatRunTimes, formatTimeAgo, formatTimeUntil } from "./times";
 
 test.each([
   ["Background window stopped responding mid-turn", NOTES.gotStuck],
@@ -50,6 +51,12 @@ test.each([
   [24 * 3600, "1d ago", "in 1d"],
 ])("%i seconds are %s, or %s", (seconds, ago, until) => {
   expect([formatTimeAgo(0, seconds * 1000), formatTimeUntil(seconds * 1000, 0)]).toEqual([ago, until]);
+});
+
+test("the hours in which the host was off aren't told as a run's duration", () => {
+  const run = { started_at: 0, finished_at: 8 * 3_600_000 } as RoutineRun;
+  const times = (note: string) => formatRunTimes({ ...run, note }, 9 * 3_600_000);
+  expect([times(NOTES.interruptedRestart), times(NOTES.gotStuck)]).toEqual(["9h ago", "9h ago · 8h 0m"]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { DEFAULT_TRIGGER_TIME } from "../../../contract";
+import { DEFAULT_TRIGGER_TIME, ROUTINE_FAILURE_MESSAGES, type RoutineRun } from "../../../contract";
 import { formatDate, i18n } from "../../i18n";
 import { formatDuration } from "../../transcript";
 
@@ -13,9 +13,6 @@ export function formatShortDateTime(time: number): string {
 
 export const formatFullDateTime = (time: number): string =>
   formatDate(time, { dateStyle: "medium", timeStyle: "medium" });
-
-export const formatRunDuration = (start: number, end: number): string =>
-  formatDuration(end - start, { rounding: "round" });
 
 /** "13:05" reads "1:05 PM" where the clock has twelve hours. */
 export function formatClockTime(time: string | undefined): string {
@@ -45,6 +42,13 @@ export function formatTimeAgo(time: number, now = Date.now()): string {
   if (now - time < 45_000) return i18n.t("routines:time.justNow");
   const span = roughSpan(now - time);
   return span ? i18n.t(`routines:time.${span.ago}`, { count: span.count }) : formatShortDateTime(time);
+}
+
+/** When the run began, and how long it took. Of one that went down with the host, nobody knows how long. */
+export function formatRunTimes({ started_at, finished_at, note }: RoutineRun, now = Date.now()): string {
+  const age = formatTimeAgo(started_at, now);
+  if (note === ROUTINE_FAILURE_MESSAGES.interruptedRestart) return age;
+  return `${age} · ${formatDuration((finished_at ?? now) - started_at, { rounding: "round" })}`;
 }
 
 const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0);

@@ -1,4 +1,5 @@
 import type { LLMResponseEvent, ModelPreset, ProviderMessage, RequestUsage } from "../../../../contract";
+import { startAwakeTimer } from "../../../../contract/awakeTimer";
 import { LogCategory, logger } from "../../../core";
 import { createDeltaBatches } from "./deltaBatches";
 import { createErrorReplay } from "./errorReplay";
@@ -34,7 +35,6 @@ export function createStream(options: StreamOptions) {
   let isAborting = false;
   let abortReason: AbortReason | undefined;
   let isComplete = false;
-  let silenceTimer: ReturnType<typeof setTimeout> | undefined;
   let endTimer: ReturnType<typeof setTimeout> | undefined;
   let resolveResponse: (result: LLMResult) => void;
   const response = new Promise<LLMResult>((resolve) => {
@@ -44,24 +44,19 @@ export function createStream(options: StreamOptions) {
   const stopListening = listenToResponse(id, receive);
   const onAbortSignal = () => abort({ code: "ABORTED" });
   abortSignal?.addEventListener("abort", onAbortSignal);
-  expectEvent();
-
-  function expectEvent(): void {
-    clearTimeout(silenceTimer);
-    silenceTimer = setTimeout(() => {
-      logger.warn(
-        LogCategory.CHAT,
-        `Inactivity timeout triggered for LLM request ${id} after ${SILENCE_MS}ms of silence — aborting`,
-      );
-      abort({ code: "SAFETY_TIMEOUT" });
-    }, SILENCE_MS);
-  }
+  const silence = startAwakeTimer(SILENCE_MS, () => {
+    logger.warn(
+      LogCategory.CHAT,
+      `Inactivity timeout triggered for LLM request ${id} after ${SILENCE_MS}ms of silence — aborting`,
+    );
+    abort({ code: "SAFETY_TIMEOUT" });
+  });
 
   function letGo(): void {
     isComplete = true;
     stopListening();
     abortSignal?.removeEventListener("abort", onAbortSignal);
-    clearTimeout(silenceTimer);
+    silence.stop();
     clearTimeout(endTimer);
   }
 
@@ -100,7 +95,7 @@ export function createStream(options: StreamOptions) {
 
   function receive(event: LLMResponseEvent): void {
     if (event.id !== id || isComplete) return;
-    expectEvent();
+    silence.refresh();
     const { delta, usageUpdate, usage } = event;
     if (isAborting && !event.done && !event.error) {
       // What ran until the host heard of the stop has happened all the same.
