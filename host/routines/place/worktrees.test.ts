@@ -1,5 +1,14 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
@@ -32,7 +41,8 @@ test.each(["*.log\n", "*.log\n.vantre\n"])(
   async (ignored) => {
     const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
     onTestFinished(() => rmSync(root, { recursive: true }));
-    const project = join(root, "repository", "app");
+    const firstPlace = join(root, "repository", "app");
+    let project = firstPlace;
     mkdirSync(project, { recursive: true });
     git(join(project, ".."), "init", "-q");
     writeFileSync(join(project, ".gitignore"), ignored);
@@ -54,6 +64,10 @@ test.each(["*.log\n", "*.log\n.vantre\n"])(
     writeFileSync(join(folders.memory, ".vantre", "memory", "fact.md"), "");
     git(folders.commit, "commit", "-qm", "Work", "--allow-empty");
     for (const worktree of [...store.worktrees].slice(0, -1)) worktree.usedAt = 0;
+    // The project is moved meanwhile.
+    renameSync(join(root, "repository"), join(root, "moved"));
+    project = join(root, "moved", "app");
+    await worktrees.follow(firstPlace, project);
 
     await worktrees.tidy(
       () => [folders.open],
