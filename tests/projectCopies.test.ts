@@ -185,7 +185,7 @@ it("ends a reply as stopped, keeps the review, and closes a deleted chat, whiche
   expect(await client.request("chat:get-all-chats", at("work/app"))).toEqual([]);
 });
 
-it("finds chats, a draft and a file's tab again in a project that was renamed", async () => {
+it("finds chats, a draft and a file's tab again in a project that was renamed, whoever has its old name", async () => {
   await say(page, "One", "First.");
   await page.getByTestId("side-panel-button-folder").click();
   await page.getByRole("treeitem", { name: "a.txt" }).dblclick();
@@ -201,7 +201,8 @@ it("finds chats, a draft and a file's tab again in a project that was renamed", 
   client.close();
   await vantre.stop();
   await rename(at("work/app"), at("work/renamed"));
-  vantre = await startVantre(at("data"), [at("work/renamed")], provider.env);
+  await cp(at("work/renamed"), at("work/app"), { recursive: true });
+  vantre = await startVantre(at("data"), [], provider.env);
   client = await connectClient(vantre.address, "helper");
   await page.goto(vantre.address);
   await page.getByText("First.").waitFor();

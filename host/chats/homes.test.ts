@@ -147,6 +147,7 @@ it("leaves a renamed folder its chats when a copy of it is opened first", async 
   await cp(at("again"), at("renamed"), { recursive: true });
   await start();
   known.find(at("renamed"));
+  expect(await chats.settle(at("again"))).toBe(at("renamed"));
   expect(await idsOf("again")).toEqual(ids);
   expect((await idsOf("renamed")).filter((id) => ids.includes(id))).toEqual([]);
 });

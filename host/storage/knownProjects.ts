@@ -22,7 +22,7 @@ export interface KnownProjects {
   keyOf(folder: string): string;
   /** Where the project is now that was in this folder when it was last seen. */
   find(folder: string): string;
-  /** Where its files were before, as long as no other project is there. */
+  /** Where the project was before, until another one is opened there: what windows keep by path still is the former's. */
   formerPath(folder: string): string | null;
   /** all folders in which the project was before */
   leftBy(folder: string): string[];
@@ -52,6 +52,7 @@ interface Project {
   id?: string;
   /** the folders in which it was before, the last one last */
   left?: string[];
+  isOpened?: boolean;
 }
 
 interface Options {
@@ -87,7 +88,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     const known = new Map(recent.map((folder) => [folder, ""]));
     for (const [folder, former] of Object.entries(homes.projects ?? {})) known.set(folder, former as string);
     for (const [folder, former] of known)
-      projects.push({ key: folder, path: folder, ...(former && { left: [former] }) });
+      projects.push({ key: folder, path: folder, isOpened: true, ...(former && { left: [former] }) });
     save();
   }
   const followers: ProjectFollower[] = [];
@@ -211,7 +212,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     },
     formerPath(folder) {
       const former = projectIn(folder)?.left?.at(-1);
-      return former && !projects.some((one) => one.path === former) ? former : null;
+      return former && !projects.some((one) => one.path === former && one.isOpened) ? former : null;
     },
     leftBy: (folder) => projectIn(folder)?.left ?? [],
     leftFolderIn(folder, text) {
@@ -227,6 +228,11 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return { project, isOwn: inode ? inode === idOf(folder)?.split(" ")[0] : project === folder };
     },
     async leaveMark(folder) {
+      const project = projectIn(folder);
+      if (project && !project.isOpened) {
+        project.isOpened = true;
+        save();
+      }
       const inode = idOf(folder)?.split(" ")[0];
       const mark = JSON.stringify({ project: folder, inode, seal: sealOf(folder) });
       await replaceFile(join(folder, MARK), mark).catch((error: NodeJS.ErrnoException) => {
