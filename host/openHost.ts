@@ -122,7 +122,7 @@ export async function openHost(
   // The window still has to write the request, and meanwhile the thread loads.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([
-    openSkills({ ...folders, windows, threads, projects, reportDamage: tellUser }),
+    openSkills({ ...folders, known, windows, threads, projects, reportDamage: tellUser }),
     openHooks({ dataDir, known, settings, log, reportDamage: tellUser }),
   ]);
   const agent = await openAgent({

@@ -30,10 +30,11 @@ const ownIn = async (folder: string) => {
   return {
     hooks: await request("hooks:run", "user_message_submitted", { prompt: "Hi" }, folder),
     commands: (await request("project:loadPermissions", folder)).allowedCommands,
+    password: (await request("db:get-secrets", folder)).password,
     servers: Object.fromEntries(Object.values(servers).map(({ name, status }) => [name, status])),
   };
 };
-const NOTHING = { hooks: "", commands: [] };
+const NOTHING = { hooks: "", commands: [], password: "" };
 
 beforeEach(async () => {
   await rm(at("app"), { recursive: true, force: true });
@@ -49,6 +50,7 @@ beforeEach(async () => {
   await request("project:grantPermission", at("app"), "bash", "npm test");
   await request("mcp:add-server", "own", server, "local");
   await request("mcp:enable-server", "shared");
+  await request("db:set-secrets", at("app"), { password: "secret", sshPassword: "", sshPrivateKey: "" });
 });
 
 it("brings all that a user has set up for a project into its new folder, but not into a copy", async () => {
@@ -66,7 +68,11 @@ it("brings all that a user has set up for a project into its new folder, but not
   // The window's project is the one that it had, and no stranger runs what the user wrote.
   expect(await ownIn(at("app"))).toMatchObject({ ...NOTHING, servers: { shared: "disabled" } });
   const own = await ownIn(at("renamed"));
-  expect(own).toMatchObject({ commands: ["npm test"], servers: { own: "connecting", shared: "connecting" } });
+  expect(own).toMatchObject({
+    commands: ["npm test"],
+    password: "secret",
+    servers: { own: "connecting", shared: "connecting" },
+  });
   expect(own.hooks).toContain("heard");
   expect(own.hooks).not.toContain("somebody else");
   const told = () => JSON.stringify(bed.client.events("host:notice"));

@@ -3,18 +3,20 @@ import type { Caller, RequestHandlers } from "../channels";
 import type { ProjectFolders } from "../files/project/projectFolders";
 import type { LocalServers } from "../models/localServers";
 import type { Vault } from "../settings/openVault";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { WindowProjects } from "../windows/windowProjects";
 import { type Address, readAddress } from "./database";
 import { withDatabase } from "./withDatabase";
 
 interface Services {
+  known: KnownProjects;
   folders: ProjectFolders;
   projects: WindowProjects;
   vault: Vault;
   localServers: LocalServers;
 }
 
-export function databasesChannels({ folders, projects, vault, localServers }: Services) {
+export function databasesChannels({ known, folders, projects, vault, localServers }: Services) {
   /** where each page last read a structure, until it leaves its project */
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
@@ -41,10 +43,11 @@ export function databasesChannels({ folders, projects, vault, localServers }: Se
     return { rows, execution };
   }
 
-  function ownProject(caller: Caller, path: string): string {
+  /** what the passwords are kept under */
+  function keyOfOwn(caller: Caller, path: string): string {
     const own = folders.current(caller) ?? projects.of(caller.windowId);
     if (!own || resolve(own) !== resolve(path)) throw new Error("This isn't the window's project.");
-    return resolve(own);
+    return known.keyOf(own);
   }
 
   const requests = {
@@ -67,10 +70,10 @@ export function databasesChannels({ folders, projects, vault, localServers }: Se
       password: "",
       sshPassword: "",
       sshPrivateKey: "",
-      ...vault.databaseSecrets(ownProject(caller, path)),
+      ...vault.databaseSecrets(keyOfOwn(caller, path)),
     }),
     "db:set-secrets": (caller, path, { password, sshPassword, sshPrivateKey }) =>
-      vault.setDatabaseSecrets(ownProject(caller, path), { password, sshPassword, sshPrivateKey }),
+      vault.setDatabaseSecrets(keyOfOwn(caller, path), { password, sshPassword, sshPrivateKey }),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }

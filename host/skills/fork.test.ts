@@ -2,6 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { skillText, writeFiles } from "../../tests/support/skillSources";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { makeFolder } from "../../tests/support/vantre";
 import { skillsChannels } from "./channels";
 import { openSkills } from "./openSkills";
@@ -14,6 +15,7 @@ it("forks a built-in skill once, and never removes it or writes over the fork", 
   await writeFiles(dataDir, { "shipped/plan/SKILL.md": skillText("plan") });
   const services = {
     dataDir,
+    known: unmovedProjects,
     skillsDir: join(dataDir, "skills"),
     shippedSkillsDir: join(dataDir, "shipped"),
     windows: { broadcast() {} },

@@ -14,6 +14,7 @@ import {
   type SkillsLockfile,
 } from "../../contract";
 import { isInside } from "../agent/paths/chatPaths";
+import type { KnownProjects } from "../storage/knownProjects";
 import { createPathWatch } from "../storage/watchPaths";
 import type { Threads } from "../threads/threads";
 import { tellProject, workingPages } from "../windows/tellProject";
@@ -31,6 +32,7 @@ import { openSkillRecords } from "./skillRecords";
 
 interface SkillNeeds extends OwnSkillFolders {
   dataDir: string;
+  known: KnownProjects;
   windows: Windows;
   threads: Threads;
   projects: WindowProjects;
@@ -71,8 +73,16 @@ function followFolders(
 
 export type Skills = Awaited<ReturnType<typeof openSkills>>;
 
-export async function openSkills({ dataDir, windows, projects, threads, reportDamage, ...own }: SkillNeeds) {
-  const records = await openSkillRecords(dataDir, reportDamage);
+export async function openSkills({
+  dataDir,
+  known,
+  windows,
+  projects,
+  threads,
+  reportDamage,
+  ...own
+}: SkillNeeds) {
+  const records = await openSkillRecords(dataDir, known, reportDamage);
   const tellAll = () => windows.broadcast("skills:updated");
   const userFolders = userSkillFolders(own);
   const ofUser = followFolders(userFolders, { threads, reportDamage }, tellAll);

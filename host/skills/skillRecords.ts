@@ -1,6 +1,7 @@
-import { join } from "node:path";
+import { join, sep } from "node:path";
 import type { SkillLockEntry, SkillSourceSwitches } from "../../contract";
 import { createSaver } from "../storage/createSaver";
+import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /** What the program knows of skills beyond their files, by each skill's folder. None of it lies in a project. */
@@ -13,6 +14,7 @@ export interface SkillRecords {
 
 export async function openSkillRecords(
   dataDir: string,
+  known: KnownProjects,
   reportDamage: (what: string) => void,
 ): Promise<SkillRecords> {
   const path = join(dataDir, "skills.json");
@@ -27,5 +29,16 @@ export async function openSkillRecords(
     })),
     save: createSaver(path, () => JSON.stringify(records, null, 2)),
   };
+  known.follow({
+    moved(from, to) {
+      const inPlace = (path: string) => (path.startsWith(from + sep) ? to + path.slice(from.length) : path);
+      const before = JSON.stringify(records);
+      records.switchedOff = records.switchedOff.map(inPlace);
+      records.locks = Object.fromEntries(
+        Object.entries(records.locks).map(([path, lock]) => [inPlace(path), lock]),
+      );
+      if (JSON.stringify(records) !== before) records.save().catch((error) => reportDamage(error.message));
+    },
+  });
   return records;
 }
