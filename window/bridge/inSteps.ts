@@ -1,3 +1,5 @@
+import { nextTask } from "./nextTask";
+
 const STEP_MS = 12;
 
 /** Does long work piece by piece, so that the window stays quick meanwhile. */
@@ -7,7 +9,7 @@ export async function inSteps<Result>(work: Generator<void, Result>): Promise<Re
     const { done, value } = work.next();
     if (done) return value;
     if (performance.now() - since < STEP_MS) continue;
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTask();
     since = performance.now();
   }
 }

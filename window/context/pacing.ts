@@ -1,16 +1,7 @@
+import { nextTask } from "../bridge";
+
 /** Longest time that work on a long chat holds the thread, so that typing and drawing go on. */
 const SLICE_MS = 8;
-
-/** Not a timer: those stand still for up to a minute while the window is hidden. */
-const nextTask = (): Promise<void> =>
-  new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
-  });
 
 /** Await it between steps: it lets other work in when enough time has passed. */
 export type Pause = () => Promise<void> | undefined;
