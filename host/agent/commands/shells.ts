@@ -110,12 +110,13 @@ export function createShells(environment: Record<string, string> = {}): Shells {
 
   return {
     warmUp: async () => {
-      if (resting.size > 0 || !findBash()) return;
+      const isReady = () => resting.size + running.size > 0;
+      if (isReady() || !findBash()) return;
       // Starting a process holds the host's loop, so each of the two gets a round of its own.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();
-      const shell = !resting.size && start();
+      const shell = !isReady() && start();
       if (shell) rest(shell);
     },
     run,

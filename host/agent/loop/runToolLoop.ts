@@ -45,7 +45,7 @@ export interface ToolLoop {
   steering: Steering;
   signal: AbortSignal;
   emit: Emit;
-  /** gets what a command needs ready while the model thinks */
+  /** gets what a command needs ready while the model writes its call */
   warmUp(): void;
   /** ends the loop after so many calls */
   mostCalls?: number;
@@ -79,7 +79,11 @@ const SILENT_COUNTS_AS = 3;
  */
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
-  const alive = keepAlive(loop.emit);
+  const alive = keepAlive((event) => {
+    // Its arguments are still on their way. An answer without calls starts no process.
+    if (event.toolCallStart) loop.warmUp();
+    loop.emit(event);
+  });
   const { emit } = alive;
   const usage = createUsageTotals(preset);
   const conversation = new Conversation(withRequest(loop.messages), 0);
@@ -157,7 +161,6 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       conversation.setOverhead(textTokens(JSON.stringify(offered)) + textTokens(notes));
       await takeInjections();
       rounds++;
-      if (offered.length) loop.warmUp();
       const answer = await ask(offered, notes);
       last = answer;
       const before = begun;
