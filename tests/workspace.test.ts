@@ -259,6 +259,29 @@ it("shows a web page of the tree as a page, whatever signs its name holds", asyn
   await vantre.stop();
 });
 
+it("takes the keyboard along to the other pane, also to a file that was on screen there already", async () => {
+  await open("one.txt");
+  await page.getByTestId("split-pane-vertical").click();
+  const right = page.locator("[data-pane-id]").nth(1);
+  await right.locator(".chat-header-tab").waitFor();
+  await open("two.txt");
+  await right.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await right.locator(".chat-header-tab", { hasText: "Chat" }).locator("[data-tab-actions]").click();
+  for (const [key, name] of [
+    ["Alt+ArrowLeft", "one.txt"],
+    ["Alt+ArrowRight", "two.txt"],
+  ]) {
+    await page.keyboard.press(key);
+    await page.locator('.chat-header-tab[data-active="true"]', { hasText: name }).waitFor();
+    await page
+      .locator("[data-pane-id]", { has: tab(name) })
+      .locator(".monaco-editor :focus")
+      .waitFor({ state: "attached" });
+    await page.keyboard.type("x");
+    await tab(name).locator("[data-unsaved]").waitFor();
+  }
+});
+
 it("shows tabs side by side where they were dragged, and finds them there again", async () => {
   await open("one.txt");
   await open("two.txt");

@@ -12,6 +12,7 @@ export { closeFilesOf } from "./editor/openFiles/openFiles";
 export { FileBrowser } from "./fileBrowser/FileBrowser";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { FileSearch } from "./fileSearch/FileSearch";
+export { focusActivePane } from "./panes/focusActivePane";
 export { PaneHeaderContext } from "./panes/PaneView";
 export { PaneTreeView } from "./panes/SplitTreeView";
 export type { StayingTabViewProps, TabKinds } from "./panes/tabKinds";

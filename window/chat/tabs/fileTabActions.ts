@@ -37,6 +37,9 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
               : other,
           ),
       });
+    // What an agent shows again mustn't take the user out of what they are writing elsewhere.
+    const isAsked = options.focus || options.fromInlineFileLink || !tabs.findTab(source);
+    if (!isAsked && !takesFocus(source)) return void (await tabs.get().saveTabState());
     if (tabs.get().activeTabId !== tab.id) needs.clearTabStatus(tab.id);
     tabs.write({ activeTabId: tab.id });
     await tabs.get().saveTabState();
@@ -62,11 +65,12 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
   }
 
   /** A file that a chat opens takes the focus only while the user is at that chat. */
-  function takesFocus(source: string | undefined, paneId: string): boolean {
+  function takesFocus(source: string | undefined): boolean {
     if (!source) return true;
-    if (paneId !== tabs.panes.activePaneId()) return false;
+    const sourceTab = tabs.findTab(source);
+    if (sourceTab && paneOf(sourceTab) !== tabs.panes.activePaneId()) return false;
     const active = tabs.findTab(tabs.get().activeTabId);
-    const groupId = tabs.findTab(source)?.groupId;
+    const groupId = sourceTab?.groupId;
     return active?.id === source || (groupId !== undefined && active?.groupId === groupId);
   }
 
@@ -95,7 +99,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       ...(sourceChatId && { sourceChatId }),
       ...planFieldsOf(planSeed),
     };
-    const isFocused = focus || takesFocus(source, paneId);
+    const isFocused = focus || takesFocus(source);
     tabs.write({
       tabs: place(tab, source, placement === "end-of-group"),
       ...(isFocused && { activeTabId: tab.id }),

@@ -64,6 +64,7 @@ async function restoreLayout(
   tabs.write({ ...layout, tabs: savedTabs, activeTabId: tabInFront(savedTabs, saved) });
   if (saved.paneTree)
     tabs.panes.replace({ rootPane: saved.paneTree, activePaneId: saved.activePaneId || "root" });
+  const { activeTabIdByPane: shownFirst } = tabs.get();
 
   const newChats = listNewChatsShown(layout);
   const openTabs = await withoutLostChats(projectPath, layout.tabs, newChats);
@@ -72,11 +73,15 @@ async function restoreLayout(
   const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
   const isOpen = (id: string | null) => list.some((tab) => tab.id === id);
   const before = tabs.get();
+  // Where the user has gone meanwhile, they stay.
+  const chosen = Object.entries(before.activeTabIdByPane).filter(([paneId, id]) => id !== shownFirst[paneId]);
+  const activeTabIdByPane = { ...layout.activeTabIdByPane, ...Object.fromEntries(chosen) };
+  const { activePaneId } = tabs.panes.layout();
   tabs.write({
     tabs: list,
-    activeTabId: tabInFront(list, saved),
+    activeTabId: tabInFront(list, { ...saved, activePaneId, activeTabIdByPane }),
     activeTabIdByPane: Object.fromEntries(
-      Object.entries(layout.activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
+      Object.entries(activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
     ),
   });
   if (tabs.get() !== before) saveIfRestored(tabs);
@@ -85,8 +90,8 @@ async function restoreLayout(
   // A chat without a message isn't saved, so that a layout may come back with nothing in it.
   if (list.length === 0 && (await createFirstChat(tabs, projectPath, knownIds))) return;
 
-  const { activeTabId: shownId, activeTabIdByPane } = tabs.get();
-  const restoreIds = collectRestoreSessionIds(shownId, activeTabIdByPane, chatTabIds(list));
+  const shown = tabs.get();
+  const restoreIds = collectRestoreSessionIds(shown.activeTabId, shown.activeTabIdByPane, chatTabIds(list));
   showActiveChat(tabs, projectPath);
   syncOpenChats(tabs, projectPath, restoreIds);
 }

@@ -396,6 +396,23 @@ describe("what a chat opens", () => {
     expect(new Set(ids()).size).toBe(5);
   });
 
+  it("shows a file again only where the user is, unless they asked for it", async () => {
+    await tabs().handleFileOpened("a.ts", "b");
+    const right = usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
+    tabs().moveTabToPane("c", right);
+    const [, , file] = ids();
+    for (const [at, options, shown] of [
+      ["c", {}, "c"],
+      ["a", {}, "a"],
+      ["b", {}, file],
+      ["c", { fromInlineFileLink: true }, file],
+    ] as const) {
+      tabs().handleSelectTab(at);
+      await tabs().handleFileOpened("a.ts", "b", options);
+      expect(tabs().activeTabId).toBe(shown);
+    }
+  });
+
   it("sends its pages to the tab beside it as long as that lives", async () => {
     const page = (await tabs().handleOpenBrowserTab("https://a.test/x", null, "b")) as string;
     webviewRegistry.register(page, {} as WebView);
@@ -411,6 +428,24 @@ describe("what a chat opens", () => {
     expect(ids()).not.toContain(page);
     expect(tabs().dockedBrowserTabs).toEqual({ b: next });
   });
+});
+
+it("stays where the user went while the host still looked up the chats of a saved layout", async () => {
+  let answer = () => {};
+  const isAsked = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  transport.answer("chat:get-chats-by-ids", async (_project: string, wanted: string[]) => {
+    await isAsked;
+    return wanted.filter((id) => id !== "a").map((id) => ({ id, title: id, createdAt: 1, updatedAt: 1 }));
+  });
+  const restoring = ensureTabsRestored(store);
+  await settle();
+  expect([ids(), tabs().activeTabId]).toEqual([["a", "b", "c"], "b"]);
+  tabs().handleSelectTab("c");
+  answer();
+  await restoring;
+  expect([ids(), tabs().activeTabId]).toEqual([["b", "c"], "c"]);
 });
 
 it("keeps a tab active that was opened while a project without a layout was loading", async () => {

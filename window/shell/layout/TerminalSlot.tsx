@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { promptInputStore } from "../../chat";
-import { ResizableVerticalSplitPane, takeLostFocus } from "../../kit";
+import { useTabStoreContext } from "../../chat";
+import { ResizableVerticalSplitPane } from "../../kit";
 import { TerminalPane, useTerminalRequests } from "../../panels";
+import { focusActivePane } from "../../workspace";
 import {
   DEFAULT_TERMINAL_HEIGHT,
   MIN_TERMINAL_HEIGHT,
@@ -19,16 +20,14 @@ export function TerminalSlot({ projectPath, children }: { projectPath: string; c
   const [seenIn, setSeenIn] = useState<string>();
   if (seenIn !== projectPath && !isGone) setSeenIn(projectPath);
   const wasGone = useRef(isGone);
-  // Who hides the terminal from inside it goes on writing in the chat or, with none in view, from the tabs.
+  const store = useTabStoreContext();
+  // Who hides the terminal from inside it goes on where they were before.
   useEffect(() => {
     const { activeElement: focused, body } = document;
     const hadFocus = focused === body || focused?.closest('[data-testid="terminal-panel"]');
-    if (isGone && !wasGone.current && hadFocus) {
-      promptInputStore.getState().requestFocus();
-      takeLostFocus(document.querySelector<HTMLElement>('[data-pane-id] [role="tab"][aria-selected="true"]'));
-    }
+    if (isGone && !wasGone.current && hadFocus) focusActivePane(store);
     wasGone.current = isGone;
-  }, [isGone]);
+  }, [isGone, store]);
   useTerminalRequests(projectPath, () => setTerminalCollapsed(false));
   return (
     <ResizableVerticalSplitPane

@@ -1,14 +1,10 @@
-import { type DragEvent, useRef } from "react";
-import {
-  activateSessionInStores,
-  chatOfTab,
-  promptInputStore,
-  shownTabOf,
-  useTabStoreContext,
-} from "../../chat";
+import { type DragEvent, useEffect, useRef } from "react";
+import { activateSessionInStores, chatOfTab, shownTabOf, useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
+import { isUserWriting } from "../../kit";
 import { carriesTab, readTabDragPayload } from "../tabs/dragAndDrop/tabDragPayload";
 import { clearTabStatus } from "../tabs/tabStatusStore";
+import { focusActivePane } from "./focusActivePane";
 import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
 import type { TabKinds } from "./tabKinds";
@@ -34,9 +30,21 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
   // Only after the press has moved the focus is it known whether anything in the pane wants the keyboard.
   const click = () => {
     const isFocusFree = document.activeElement === document.body && !getSelection()?.toString();
-    if (isEntered.current && isFocusFree && shownTabOf(store.getState(), paneId)?.type === "chat")
-      promptInputStore.getState().requestFocus();
+    if (isEntered.current && isFocusFree) focusActivePane(store);
+    isEntered.current = false;
   };
+
+  const isActive = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);
+  const wasActive = useRef(isActive);
+  // Who comes by a shortcut, or because another pane closed, leaves the focus there.
+  useEffect(() => {
+    const comes = isActive && !wasActive.current && !isEntered.current;
+    wasActive.current = isActive;
+    const focused = document.activeElement;
+    const focusedPane = focused?.closest<HTMLElement>("[data-pane-id]")?.dataset.paneId;
+    const isLeftBehind = focused === document.body || (focusedPane && focusedPane !== paneId);
+    if (comes && isLeftBehind && !isUserWriting()) focusActivePane(store);
+  }, [isActive, paneId, store]);
 
   const drop = (event: DragEvent) => {
     const payload = readTabDragPayload(event.dataTransfer);

@@ -1,8 +1,9 @@
-import { chatPersistence, chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
+import { chatPersistence, chatStore, type Tab, type TabStore } from "../../../chat";
 import { stopChat } from "../../../composer";
 import { isDagChildChat, sessionOf } from "../../../taskgraph";
 import { webviewRegistry } from "../../../webViews";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
+import { focusActivePane } from "../../panes/focusActivePane";
 
 export type ClosingQuestion =
   /** so many chats are at work */
@@ -83,8 +84,8 @@ export async function closeTabs(store: TabStore, tabIds: readonly string[], ask:
   await close(await leavePages(store, others));
   if (await settleFiles(unsaved, ask)) await close(unsaved);
   else if (taken.length === 1) handleSelectTab(taken[0].id);
-  // The focus went with the tab; the user goes on in the chat that shows now.
-  if (document.activeElement === document.body) promptInputStore.getState().requestFocus();
+  // The focus went with the tab; the user goes on in what shows now.
+  if (document.activeElement === document.body) focusActivePane(store);
 }
 
 /** Closes a group with all its tabs, of whichever pane. */
