@@ -98,7 +98,6 @@ export {
   getDisplayTabTitle,
   getTabsInPane,
   paneOf,
-  pickActiveTabId,
 } from "./tabs/tabKinds";
 export {
   countTabsBeforeGroup,

@@ -37,7 +37,21 @@ export function createWrite(
     if (changed.length > 0) set(Object.fromEntries(changed));
   }
 
-  return (fields) => {
+  /** A page that is shown beside its chat goes wherever that goes. */
+  function withPagesBesideChats(fields: Partial<TabStoreFields>): Partial<TabStoreFields> {
+    const { tabs, dockedBrowserTabs } = { ...get(), ...fields };
+    const moved = Object.entries(dockedBrowserTabs).flatMap(([chatId, pageId]): [string, string][] => {
+      const [chat, page] = [chatId, pageId].map((id) => tabs.find((tab) => tab.id === id));
+      return chat && page && paneOf(chat) !== paneOf(page) ? [[pageId, paneOf(chat)]] : [];
+    });
+    if (moved.length === 0) return fields;
+    const paneIds = new Map(moved);
+    const follow = (tab: Tab) => (paneIds.has(tab.id) ? { ...tab, paneId: paneIds.get(tab.id) } : tab);
+    return { ...fields, tabs: tabs.map(follow) };
+  }
+
+  return (given) => {
+    const fields = withPagesBesideChats(given);
     const next = { ...get(), ...fields };
     const named = next.tabs.find(({ id }) => id === fields.activeTabId);
     const paneId = named ? paneOf(named) : panes.activeLeafId();

@@ -26,16 +26,6 @@ const leaving = new Map<string, Promise<unknown>>();
 export const hasLeft = async (tabId: string): Promise<void> => void (await leaving.get(tabId));
 
 export function createCloseActions(tabs: TabAccess): CloseActions {
-  const undock = (tab: Tab): void => {
-    const { dockedBrowserTabs, removeTab } = tabs.get();
-    const dockedId = dockedBrowserTabs[tab.id];
-    const left = Object.entries(dockedBrowserTabs).filter(
-      ([chatId, browserId]) => chatId !== tab.id && browserId !== tab.id,
-    );
-    tabs.write({ dockedBrowserTabs: Object.fromEntries(left) });
-    if (dockedId && tabs.findTab(dockedId)) removeTab(dockedId);
-  };
-
   function rememberGroup(projectPath: string, tab: Tab, group: TabGroup): void {
     rememberChatGroup(projectPath, tab.id, group);
   }
@@ -86,7 +76,8 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       const { currentPath, tabGroups } = tabs.get();
       if (!tab || !currentPath) return;
       const isOfTaskGraph = needs.isDagChildChat(tab.id);
-      undock(tab);
+      const { dockedBrowserTabs, removeTab } = tabs.get();
+      if (dockedBrowserTabs[tabId]) removeTab(dockedBrowserTabs[tabId]);
       if (tab.type === "review" && tab.chatId) needs.resetReviewScroll(tab.chatId);
       const group = tabGroups.find(({ id }) => id === tab.groupId);
       if (tab.type === "chat" && group) rememberGroup(currentPath, tab, group);

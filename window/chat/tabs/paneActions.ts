@@ -4,6 +4,7 @@ import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
 import { withGroup } from "./groupActions";
+import { shownTabOf } from "./shownTab";
 import { paneOf } from "./tabKinds";
 import { withoutEmptyGroups } from "./tabOrder";
 import type { Tab, TabActions } from "./types";
@@ -34,8 +35,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
     const list = rest.toSpliced(last < 0 ? rest.length : last + 1, 0, ...moved);
     const activeTabIdByPane = { ...tabs.get().activeTabIdByPane, [paneId]: moved[0].id };
     for (const [otherPane, activeId] of Object.entries(activeTabIdByPane))
-      if (otherPane !== paneId && activeId && ids.has(activeId))
-        activeTabIdByPane[otherPane] = rest.find((tab) => paneOf(tab) === otherPane)?.id ?? null;
+      if (otherPane !== paneId && activeId && ids.has(activeId)) activeTabIdByPane[otherPane] = null;
     const { activeTabId } = tabs.get();
     tabs.write({
       tabs: list,
@@ -57,13 +57,17 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
     removeTab: (tabId) => {
       const tab = tabs.findTab(tabId);
       if (tab) {
-        const { activeTabId, activeTabIdByPane, tabGroups } = tabs.get();
+        const { activeTabId, activeTabIdByPane, tabGroups, dockedBrowserTabs } = tabs.get();
         const paneId = paneOf(tab);
         const successor = successorOf(tab);
         const list = tabs.get().tabs.filter((other) => other !== tab);
         tabs.write({
           tabs: list,
           tabGroups: withoutEmptyGroups(tabGroups, list),
+          // A page whose chat was deleted gets a face of its own.
+          dockedBrowserTabs: Object.fromEntries(
+            Object.entries(dockedBrowserTabs).filter((docking) => !docking.includes(tabId)),
+          ),
           activeTabId: activeTabId === tabId ? successor : activeTabId,
           activeTabIdByPane:
             activeTabIdByPane[paneId] === tabId
@@ -103,13 +107,14 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       const leafIds = listPaneLeafIds(rootPane);
       const activeLeaf = tabs.panes.activeLeafId();
       const fallback = fallbackPaneId && leafIds.includes(fallbackPaneId) ? fallbackPaneId : activeLeaf;
-      const { tabs: before, activeTabId, activeTabIdByPane } = tabs.get();
+      const { tabs: before, activeTabId, activeTabIdByPane, dockedBrowserTabs } = tabs.get();
       const list = before.map((tab) => (leafIds.includes(paneOf(tab)) ? tab : { ...tab, paneId: fallback }));
 
       const entries = leafIds.map((leafId): [string, string | null] => {
         const inLeaf = list.filter((tab) => paneOf(tab) === leafId).map(({ id }) => id);
-        const shown = [activeTabIdByPane[leafId], activeTabId].find((id) => id && inLeaf.includes(id));
-        return [leafId, shown ?? inLeaf[0] ?? null];
+        const chosen = [activeTabIdByPane[leafId], activeTabId].find((id) => id && inLeaf.includes(id));
+        const choice = { tabs: list, dockedBrowserTabs, activeTabIdByPane: { [leafId]: chosen ?? null } };
+        return [leafId, shownTabOf(choice, leafId)?.id ?? null];
       });
       const active = Object.fromEntries(entries);
       const activeIndex = list.findIndex(({ id }) => id === activeTabId);

@@ -9,11 +9,7 @@ export type SelectActions = Pick<TabActions, "handleSelectTab">;
 export function releasePaneEntry(tabs: TabAccess, paneId: string, tabId: string): void {
   const { activeTabIdByPane } = tabs.get();
   if (activeTabIdByPane[paneId] !== tabId) return;
-  const next = tabs
-    .get()
-    .getTabsForPane(paneId)
-    .find(({ id }) => id !== tabId);
-  tabs.write({ activeTabIdByPane: { ...activeTabIdByPane, [paneId]: next?.id ?? null } });
+  tabs.write({ activeTabIdByPane: { ...activeTabIdByPane, [paneId]: null } });
 }
 
 export function createSelectActions(tabs: TabAccess): SelectActions {

@@ -40,9 +40,5 @@ export function getDisplayTabTitle(title: string, type: TabType): string {
 export const getTabsInPane = (tabs: readonly Tab[], paneId: string): Tab[] =>
   tabs.filter((tab) => paneOf(tab) === paneId);
 
-/** The wanted tab when it is there, else the first. */
-export const pickActiveTabId = (tabs: readonly Tab[], tabId: string | null | undefined): string | null =>
-  (tabs.find(({ id }) => id === tabId) ?? tabs[0])?.id ?? null;
-
 export const resolvePaneId = (paneId?: string | null, fallback?: string | null): string =>
   paneId || fallback || ROOT_PANE_ID;

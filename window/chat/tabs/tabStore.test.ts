@@ -264,6 +264,27 @@ describe("panes", () => {
     expect(shown()).toEqual(["root", "a", "a"]);
   });
 
+  it("never show a page without its chat, however the two were parted", () => {
+    const right = split();
+    tabs().addTab(tab("page", { type: "browser", paneId: "root" }));
+    tabs().dockBrowserTab("b", "page");
+    const placeOf = (id: string) => tabs().tabs.find((one) => one.id === id)?.paneId;
+    tabs().moveTabToPane("c", right);
+    tabs().handleSelectTab("c");
+    tabs().handleSelectTab("b", { moveToActivePane: true });
+    expect([placeOf("b"), placeOf("page")]).toEqual([right, right]);
+
+    tabs().undockBrowserTab("b");
+    tabs().moveTabToPane("page", "root");
+    tabs().dockBrowserTab("b", "page");
+    expect([placeOf("page"), tabs().activeTabIdByPane[right]]).toEqual([right, "b"]);
+
+    tabs().moveTab("b", 9);
+    tabs().moveTabToPane("b", "root");
+    tabs().removeTab("b");
+    expect(tabs().dockedBrowserTabs).toEqual({});
+  });
+
   it("give their tabs to the neighbour, and a moved chat takes its page along", () => {
     const right = split();
     tabs().addTab(tab("page", { type: "browser" }));

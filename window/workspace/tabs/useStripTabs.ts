@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import {
   getTabsInPane,
   isUngroupedTab,
-  pickActiveTabId,
+  shownTabOf,
   type Tab,
   type TabGroup,
   useActiveTabIdByPane,
@@ -42,7 +42,9 @@ export function useStripTabs(paneId: string): StripTabs {
     const faviconOf = (tabId: string) => allTabs.find(({ id }) => id === tabId)?.favicon ?? null;
     return {
       tabs,
-      activeTabId: pickActiveTabId(tabs, activeTabIds[paneId]),
+      activeTabId:
+        shownTabOf({ tabs: allTabs, activeTabIdByPane: activeTabIds, dockedBrowserTabs: docked }, paneId)
+          ?.id ?? null,
       groups,
       tabsOfGroup: (id) => drawn.filter(({ groupId }) => groupId === id),
       ungrouped: drawn.filter((tab) => isUngroupedTab(tab, groupIds)),
