@@ -55,8 +55,9 @@ export function createWrite(
     const next = { ...get(), ...fields };
     const named = next.tabs.find(({ id }) => id === fields.activeTabId);
     const paneId = named ? paneOf(named) : panes.activeLeafId();
-    const activeTabId = (named ?? shownTabOf(next, paneId))?.id ?? null;
-    const activeTabIdByPane = { ...next.activeTabIdByPane, [paneId]: activeTabId };
+    const activeTabIdByPane = { ...next.activeTabIdByPane, ...(named && { [paneId]: named.id }) };
+    const activeTabId = shownTabOf({ ...next, activeTabIdByPane }, paneId)?.id ?? null;
+    activeTabIdByPane[paneId] = activeTabId;
     change({ ...fields, activeTabId, activeTabIdByPane });
     if (named && panes.hasLeaf(paneId)) panes.setActivePane(paneId);
   };

@@ -80,6 +80,10 @@ async function restoreLayout(
   tabs.write({
     tabs: list,
     activeTabId: tabInFront(list, { ...saved, activePaneId, activeTabIdByPane }),
+    // Beside a chat that is gone nobody would find a page.
+    dockedBrowserTabs: Object.fromEntries(
+      Object.entries(tabs.get().dockedBrowserTabs).filter(([chatId]) => isOpen(chatId)),
+    ),
     activeTabIdByPane: Object.fromEntries(
       Object.entries(activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
     ),

@@ -1,7 +1,7 @@
 import { getTabsInPane } from "./tabKinds";
 import type { Tab, TabStoreState } from "./types";
 
-/** The tab that a pane shows: the chosen one, else the first that has a face in its strip. */
+/** The tab that a pane shows: the chosen one, else the first. For a page beside a chat it's the chat. */
 export function shownTabOf(
   {
     tabs,
@@ -11,12 +11,8 @@ export function shownTabOf(
   paneId: string,
 ): Tab | undefined {
   const inPane = getTabsInPane(tabs, paneId);
-  const docked = Object.values(dockedBrowserTabs);
-  return (
-    inPane.find(({ id }) => id === activeTabIdByPane[paneId]) ??
-    inPane.find(({ id }) => !docked.includes(id)) ??
-    inPane[0]
-  );
+  const chosen = inPane.find(({ id }) => id === activeTabIdByPane[paneId]) ?? inPane[0];
+  return inPane.find(({ id }) => chosen.id === dockedBrowserTabs[id]) ?? chosen;
 }
 
 /** The chat that a tab shows, or whose review it shows. */

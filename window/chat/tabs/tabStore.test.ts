@@ -278,6 +278,8 @@ describe("panes", () => {
     tabs().moveTabToPane("page", "root");
     tabs().dockBrowserTab("b", "page");
     expect([placeOf("page"), tabs().activeTabIdByPane[right]]).toEqual([right, "b"]);
+    tabs().handleSelectTab("page");
+    expect(tabs().activeTabId).toBe("b");
 
     tabs().moveTab("b", 9);
     tabs().moveTabToPane("b", "root");
@@ -460,13 +462,16 @@ it("stays where the user went while the host still looked up the chats of a save
     await isAsked;
     return wanted.filter((id) => id !== "a").map((id) => ({ id, title: id, createdAt: 1, updatedAt: 1 }));
   });
+  saved?.tabs?.push(tab("page", { type: "browser", sourceChatId: "a" }));
   const restoring = ensureTabsRestored(store);
   await settle();
-  expect([ids(), tabs().activeTabId]).toEqual([["a", "b", "c"], "b"]);
+  expect([ids(), tabs().activeTabId]).toEqual([["a", "b", "c", "page"], "b"]);
   tabs().handleSelectTab("c");
   answer();
   await restoring;
-  expect([ids(), tabs().activeTabId]).toEqual([["b", "c"], "c"]);
+  expect([ids(), tabs().activeTabId]).toEqual([["b", "c", "page"], "c"]);
+  // Its chat is gone.
+  expect(tabs().dockedBrowserTabs).toEqual({});
 });
 
 it("keeps a tab active that was opened while a project without a layout was loading", async () => {
