@@ -73,7 +73,8 @@ it("gives each window its own project back, after a reload and after a restart",
 
 it("says why a start doesn't show the last project", async () => {
   await vantre.stop();
-  await rename(join(folder.path, "one"), join(folder.path, "renamed"));
+  // Beside its old place it would be found.
+  await rename(join(folder.path, "one"), join(folder.path, "two", "one"));
   vantre = await startVantre(dataDir);
   const page = await openWindow(browser, vantre.address);
   await page.getByText(`folder ${join(folder.path, "one")} is gone.`).waitFor();

@@ -99,6 +99,8 @@ export async function openWindowProjects(
     windows: () => [...projects.keys()],
     startWith: async (given) => {
       const project = realFolder(given);
+      // It's known again when it's renamed before a window has come to show it.
+      known.keyOf(project);
       projects.clear();
       projects.set(FIRST_WINDOW, project);
       opened.add(project);
