@@ -53,6 +53,7 @@ const STORED: Fields = {
       branch: "string",
       "workFolder?": "string",
       usedAt: "number",
+      "isBegun?": "boolean",
     },
   ],
 };

@@ -87,6 +87,29 @@ test.each(["*.log\n", "*.log\n.vantre\n"])(
   },
 );
 
+test("what a host had only begun when it was killed goes at the next start", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const project = join(root, "project");
+  git(root, "init", "-q", "project");
+  git(project, "commit", "-qm", "First", "--allow-empty");
+  const begun = (name: string): Worktree => ({
+    ...{ routineId: "routine", project, path: join(root, name), branch: name },
+    ...{ usedAt: Date.now(), isBegun: true },
+  });
+  const store = { worktrees: new Set([begun("locked"), begun("unmade")]), save: async () => {} };
+  git(project, "worktree", "add", "-q", "--lock", "--no-checkout", "-b", "locked", join(root, "locked"));
+  const worktrees = createWorktrees(root, store, chats);
+  const { folder } = await worktrees.add(READER, "run", project, null);
+  await worktrees.tidy(
+    () => [],
+    (error) => expect(error).toBeUndefined(),
+  );
+  expect([...store.worktrees]).toMatchObject([{ path: folder }]);
+  expect([existsSync(join(root, "locked")), existsSync(folder)]).toEqual([false, true]);
+  expect(git(project, "branch")).not.toContain("locked");
+});
+
 test.each([
   ["its settings", "cat programs >> .git/config"],
   ["settings for the run's branch alone", "git config 'includeIf.onbranch:vantre/**.path' $PWD/programs"],

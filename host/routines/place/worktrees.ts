@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir } from "node:fs/promises";
+import { mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import type { Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
@@ -15,6 +15,8 @@ export interface Worktree {
   /** stands for the project in it, where that isn't the whole repository */
   workFolder?: string;
   usedAt: number;
+  /** nothing has run in it yet */
+  isBegun?: true;
 }
 
 const KEPT_MS = 7 * 24 * 60 * 60_000;
@@ -65,6 +67,18 @@ export function createWorktrees(
     return head.includes("(no branch)") || own.includes(false);
   }
 
+  /** an earlier host ended while it made them */
+  const leftBegun = new Set([...store.worktrees].filter(({ isBegun }) => isBegun));
+
+  async function discard(worktree: Worktree): Promise<void> {
+    const { project, path, branch } = worktree;
+    // Git locks what it has only begun, and that takes a second "-f".
+    await runGit("unasked", project, ["worktree", "remove", "-f", "-f", "--", path]).catch(() => {});
+    await rm(path, { recursive: true, force: true });
+    await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
+    store.worktrees.delete(worktree);
+  }
+
   async function remove(worktree: Worktree): Promise<void> {
     if (existsSync(worktree.path)) {
       if (await holdsWork(worktree)) return;
@@ -93,25 +107,20 @@ export function createWorktrees(
       const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
-      await runGit("unasked", project, [
-        "worktree",
-        "add",
-        "--no-checkout",
-        "-b",
-        branch,
-        "--",
-        path,
-        commit,
-      ]);
+      const workFolder = resolve(path, below);
+      const times = { usedAt: Date.now(), isBegun: true } as const;
+      const worktree: Worktree = { routineId, project, path, branch, workFolder, ...times };
+      store.worktrees.add(worktree);
       try {
+        await store.save();
+        const addition = ["worktree", "add", "--no-checkout", "-b", branch, "--", path, commit];
+        await runGit("unasked", project, addition);
         await checkOut(path, permission_mode === "all");
       } catch (error) {
-        await runGit("unasked", project, ["worktree", "remove", "--force", "--", path]).catch(() => {});
-        await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
+        await discard(worktree);
         throw error;
       }
-      const workFolder = resolve(path, below);
-      store.worktrees.add({ routineId, project, path, branch, workFolder, usedAt: Date.now() });
+      worktree.isBegun = undefined;
       // The project's folder may hold nothing that Git knows.
       await Promise.all([store.save(), mkdir(workFolder, { recursive: true })]);
       return { folder: workFolder, branch };
@@ -132,7 +141,8 @@ export function createWorktrees(
       for (const worktree of [...store.worktrees].reverse()) {
         const place = (counts.get(worktree.routineId) ?? 0) + 1;
         counts.set(worktree.routineId, place);
-        if (inUse().some((used) => `${used}${sep}`.startsWith(worktree.path + sep)))
+        if (leftBegun.delete(worktree)) await discard(worktree).catch(reportFailure);
+        else if (inUse().some((used) => `${used}${sep}`.startsWith(worktree.path + sep)))
           worktree.usedAt = Date.now();
         else if (place > KEPT_OF_A_ROUTINE || Date.now() - worktree.usedAt > KEPT_MS)
           await remove(worktree).catch(reportFailure);
