@@ -1,5 +1,6 @@
 import { LogCategory, logger, withSlashes } from "../../core";
 import { pathBaseName, setPendingRevealLine } from "../../files";
+import { whenRested } from "../../keyboard";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
 import { groupWithSource } from "./openedTabGroup";
@@ -8,6 +9,8 @@ import { paneOf } from "./tabKinds";
 import type { OpenFileOptions, Tab, TabActions } from "./types";
 
 export type FileTabActions = Pick<TabActions, "handleFileOpened">;
+
+const isAskedByUser = ({ focus, fromInlineFileLink }: OpenFileOptions) => focus || fromInlineFileLink;
 
 export function createFileTabActions(tabs: TabAccess): FileTabActions {
   /** two paths that differ in signs only would share an id */
@@ -38,8 +41,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
           ),
       });
     // What an agent shows again mustn't take the user out of what they are writing elsewhere.
-    const isAsked = options.focus || options.fromInlineFileLink || !tabs.findTab(source);
-    if (!isAsked && !takesFocus(source)) return void (await tabs.get().saveTabState());
+    if (!isAskedByUser(options) && !takesFocus(source)) return void (await tabs.get().saveTabState());
     if (tabs.get().activeTabId !== tab.id) needs.clearTabStatus(tab.id);
     tabs.write({ activeTabId: tab.id });
     await tabs.get().saveTabState();
@@ -114,6 +116,8 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       logger.info(LogCategory.CHAT, `TabStore: Handling file open request for ${path}`);
       try {
         const source = findSource(sourceChatId, options.fromInlineFileLink);
+        // Or the rest of the user's sentence would go into the file.
+        if (source && !isAskedByUser(options)) await whenRested();
         const open = tabs
           .get()
           .tabs.find(

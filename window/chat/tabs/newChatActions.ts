@@ -1,4 +1,5 @@
 import { LogCategory, logger, useGlobalStore } from "../../core";
+import { whenRested } from "../../keyboard";
 import { attemptStep } from "../attempt";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -86,6 +87,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);
 
+    if (options.sourceChatId && takesFocus(options, paneId)) await whenRested();
     const groupId = chooseGroupOfNewChat(tabs, options);
     if (groupId)
       logger.info(

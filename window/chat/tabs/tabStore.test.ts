@@ -419,6 +419,25 @@ describe("what a chat opens", () => {
     expect(new Set(ids()).size).toBe(5);
   });
 
+  it("takes nobody out of a sentence", async () => {
+    // Later tests would begin before these keys were pressed.
+    vi.setSystemTime(0);
+    const type = () => document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
+    type();
+    const opened = tabs().handleFileOpened("a.ts", "b");
+    await vi.advanceTimersByTimeAsync(300);
+    expect(tabs().activeTabId).toBe("b");
+    await settle();
+    await opened;
+    expect(tabs().activeTabId).toBe("file-a-ts");
+    type();
+    const chatId = tabs().handleAddChat({ sourceChatId: "file-a-ts" });
+    await vi.advanceTimersByTimeAsync(300);
+    expect(tabs().activeTabId).toBe("file-a-ts");
+    await settle();
+    expect(tabs().activeTabId).toBe(await chatId);
+  });
+
   it("shows a file again only where the user is, unless they asked for it", async () => {
     await tabs().handleFileOpened("a.ts", "b");
     const right = usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
