@@ -455,6 +455,16 @@ describe("the companion", () => {
     await act("companion_input_appendText", { text: "Just here" });
     const drafts = page.locator('[data-companion-target="chat-input"] [contenteditable]');
     await expect.poll(() => drafts.allTextContents()).toEqual(["Just here", ""]);
+
+    // A yes is for the chat that the question names, wherever the user is by then.
+    bed.provider.nextRound({ call: "companion_input_setText", input: { text: "Written anew" } });
+    bed.provider.nextRound("As you said.");
+    await tell("Please");
+    await page.getByRole("dialog").getByText("“Between us”").waitFor();
+    await drafts.last().click();
+    await button("Allow").click();
+    await said("As you said.");
+    await expect.poll(() => drafts.allTextContents()).toEqual(["Written anew", ""]);
   });
 
   it("asks without taking the keyboard from somebody who writes code", async () => {

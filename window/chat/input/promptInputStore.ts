@@ -77,7 +77,7 @@ export interface PromptInputStore {
 
   // of the active chat; without one they do nothing
   setText(text: string): void;
-  setWorkflowMode(mode: WorkflowMode): void;
+  setWorkflowMode(mode: WorkflowMode, sessionId?: string): void;
   cycleWorkflowMode(): void;
   setStudioMode(mode: StudioMode): void;
 
@@ -255,14 +255,13 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
 
       setText: (text) => changeActive(() => ({ text })),
 
-      setWorkflowMode: (mode) => {
-        const { _activeSessionId } = get();
-        if (!_activeSessionId) return;
-        const home = turnModesOf(_activeSessionId).workspaceMode ?? useGlobalStore.getState().workspaceMode;
+      setWorkflowMode: (mode, sessionId = get()._activeSessionId ?? undefined) => {
+        if (!sessionId) return;
+        const home = turnModesOf(sessionId).workspaceMode ?? useGlobalStore.getState().workspaceMode;
         const workflowMode = effectiveWorkflowMode(mode, home);
-        const projectPath = projectOf(_activeSessionId);
-        if (projectPath) changeModes(projectPath, _activeSessionId, { workflowMode });
-        setInput(_activeSessionId, { workflowMode });
+        const projectPath = projectOf(sessionId);
+        if (projectPath) changeModes(projectPath, sessionId, { workflowMode });
+        setInput(sessionId, { workflowMode });
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
         if (workflowMode === "agentic" && selectedPaths.size > 1) clearSelectionAndPersist();
       },

@@ -7,6 +7,7 @@ import {
   ConfirmModal,
   ReadingArea,
   SparkleIcon,
+  showHidden,
   TextInput,
   usePresence,
   useSettledKeys,
@@ -26,6 +27,10 @@ import {
 /** The message or the arguments are a model's: a click that comes before their end was on screen scrolls to it. */
 const onceRead = (answer: () => void) => (event: MouseEvent) =>
   readsOnAt(event.currentTarget as Element) || answer();
+
+/** A model may have given it its title. */
+const ChatTitle = ({ title }: { title?: string }) =>
+  title && <strong className={styles.chat}>“{showHidden(title)}”</strong>;
 
 /** Above the composer, so that the chat's buttons stay free. */
 function freeBottom(): number | undefined {
@@ -85,6 +90,7 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
       <small className={styles.action}>{t("common:companion.confirm.action", { id: actionId })}</small>
       <ReadingArea id={`companion-toast-body-${token}`} className={styles.question}>
         <p>{t("common:companion.confirm.question", { verb })}</p>
+        <ChatTitle title={item.chatTitle} />
         <CallArguments args={isRecord(args.preset) ? args.preset : args} />
       </ReadingArea>
       <div className={styles.buttons}>
@@ -151,6 +157,7 @@ function DestructiveConfirmationModal({
     >
       <div className={styles.body} data-companion-target="companion-destructive-modal">
         <small className={styles.action}>{t("common:companion.confirm.action", { id: item.actionId })}</small>
+        <ChatTitle title={item.chatTitle} />
         {item.destructiveDetail}
         {item.bodyPreview && (
           <figure>

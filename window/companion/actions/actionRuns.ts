@@ -38,8 +38,13 @@ export interface ActionOutcome {
   undo?(): unknown;
 }
 
+type ChatId = string | null;
+/** The chat is the one that the user was in when they were asked; by now they may be in another. */
 type Runs = {
-  [Id in CompanionActionId]: (args: ActionArguments<Id>) => ActionOutcome | Promise<ActionOutcome>;
+  [Id in CompanionActionId]: (
+    args: ActionArguments<Id>,
+    chatId: ChatId,
+  ) => ActionOutcome | Promise<ActionOutcome>;
 };
 
 const ABSOLUTE_PATH = /^(?:[a-z]:)?[\\/]/i;
@@ -51,15 +56,24 @@ function fail(...reason: Parameters<typeof outcome>): never {
 const tabs = () => getMountedTabStoreActions() ?? fail("noProject");
 const project = () => getProjectStoreState() ?? fail("noProject");
 
-/** The chat that the user is in, as the whole window has it, while they see it. */
-export function activeChatId(): string | null {
+/** The chat that the user is in, as the whole window has it, while they see it. Else the only one that they see. */
+export function activeChatId(): ChatId {
   const { tabs = [], activeTabIdByPane = {} } = getMountedTabStoreActions()?.getState() ?? {};
-  const chatId = promptInputStore.getState().getActiveSessionId();
-  const isShown = Object.values(activeTabIdByPane).includes(chatId);
-  return (isShown && tabs.find(({ id, type }) => id === chatId && type === "chat")?.id) || null;
+  const shownIds = Object.values(activeTabIdByPane);
+  const shown = tabs.filter(({ id, type }) => type === "chat" && shownIds.includes(id));
+  const activeId = promptInputStore.getState().getActiveSessionId();
+  const chat = shown.find(({ id }) => id === activeId) ?? (shown.length === 1 ? shown[0] : undefined);
+  return chat?.id ?? null;
 }
-const activeChat = () => activeChatId() ?? fail("noActiveChat");
-export const isGenerating = (chatId: string | null): boolean =>
+function openChat(chatId: ChatId): string {
+  if (!chatId) return fail("noActiveChat");
+  return tabs()
+    .getState()
+    .tabs.some(({ id }) => id === chatId)
+    ? chatId
+    : fail("chatChanged");
+}
+export const isGenerating = (chatId: ChatId): boolean =>
   Boolean(chatId && chatStore.getState().getChatStateBySession(chatId)?.isGenerating);
 
 /** English names it within a sentence. */
@@ -94,34 +108,43 @@ function setSettingsOpen(isOpen: boolean, done: Wording, already: Wording): Acti
   return { summary: wasOpen === isOpen ? already : done };
 }
 
-/** Changes the active chat's draft; the undo puts back exactly the fields that changed. */
+/** Changes a chat's draft, which may be out of sight by now; the undo puts back exactly the fields that changed. */
 function changeInput(
+  chatId: ChatId,
   summary: Wording,
-  changeIn: (input: PromptInput) => Partial<PromptInput>,
+  changeIn: (input: PromptInput) => Partial<PromptInput> & { text: string },
 ): ActionOutcome {
-  const chatId = activeChat();
-  const { getInput, setInput } = promptInputStore.getState();
-  const before = getInput(chatId);
+  const chat = openChat(chatId);
+  const { openInput, setInput, writeText } = promptInputStore.getState();
+  const before = openInput(chat);
   const change = changeIn(before);
-  // The editor would restore its own state over the new text.
-  if ("text" in change) change.editorStateJSON = null;
   holdDraft();
-  const old = Object.fromEntries(Object.entries(before).filter(([field]) => field in change));
-  setInput(chatId, change);
-  return { summary, undo: () => setInput(chatId, old) };
+  const old = Object.fromEntries(
+    Object.entries(before).filter(([field]) => field in change || field === "editorStateJSON"),
+  );
+  setInput(chat, change);
+  writeText(chat, change.text);
+  return {
+    summary,
+    undo() {
+      writeText(chat, before.text);
+      setInput(chat, old);
+    },
+  };
 }
 
-function type(summary: Wording, textOf: (before: string) => string): ActionOutcome {
-  changeInput(summary, ({ text }) => ({ text: textOf(text) }));
+function type(chatId: ChatId, summary: Wording, textOf: (before: string) => string): ActionOutcome {
+  changeInput(chatId, summary, ({ text }) => ({ text: textOf(text) }));
   // Their next letters belong to what they write already.
-  if (!isUserWriting()) focusCompanionTarget("chat-input");
+  if (chatId === activeChatId() && !isUserWriting()) focusCompanionTarget("chat-input");
   return { summary };
 }
 
 /** Only the two ids count: anything else that a model adds, an address above all, must not reach the setting. */
 function setModel(
-  role: "main" | "helper",
   { providerId, modelId }: { providerId: string; modelId: string },
+  name: "mainModel" | "helperModel",
+  select: (preset: ModelPreset) => () => void,
 ): ActionOutcome {
   const state = useGlobalStore.getState();
   const isListed = state.providers.some(
@@ -129,15 +152,13 @@ function setModel(
   );
   const preset = isListed && toPreset({ provider_id: providerId, model_id: modelId }, state.providers);
   if (!preset) fail("noModel", { modelId, providerId });
-  const undo = role === "main" ? setMainModel(preset) : setHelperModel(preset);
-  return { summary: outcome(`${role}Model`, { name: preset.name }), undo };
+  return { summary: outcome(name, { name: preset.name }), undo: select(preset) };
 }
 
 /** As the chat's own menu does. Answers the way back. */
-function setMainModel(preset: ModelPreset): () => void {
+function setMainModel(preset: ModelPreset, chatId: ChatId): () => void {
   const { defaultMainModelPreset: before, setDefaultMainModelPreset } = useGlobalStore.getState();
   const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
-  const chatId = activeChatId();
   const chat = chatId && getChatStateBySession(chatId);
   selectMainModel(preset, chatId);
   return () => {
@@ -168,8 +189,7 @@ async function readProjectFile(path: string): Promise<File> {
   return new File([Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0))], data.name);
 }
 
-async function attach(paths: string[]): Promise<ActionOutcome> {
-  const chatId = activeChat();
+async function attach(paths: string[], chatId: string): Promise<ActionOutcome> {
   const { getInput, setInput } = promptInputStore.getState();
   const before = getInput(chatId).attachments;
   for (const file of await Promise.all(paths.map(readProjectFile)))
@@ -203,13 +223,33 @@ async function sendInto(chatId: string, text: string): Promise<void> {
 const chatRegistry = () => getChatRegistryStore(project().currentProjectPath).getState();
 
 /** What must hold before the user is asked, and still when they have said yes. */
-export const ACTION_CHECKS: { [Id in CompanionActionId]?: (args: ActionArguments<Id>) => unknown } = {
+export const ACTION_CHECKS: {
+  [Id in CompanionActionId]?: (args: ActionArguments<Id>, chatId: ChatId) => unknown;
+} = {
   "companion.auth.signOut": () =>
     useAuthStore.getState().authState === "authenticated" || fail("notSignedIn"),
   "companion.chat.delete": ({ chatId }) => chatRegistry().getChat(chatId) ?? fail("noChat", { id: chatId }),
-  "companion.generation.forceStop": () => isGenerating(activeChatId()) || fail("nothingToStop"),
-  "companion.chat.sendOnBehalf": activeChat,
+  "companion.generation.forceStop": (_, chatId) => isGenerating(openChat(chatId)) || fail("nothingToStop"),
+  "companion.chat.sendOnBehalf": (_, chatId) => openChat(chatId),
+  "companion.input.setText": (_, chatId) => openChat(chatId),
+  "companion.input.attach": (_, chatId) => openChat(chatId),
+  "companion.input.clear": (_, chatId) => openChat(chatId),
+  "companion.workflowMode.set": (_, chatId) => openChat(chatId),
 };
+
+const DONE_TO_CHAT: ReadonlySet<CompanionActionId> = new Set<CompanionActionId>([
+  "companion.input.appendSlash",
+  "companion.input.appendText",
+  "companion.input.setText",
+  "companion.input.attach",
+  "companion.input.clear",
+  "companion.model.setMain",
+  "companion.workflowMode.set",
+  "companion.generation.forceStop",
+  "companion.chat.sendOnBehalf",
+]);
+/** Whether the question names the user's chat. */
+export const isDoneToChat = (id: CompanionActionId): boolean => DONE_TO_CHAT.has(id);
 
 /** What each action does. One that can't do what it says throws. */
 export const ACTION_RUNS: Runs = {
@@ -237,24 +277,34 @@ export const ACTION_RUNS: Runs = {
     return { summary: outcome("switchedTab", { number: index + 1 }) };
   },
   // Nobody is asked, so the draft stays, behind the command.
-  "companion.input.appendSlash": ({ command }) =>
-    type(outcome("inserted", { command }), (before) => `/${command} ${before.replace(/^\/[\w:-]+ $/, "")}`),
-  "companion.input.appendText": ({ text }) => type(outcome("appended"), (before) => before + text),
-  "companion.input.setText": ({ text }) => changeInput(outcome("replaced"), () => ({ text })),
-  "companion.input.clear": () =>
-    changeInput(outcome("cleared"), () => ({ text: "", images: [], attachments: [] })),
-  "companion.input.attach": ({ attachments }) => attach(attachments.map(({ file_path }) => file_path)),
-  "companion.workflowMode.set": ({ mode }) => {
-    const chatId = activeChat();
-    const { getInput, setWorkflowMode } = promptInputStore.getState();
-    const { workflowMode: before } = getInput(chatId);
-    setWorkflowMode(mode);
+  "companion.input.appendSlash": ({ command }, chatId) =>
+    type(
+      chatId,
+      outcome("inserted", { command }),
+      (before) => `/${command} ${before.replace(/^\/[\w:-]+ $/, "")}`,
+    ),
+  "companion.input.appendText": ({ text }, chatId) =>
+    type(chatId, outcome("appended"), (before) => before + text),
+  "companion.input.setText": ({ text }, chatId) => changeInput(chatId, outcome("replaced"), () => ({ text })),
+  "companion.input.clear": (_, chatId) =>
+    changeInput(chatId, outcome("cleared"), () => ({ text: "", images: [], attachments: [] })),
+  "companion.input.attach": ({ attachments }, chatId) =>
+    attach(
+      attachments.map(({ file_path }) => file_path),
+      openChat(chatId),
+    ),
+  "companion.workflowMode.set": ({ mode }, chatId) => {
+    const chat = openChat(chatId);
+    const { openInput, setWorkflowMode } = promptInputStore.getState();
+    const { workflowMode: before } = openInput(chat);
+    setWorkflowMode(mode, chat);
     // Some chats have only one.
-    if (getInput(chatId).workflowMode !== mode) fail("disabled", { name: mode });
-    return { summary: outcome("workflowMode", { mode }), undo: () => setWorkflowMode(before) };
+    if (openInput(chat).workflowMode !== mode) fail("disabled", { name: mode });
+    return { summary: outcome("workflowMode", { mode }), undo: () => setWorkflowMode(before, chat) };
   },
-  "companion.model.setMain": ({ preset }) => setModel("main", preset),
-  "companion.model.setHelper": ({ preset }) => setModel("helper", preset),
+  "companion.model.setMain": ({ preset }, chatId) =>
+    setModel(preset, "mainModel", (chosen) => setMainModel(chosen, chatId && openChat(chatId))),
+  "companion.model.setHelper": ({ preset }) => setModel(preset, "helperModel", setHelperModel),
   "companion.mute": ({ enabled }) => setSwitch("muted", enabled, outcome(enabled ? "muted" : "unmuted")),
   "companion.proactive.toggle": ({ enabled }) =>
     setSwitch("enableProactiveNudges", enabled, outcome(enabled ? "nudgesOn" : "nudgesOff")),
@@ -277,13 +327,13 @@ export const ACTION_RUNS: Runs = {
     if (!(await chatRegistry().deleteChat(chatId))) fail("notDeleted");
     return { summary: outcome("chatDeleted") };
   },
-  "companion.generation.forceStop": async () => {
-    await abortSessionWorkflow(activeChat());
+  "companion.generation.forceStop": async (_, chatId) => {
+    await abortSessionWorkflow(openChat(chatId));
     return { summary: outcome("stopped") };
   },
   // Past the composer: the draft and its attachments aren't what the user confirmed.
-  "companion.chat.sendOnBehalf": async ({ text }) => {
-    await sendInto(activeChat(), text);
+  "companion.chat.sendOnBehalf": async ({ text }, chatId) => {
+    await sendInto(openChat(chatId), text);
     return { summary: outcome("sent", { text: text.length > 40 ? `${text.slice(0, 40)}…` : text }) };
   },
   "companion.sidebar.openFiles": () => {

@@ -6,6 +6,8 @@ interface Question<Answer> {
   token: string;
   actionId: string;
   verb: string;
+  /** the chat it would be done to */
+  chatTitle?: string;
   answer(answer: Answer): void;
 }
 

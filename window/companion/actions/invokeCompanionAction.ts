@@ -7,34 +7,37 @@ import {
   isKnownAction,
 } from "../../../contract/companionActions";
 import { hostConnected } from "../../bridge";
-import { getChatRegistryStore } from "../../chat";
+import { getChatRegistryStore, getMountedTabStoreActions } from "../../chat";
 import { getErrorMessage, invokeIpc, useGlobalStore } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
 import { readSettingsTab, SETTINGS_TAB_LABELS, useSettingsModalStore } from "../../settings";
-import { ACTION_CHECKS, ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
+import {
+  ACTION_CHECKS,
+  ACTION_RUNS,
+  type ActionOutcome,
+  activeChatId,
+  isDoneToChat,
+  isGenerating,
+} from "./actionRuns";
 import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
 import { askToAllow, askToConfirm } from "./confirmationStores";
 import { ActionFailure, outcome, shownReason, verbOf } from "./wording";
 
-const DESTRUCTIVE: Partial<
-  Record<CompanionActionId, { detail: TextKey; phrase?: string; isForActiveChat?: true }>
-> = {
+const DESTRUCTIVE: Partial<Record<CompanionActionId, { detail: TextKey; phrase?: string }>> = {
   "companion.auth.signOut": { detail: "common:companion.confirm.signOut", phrase: "SIGN OUT" },
   "companion.chat.delete": { detail: "common:companion.confirm.deleteChat", phrase: "DELETE" },
-  "companion.generation.forceStop": { detail: "common:companion.confirm.forceStop", isForActiveChat: true },
-  "companion.chat.sendOnBehalf": {
-    detail: "common:companion.confirm.sendOnBehalf",
-    phrase: "SEND",
-    isForActiveChat: true,
-  },
+  "companion.generation.forceStop": { detail: "common:companion.confirm.forceStop" },
+  "companion.chat.sendOnBehalf": { detail: "common:companion.confirm.sendOnBehalf", phrase: "SEND" },
 };
 const BECAME_BUSY = "a generation started while you were deciding — try again once it finishes";
 
 type Arguments = Record<string, unknown>;
 
 const config = () => useGlobalStore.getState().companionConfig;
-const mustWait = (id: CompanionActionId) =>
-  COMPANION_ACTION_RULES[id].requiresIdle && isGenerating(activeChatId());
+/** Neither the user's chat nor the one it is done to may be answering. */
+const mustWait = (id: CompanionActionId, { chatId }: Arguments) =>
+  COMPANION_ACTION_RULES[id].requiresIdle &&
+  (isGenerating(activeChatId()) || (typeof chatId === "string" && isGenerating(chatId)));
 
 function report(
   actionId: CompanionActionId,
@@ -56,35 +59,52 @@ function refuse(id: CompanionActionId, code: string, message: string, details?: 
   return { ok: false, code, message, details };
 }
 
-/** The one way to run an action: its arguments are checked, and the user is asked where its tier says so. */
-export async function invokeCompanionAction(id: string, given: unknown): Promise<ActionResult> {
+/** The title of the chat that a question is about. */
+function titleOf(id: CompanionActionId, args: Arguments, chatId: string | null): string | undefined {
+  if (typeof args.chatId === "string") return getChatRegistryStore().getState().getChat(args.chatId)?.title;
+  const { tabs = [] } = getMountedTabStoreActions()?.getState() ?? {};
+  return isDoneToChat(id) ? tabs.find((tab) => tab.id === chatId)?.title : undefined;
+}
+
+/**
+ * The one way to run an action: its arguments are checked, and the user is asked where its tier says so. What is
+ * done to a chat is done to `chatId`, wherever the user or the model goes meanwhile.
+ */
+export async function invokeCompanionAction(
+  id: string,
+  given: unknown,
+  chatId = activeChatId(),
+): Promise<ActionResult> {
   if (!isKnownAction(id)) return { ok: false, code: "unknown-action-id" };
   const { schema, requiresConfirmation: tier } = COMPANION_ACTION_RULES[id];
   const { data: args, error } = (schema as z.ZodType<Arguments>).safeParse(isRecord(given) ? given : {});
   if (error)
     return refuse(id, "schema-validation-failed", "args did not match action schema", z.flattenError(error));
-  if (mustWait(id))
+  if (mustWait(id, args))
     return refuse(
       id,
       "generation-in-flight",
       "action requires the chat to be idle — retry once the response is complete",
     );
-  if (tier === "tier-3") return putToUser(id, args);
+  if (tier === "tier-3") return putToUser(id, args, chatId);
+  const obstacle = obstacleTo(id, args, chatId);
+  if (obstacle) return tellFailure(id, obstacle);
   if (tier === "tier-2" && !config().alwaysAllowedActions.includes(id)) {
-    const answer = await askToAllow({ actionId: id, verb: verbOf(id), args });
+    const chatTitle = titleOf(id, args, chatId);
+    const answer = await askToAllow({ actionId: id, verb: verbOf(id), args, chatTitle });
     if (!answer)
       return refuse(id, "confirmation-queue-full", "too many confirmations pending — please clear one first");
     if (answer === "deny") return refuse(id, "user-denied", "user denied the action");
     if (answer === "always") await invokeIpc("companion:always-allow:add", id).catch(() => {});
-    if (mustWait(id)) return refuse(id, "generation-in-flight", BECAME_BUSY);
+    if (mustWait(id, args)) return refuse(id, "generation-in-flight", BECAME_BUSY);
   }
-  return runCompanionAction(id, args);
+  return runCompanionAction(id, args, chatId);
 }
 
 /** Nobody is asked to confirm what can't be done. */
-function obstacleTo(id: CompanionActionId, args: Arguments): Error | undefined {
+function obstacleTo(id: CompanionActionId, args: Arguments, chatId: string | null): Error | undefined {
   try {
-    (ACTION_CHECKS[id] as undefined | ((args: Arguments) => unknown))?.(args);
+    (ACTION_CHECKS[id] as undefined | ((...given: [Arguments, string | null]) => unknown))?.(args, chatId);
     return undefined;
   } catch (error) {
     return error as Error;
@@ -92,7 +112,7 @@ function obstacleTo(id: CompanionActionId, args: Arguments): Error | undefined {
 }
 
 /** Answers at once; the host hears later what came of it. */
-function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
+function putToUser(actionId: CompanionActionId, args: Arguments, chatId: string | null): ActionResult {
   const wording = DESTRUCTIVE[actionId];
   if (!wording || !config().enableDestructiveActions)
     return refuse(
@@ -100,14 +120,13 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
       "tier-3-disabled",
       "tier-3 destructive actions are disabled in this build (Companion Settings → Destructive actions)",
     );
-  const obstacle = obstacleTo(actionId, args);
+  const obstacle = obstacleTo(actionId, args, chatId);
   if (obstacle) return tellFailure(actionId, obstacle);
-  const title =
-    typeof args.chatId === "string" && getChatRegistryStore().getState().getChat(args.chatId)?.title;
   const asked = askToConfirm({
     actionId,
     verb: verbOf(actionId),
-    destructiveDetail: `${title ? `“${title}”\n` : ""}${i18n.t(wording.detail)}`,
+    chatTitle: titleOf(actionId, args, chatId),
+    destructiveDetail: i18n.t(wording.detail),
     confirmationText: wording.phrase,
     bodyPreview: typeof args.text === "string" ? args.text : undefined,
   });
@@ -118,15 +137,18 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
       "a destructive confirmation is already pending — resolve it first",
     );
   report(actionId, { status: "awaiting" });
-  // The model may switch tabs behind the question, and the yes was meant for this chat.
-  const meant = wording.isForActiveChat ? activeChatId() : undefined;
+  // The model may switch tabs behind the question, and two chats can have one title.
+  const shownChat = activeChatId();
+  const isStillShown = () => !isDoneToChat(actionId) || activeChatId() === shownChat;
   asked
     .then(async (answer) => {
       const result = await (answer === "decline"
         ? refuse(actionId, "user-denied", "")
-        : mustWait(actionId)
+        : mustWait(actionId, args)
           ? refuse(actionId, "generation-in-flight", BECAME_BUSY)
-          : runCompanionAction(actionId, args, meant));
+          : isStillShown()
+            ? runCompanionAction(actionId, args, chatId)
+            : tellFailure(actionId, new ActionFailure(outcome("chatChanged"))));
       const status = result.ok ? "T3_CONFIRMED" : answer === "decline" ? "T3_DECLINED" : "T3_FAILED";
       const errorMessage = result.ok ? undefined : result.message;
       await invokeIpc("companion:t3-status", { status, actionId, errorMessage, observedAt: Date.now() });
@@ -149,23 +171,23 @@ async function requireHost(): Promise<void> {
 async function runCompanionAction(
   id: CompanionActionId,
   args: Arguments,
-  meantChatId?: string | null,
+  chatId: string | null,
 ): Promise<ActionResult> {
   const { append } = useCompanionBreadcrumbStore.getState();
   try {
     await requireHost();
-    if (meantChatId !== undefined && meantChatId !== activeChatId())
-      throw new ActionFailure(outcome("chatChanged"));
-    const obstacle = obstacleTo(id, args);
+    const obstacle = obstacleTo(id, args, chatId);
     if (obstacle) throw obstacle;
-    const run = ACTION_RUNS[id] as (args: Arguments) => ActionOutcome | Promise<ActionOutcome>;
-    const { summary, undo } = await run(args);
+    const run = ACTION_RUNS[id] as (
+      ...given: [Arguments, string | null]
+    ) => ActionOutcome | Promise<ActionOutcome>;
+    const { summary, undo } = await run(args, chatId);
     const undoAndReport = async () => {
       await requireHost();
       report(id, { kind: "registry-invoke-undo", status: "done" });
       return undo?.();
     };
-    append(activeChatId(), {
+    append(isDoneToChat(id) ? chatId : activeChatId(), {
       kind: "info",
       text: i18n.t("common:companion.actions.done", { summary: summary() }),
       undo: undo && undoAndReport,

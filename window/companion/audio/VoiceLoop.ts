@@ -29,6 +29,9 @@ export class VoiceLoop {
     this.detector = createCompanionTurnDetector(wiring, wiring);
   }
 
+  /** Not while the browser still asks the user for the microphone. */
+  isHearing = (): boolean => this.microphone !== undefined;
+
   /** Goes on with another microphone when its own is lost. `onFailure` hears when none opens, or lasts. */
   async listen(onFailure: () => void, failures = 0): Promise<void> {
     this.stopListening();

@@ -19,6 +19,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
   let isLive = false;
   let wantsVoice = false;
   let isAnswering = false;
+  let hasUserTheTurn = false;
   const voice = new VoiceLoop({
     getAgentSpeakStartedAt: () => getState().speakStartedAt,
     getLivePartial: () => getState().livePartial ?? "",
@@ -26,13 +27,20 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     forceCommit: () => runtime?.command("force-commit"),
     speculate: () => runtime?.command("speculate"),
     cancelSpeculation: () => runtime?.command("cancel-speculation"),
-    onTurnModeChange: (owner) => setState({ isListening: owner === "user" }),
+    onTurnModeChange(owner) {
+      hasUserTheTurn = owner === "user";
+      showListening();
+    },
     cancelResponse() {
       // Whoever talks over it has the turn already.
       isAnswering = false;
       stopAnswer();
     },
   });
+
+  function showListening(): void {
+    setState({ isListening: hasUserTheTurn && voice.isHearing() });
+  }
 
   function stopAnswer(): void {
     voice.silence();
@@ -47,7 +55,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     runtime?.command("wake-up");
     if (!isAnswering) voice.giveTurnToUser();
     if (getState().panelError?.code === "mic-unavailable") setState({ panelError: null });
-    void voice.listen(async () => {
+    const opened = voice.listen(async () => {
       setState({
         panelError: { message: i18n.t("common:companion.panel.noMicrophone"), code: "mic-unavailable" },
       });
@@ -56,6 +64,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
       // One that doesn't work is tried again when the user asks for it.
       if (isThere) useCompanionTalkStore.setState({ chosenMode: "text" });
     });
+    void opened.then(showListening);
   }
 
   function stop(): void {

@@ -3,6 +3,7 @@ import { getErrorMessage, getHostErrorMessage, invokeIpc } from "../../core";
 import { i18n } from "../../i18n";
 import { whenRested } from "../../keyboard";
 import { createPatience } from "../../voice";
+import { activeChatId } from "../actions/actionRuns";
 import { finishActions } from "../actions/afterAnswer";
 import { describeWindow } from "../actions/describeWindow";
 import { buildCompanionToolList, invokeCompanionAction } from "../actions/invokeCompanionAction";
@@ -89,9 +90,10 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       controller.appendDelta(answerId, delta);
     }),
     on("companion:action-requested", async ({ conversationId, callId, actionId, args }) => {
+      const chatId = activeChatId();
       await whenRested();
       if (view.isClosed()) return;
-      const output = await invokeCompanionAction(actionId, args).catch((error) => ({
+      const output = await invokeCompanionAction(actionId, args, chatId).catch((error) => ({
         ok: false,
         code: "dispatcher-threw",
         message: getErrorMessage(error),
