@@ -119,16 +119,15 @@ function changeInput(
   const before = openInput(chat);
   const change = changeIn(before);
   holdDraft();
-  const old = Object.fromEntries(
-    Object.entries(before).filter(([field]) => field in change || field === "editorStateJSON"),
-  );
+  const old = Object.fromEntries(Object.entries(before).filter(([field]) => field in change));
   setInput(chat, change);
   writeText(chat, change.text);
   return {
     summary,
     undo() {
-      writeText(chat, before.text);
       setInput(chat, old);
+      writeText(chat, before.text);
+      setInput(chat, { editorStateJSON: before.editorStateJSON });
     },
   };
 }

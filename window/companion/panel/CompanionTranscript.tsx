@@ -3,6 +3,7 @@ import { usePromptInputStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { Button, useFollowBottom } from "../../kit";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import { activeChatId } from "../actions/actionRuns";
 import { useCompanionBreadcrumbStore } from "../actions/breadcrumbStore";
 import { shownReason } from "../actions/wording";
 import { SpokenText } from "../SpokenText";
@@ -47,7 +48,9 @@ export function CompanionTranscript() {
 /** What the companion did last in this chat, with the way back. */
 export function LastAction() {
   const { t } = useTranslation();
-  const chatId = usePromptInputStore((state) => state._activeSessionId) ?? "";
+  // Another one is drawn once the user has changed to it.
+  usePromptInputStore((state) => state._activeSessionId);
+  const chatId = activeChatId() ?? "";
   const { bySession, markUndone } = useCompanionBreadcrumbStore();
   const last = bySession[chatId]?.at(-1);
   if (!last || last.undone) return null;
