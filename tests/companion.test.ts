@@ -474,7 +474,7 @@ describe("the companion", () => {
     const code = page.getByRole("textbox", { name: "Editor content" });
     await code.waitFor({ state: "attached" });
     await page.getByTestId("side-panel-button-companion").click();
-    bed.provider.nextRound({ call: "companion_input_setText", input: { text: "no" } });
+    bed.provider.nextRound({ call: "companion_mute", input: { enabled: true } });
     await page.getByLabel("Message the Companion").fill("Please");
     const send = page.getByRole("region", { name: "Vantre Companion" }).getByRole("button", { name: "Send" });
     await code.evaluate(
