@@ -33,8 +33,9 @@ const MOST_TRIES: Record<Exclude<TransientRetry["kind"], "silent">, number> = {
 };
 /** A machine that wakes up or changes its network is without one for a while. These take a minute, and send nothing. */
 const MOST_TRIES_OFFLINE = 7;
-const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH|EHOSTUNREACH)\b/;
-/** Addresses of servers that have answered. Another's name that isn't found is probably mistyped. */
+const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
+/** A mistyped address fails like this too, so only a server that has answered is waited for. */
+const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answered = new Set<string>();
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
@@ -140,8 +141,7 @@ function retryDelay(error: ModelCallError, tries: number, preset: ModelPreset): 
   const ms = error.details.retryAfterMs ?? RETRY_MS * 2 ** (tries - 1);
   if (!kind) return undefined;
   const { message } = error;
-  const isOffline =
-    OFFLINE.test(message) || (message.includes("ENOTFOUND") && answered.has(preset.apiEndpoint));
+  const isOffline = OFFLINE.test(message) || (NOT_FOUND.test(message) && answered.has(preset.apiEndpoint));
   const maxAttempts = kind === "connection" && isOffline ? MOST_TRIES_OFFLINE : MOST_TRIES[kind];
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }

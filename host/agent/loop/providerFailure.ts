@@ -6,7 +6,7 @@ const SERVER_ERROR = new Set([500, 502]);
 const TIMED_OUT = new Set([408, 504]);
 const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|billing|credit/i;
 const NAMES_LOST_CONNECTION =
-  /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe/i;
+  /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe|eai_again|enetdown|e(net|host)unreach/i;
 
 /** A provider's failure as the window must read it: its words decide what happens next. */
 export function failureText(error: unknown, attempts: number): string {

@@ -190,14 +190,22 @@ it("waits out a rate limit, and repeats passing trouble only while nothing was s
 it("waits a minute for the network, but not for a server that nobody has reached yet", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const offline = () => [new ModelCallError("getaddrinfo ENOTFOUND x.example", { connectionLost: true })];
+  const failures = (code: string, count = 9) =>
+    Array.from({ length: count }, () => [new ModelCallError(`${code} x.example`, { connectionLost: true })]);
   const preset = { model: "m", apiEndpoint: "https://new.example" } as ModelPreset;
-  const mistyped = play([offline(), offline(), offline()], { preset });
-  const woken = play([[...call("Echo"), finish("tool-calls")], ...Array.from({ length: 6 }, offline)]);
-  const ends = Promise.allSettled([mistyped.end, woken.end]);
+  const mistyped = ["ENOTFOUND", "EHOSTUNREACH"].map((code) => play(failures(code), { preset }));
+  const offline = play(failures("EAI_AGAIN"), { preset });
+  const woken = play([[...call("Echo"), finish("tool-calls")], ...failures("ENOTFOUND", 6)]);
+  const ends = Promise.allSettled([woken.end, offline.end, ...mistyped.map(({ end }) => end)]);
   await vi.advanceTimersByTimeAsync(63_000);
-  expect(await ends).toMatchObject([{ status: "rejected" }, { value: { text: "(end of the script)" } }]);
-  expect(mistyped.asked).toHaveLength(2);
+  // In these words, since the window would send anew what broke off.
+  expect(await ends).toMatchObject([
+    { value: { text: "(end of the script)" } },
+    { reason: { message: "EAI_AGAIN x.example" } },
+    { reason: { message: "ENOTFOUND x.example" } },
+    { reason: { message: "EHOSTUNREACH x.example" } },
+  ]);
+  expect([offline, ...mistyped].map(({ asked }) => asked.length)).toEqual([7, 2, 2]);
 });
 
 it.each([

@@ -93,7 +93,7 @@ export const isPreviousResponseMissingText = (text: string): boolean =>
   matchesAny(text, NO_PREVIOUS_RESPONSE);
 
 const CONNECTION = [
-  /\b(?:econnreset|econnrefused|econnaborted|epipe|enetunreach|etimedout|enotfound|eai_again|err_stream_premature_close|und_err_[a-z_]+)\b/i,
+  /\b(?:econnreset|econnrefused|econnaborted|epipe|enetdown|enetunreach|ehostunreach|etimedout|enotfound|eai_again|err_stream_premature_close|und_err_[a-z_]+)\b/i,
   /premature close|socket hang up|socket timeout|body timeout error|headers timeout error|fetch failed/i,
   /connection error|network socket disconnected|other side closed|getaddrinfo|timeout on reading data from socket/i,
   /\bterminated\b/i,

@@ -70,6 +70,11 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     { isLocal: true },
   ],
   [
+    "connect EHOSTUNREACH 10.0.0.9:443",
+    "Couldn't reach Acme. Check your internet connection and proxy settings.",
+    { providerName: "Acme" },
+  ],
+  [
     "fetch failed",
     "Couldn't reach Acme. Check your internet connection and proxy settings.",
     { providerName: "Acme" },
