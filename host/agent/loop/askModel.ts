@@ -71,8 +71,11 @@ export async function askModel(question: Question): Promise<Answer> {
       }
       if (delay.kind) {
         const { kind, ms, maxAttempts } = delay;
-        emit({ transientRetry: { attempt: tries + 1, maxAttempts, kind, retryInMs: ms } });
+        const tell = () => emit({ transientRetry: { attempt: tries + 1, maxAttempts, kind, retryInMs: ms } });
+        tell();
+        alive.afterBeat = tell;
         await pause(ms, signal).catch(() => {});
+        alive.afterBeat = undefined;
       } else await waitForRateLimit(delay.ms, tries + 1, question).catch(() => {});
       if (signal.aborted) return new Answer(emit);
     }

@@ -206,6 +206,8 @@ it("waits a minute for the network, but not for a server that nobody has reached
     { reason: { message: "EHOSTUNREACH x.example" } },
   ]);
   expect([offline, ...mistyped].map(({ asked }) => asked.length)).toEqual([7, 2, 2]);
+  // Each sign of life takes the notice off the screen.
+  expect(kinds(offline.events).join(" ")).toMatch(/^(transientRetry ?|delta transientRetry ?)+$/);
 });
 
 it.each([
