@@ -85,13 +85,13 @@ export async function askModel(question: Question): Promise<Answer> {
     const call = linkedAbort(signal);
     const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`);
     const watch = startAwakeTimer(SILENCE_MS, () => call.abort(late));
-    let heardAt = Date.now();
+    let heardAt = performance.now();
     const listen = () => {
-      heardAt = Date.now();
+      heardAt = performance.now();
       watch.refresh();
     };
     alive.afterBeat = () => {
-      if (Date.now() - heardAt >= LONG_SILENCE_MS)
+      if (performance.now() - heardAt >= LONG_SILENCE_MS)
         emit({ transientRetry: { kind: "silent", attempt: 1, maxAttempts: 1, retryInMs: 0 } });
     };
     try {
@@ -151,17 +151,17 @@ function retryDelay(error: ModelCallError, tries: number, preset: ModelPreset): 
 
 /** Counts the seconds down on the screen. */
 async function waitForRateLimit(ms: number, attempt: number, { alive, signal }: Question): Promise<void> {
-  const until = Date.now() + ms;
-  const left = () => Math.max(0, Math.ceil((until - Date.now()) / 1000));
+  const until = performance.now() + ms;
+  const left = () => Math.max(0, Math.ceil((until - performance.now()) / 1000));
   const tick = () => alive.emit({ rateLimitCountdown: { remaining: left() } });
   alive.emit({
     rateLimitWait: { retryIn: left(), remaining: left(), attempt, maxAttempts: MOST_RATE_LIMIT_TRIES },
   });
   alive.afterBeat = tick;
   try {
-    while (Date.now() < until) {
-      await pause(Math.min(1000, until - Date.now()), signal);
-      if (Date.now() < until) tick();
+    while (performance.now() < until) {
+      await pause(Math.min(1000, until - performance.now()), signal);
+      if (performance.now() < until) tick();
     }
   } finally {
     alive.afterBeat = undefined;

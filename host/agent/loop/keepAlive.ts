@@ -11,20 +11,21 @@ export interface KeptAlive {
 
 /** Tells the window now and then that a silent run still lives, or it would give the run up. */
 export function keepAlive(emit: Emit, silenceMs = SILENCE_MS): KeptAlive {
-  let heardAt = Date.now();
+  // Not the date: that can be put back.
+  let heardAt = performance.now();
   let timer = setTimeout(beat, silenceMs);
   const kept: KeptAlive = {
     emit: (event) => {
       if (event.delta || event.toolCallStart || event.toolCall || event.toolDelta || event.toolResult)
-        heardAt = Date.now();
+        heardAt = performance.now();
       emit(event);
     },
     stop: () => clearTimeout(timer),
   };
   function beat(): void {
-    const left = heardAt + silenceMs - Date.now();
+    const left = heardAt + silenceMs - performance.now();
     if (left <= 0) {
-      heardAt = Date.now();
+      heardAt = performance.now();
       emit({ delta: { type: "keep-alive", text: "" } });
       kept.afterBeat?.();
     }

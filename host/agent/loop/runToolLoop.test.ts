@@ -187,6 +187,18 @@ it("waits out a rate limit, and repeats passing trouble only while nothing was s
   expect(bad.asked).toHaveLength(1);
 });
 
+it("goes on giving signs of life when the clock is put back", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { end, events, abort } = play([["wait"]]);
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(kinds(events).filter((kind) => kind === "delta")).toHaveLength(3);
+  abort.abort();
+  await end;
+});
+
 it("waits a minute for the network, but not for a server that nobody has reached yet", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
