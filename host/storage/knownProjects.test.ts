@@ -10,6 +10,8 @@ const seals = createSeals();
 let root: string;
 let known: KnownProjects;
 let events: string[];
+/** such as routines: what the user has set up for a project, kept by path */
+let kept: Record<string, string>;
 const at = (name: string) => join(root, name);
 const keyOf = (name: string) => known.keyOf(at(name)).slice(root.length + 1);
 
@@ -25,7 +27,10 @@ async function start(dataDir = "data"): Promise<void> {
     reportDamage: console.error,
   });
   known.follow({
-    moved: (from, to) => void events.push(`${short(from)} to ${short(to)}`),
+    moved(from, to) {
+      events.push(`${short(from)} to ${short(to)}`);
+      for (const name in kept) if (kept[name] === short(from)) kept[name] = short(to);
+    },
     replaced: (_path, key) => key.endsWith("app"),
   });
 }
@@ -33,6 +38,7 @@ async function start(dataDir = "data"): Promise<void> {
 beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), "projects-")));
   for (const name of ["data", "app/.vantre/chats", "far"]) await mkdir(at(name), { recursive: true });
+  kept = {};
   await start();
   expect(keyOf("app")).toBe("app");
 });
@@ -46,7 +52,7 @@ it("knows a renamed folder again, and nobody else in its old place", async () =>
   await mkdir(at("app"));
   await start();
   expect([keyOf("app"), keyOf("far/renamed")]).toEqual(["app?", "app"]);
-  expect(events).toEqual(["told of app", "app to far/renamed"]);
+  expect(events).toEqual(["told of app"]);
   await rm(at("app"), { recursive: true });
   await rename(at("far/renamed"), at("app"));
   expect(keyOf("app")).toBe("app");
@@ -60,6 +66,45 @@ it("finds a folder that was renamed beside its old place, whoever is there now",
   await cp(at("again"), at("renamed"), { recursive: true });
   expect([keyOf("renamed"), keyOf("again")]).toEqual(["renamed", "app"]);
   expect(events).toEqual(["app to renamed", "renamed to again"]);
+});
+
+it("keeps apart what two projects have by path when one takes the other's place", async () => {
+  await mkdir(at("new"));
+  expect(keyOf("new")).toBe("new");
+  kept = { app: "app", new: "new" };
+  await rename(at("app"), at("app-old"));
+  await rename(at("new"), at("app"));
+  expect([keyOf("app"), keyOf("app-old")]).toEqual(["new", "app"]);
+  expect(kept).toEqual({ app: "app-old", new: "app" });
+
+  // One that is found only later takes nothing along that belongs to whoever came after it.
+  await rename(at("app-old"), at("far/app"));
+  await rename(at("app"), at("app-old"));
+  expect([keyOf("app-old"), keyOf("far/app")]).toEqual(["new", "app"]);
+  expect(kept.new).toBe("app-old");
+
+  // Two disks that are plugged in by turns have the same path.
+  await rename(at("app-old"), at("far/new"));
+  await rename(at("far/app"), at("app-old"));
+  expect(keyOf("app-old")).toBe("app");
+  await rename(at("app-old"), at("far/app"));
+  await rename(at("far/new"), at("app-old"));
+  expect(keyOf("app-old")).toBe("new");
+});
+
+it("goes on with what an earlier version knew by path alone", async () => {
+  await allSaved();
+  await rm(at("data/projects.json"));
+  const homes = { projects: { [at("app")]: "", [at("new")]: "" } };
+  await writeFile(at("data/chat-homes.json"), JSON.stringify(homes));
+  await mkdir(at("new"));
+  await start();
+  expect(keyOf("new")).toBe("new");
+  kept = { app: "app", new: "new" };
+  await rm(at("app"), { recursive: true });
+  await rename(at("new"), at("app"));
+  expect(keyOf("app")).toBe("new");
+  expect(events).toEqual(["told of app", "new to app"]);
 });
 
 it("goes by the mark on another disk and after a restored backup, but takes none from elsewhere", async () => {

@@ -36,6 +36,7 @@ export interface KnownProjects {
   follow(follower: ProjectFollower): void;
 }
 
+/** What is kept by path belongs to one project at a time: the one that is there. */
 interface ProjectFollower {
   moved?(from: string, to: string): void;
   /**
@@ -53,6 +54,8 @@ interface Project {
   /** the folders in which it was before, the last one last */
   left?: string[];
   isOpened?: boolean;
+  /** another one is in its place, and has what is kept by path */
+  isReplaced?: boolean;
 }
 
 interface Options {
@@ -132,12 +135,28 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     fits(id, found) &&
     (![id, found].some((one) => one.endsWith(" 0")) || readMark(path)?.project === known);
 
+  const ownerOf = (path: string) => projects.find((one) => one.path === path && !one.isReplaced);
+
+  /** Whoever was here has been looked for in vain. */
+  function takePlace(path: string): void {
+    const before = ownerOf(path);
+    if (!before) return;
+    before.isReplaced = true;
+    let isTold = false;
+    const tellUser = () => {
+      if (!isTold) tellReplaced(path);
+      isTold = true;
+    };
+    tell(({ replaced }) => replaced?.(path, before.key) && tellUser());
+  }
+
   function move(project: Project, to: string, id: string): Project {
-    const { path: from, left = [] } = project;
-    Object.assign(project, { path: to, id });
+    const { path: from, left = [], isReplaced } = project;
+    if (from !== to || isReplaced) takePlace(to);
+    Object.assign(project, { path: to, id, isReplaced: undefined });
     if (from !== to) {
       project.left = [...left.filter((one) => one !== from && one !== to), from];
-      tell(({ moved }) => moved?.(from, to));
+      if (!isReplaced) tell(({ moved }) => moved?.(from, to));
     }
     save();
     return project;
@@ -156,30 +175,28 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   function add(path: string, id: string, former?: string): Project {
     let key = former ?? path;
     while (projects.some((one) => one.key === key)) key += "?";
-    const before = projects.findLast((one) => one.path === path);
+    takePlace(path);
     const project = { key, path, id, ...(former && { left: [former] }) };
     projects.push(project);
     save();
     if (former) tell(({ moved }) => moved?.(former, path));
-    let isTold = false;
-    const tellUser = () => {
-      if (!isTold) tellReplaced(path);
-      isTold = true;
-    };
-    if (before) tell(({ replaced }) => replaced?.(path, before.key) && tellUser());
     return project;
   }
 
   function recognise(path: string, id: string): Project {
-    const here = projects.find((one) => one.path === path && (!one.id || fits(one.id, id)));
-    if (here?.id) return here;
-    if (here) return move(here, path, id);
-    const same = projects.find((one) => isSame(one, path, id));
+    const here = projects.find((one) => one.path === path && one.id && fits(one.id, id));
+    if (here && !here.isReplaced) return here;
+    const same = here ?? projects.find((one) => isSame(one, path, id));
     // A folder can be at two places at once.
-    if (same) return isAt(same) ? same : move(same, path, id);
-    const mark = readMark(path);
+    const isElsewhere = same && !here && isAt(same);
+    const owner = ownerOf(path);
+    // Earlier versions knew only its path.
+    if (owner && !owner.id && (!same || isElsewhere)) return move(owner, path, id);
+    if (isElsewhere) return same;
+    const mark = same ? undefined : readMark(path);
     // Whoever was here may only have another name now, and then this is a copy or a stranger.
     for (const one of projects) if ([path, mark?.project].includes(one.path)) lookFor(one, path);
+    if (same) return move(same, path, id);
     if (!mark) return add(path, id);
     const marked = projects.filter((one) => one.path === mark.project);
     const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
@@ -194,14 +211,14 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     // The program's own folders come and go.
     if (path.startsWith(dataDir + sep) || !isUsersProject(path)) return undefined;
     const id = idOf(path);
-    return id === undefined ? projects.findLast((one) => one.path === path) : recognise(path, id);
+    return id === undefined ? ownerOf(path) : recognise(path, id);
   }
 
   return {
     keyOf: (folder) => projectIn(folder)?.key ?? realFolder(folder),
     find(folder) {
       const path = realFolder(folder);
-      const before = projects.findLast((one) => one.path === path);
+      const before = ownerOf(path);
       // A disk may be away for long.
       if (before && Date.now() - (lookedFor.get(before) ?? 0) > LOOK_AGAIN_MS) {
         lookFor(before, path);
