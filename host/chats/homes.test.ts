@@ -9,6 +9,7 @@ import {
   realpath,
   rename,
   rm,
+  stat,
   symlink,
   writeFile,
 } from "node:fs/promises";
@@ -83,6 +84,16 @@ it("gives the chats of a copied folder ids of their own, and what names them fol
     expect(await idsOf("app")).toEqual(ids);
     await start();
   }
+});
+
+it("tells a copy from its original also when another disk gave it the same number", async () => {
+  const ids = await makeChats();
+  await cp(at("app"), at("copy"), { recursive: true });
+  const mark = at("copy/.vantre/chats/home.json");
+  const inode = String((await stat(at("copy"), { bigint: true })).ino);
+  await writeFile(mark, JSON.stringify({ ...JSON.parse(await readFile(mark, "utf8")), inode }));
+  await start();
+  expect((await idsOf("copy")).filter((id) => ids.includes(id))).toEqual([]);
 });
 
 it("goes on with the new ids that a killed host had begun to give", async () => {

@@ -242,7 +242,11 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const mark = readMark(folder);
       if (!mark) return undefined;
       const { project, inode } = mark;
-      return { project, isOwn: inode ? inode === idOf(folder)?.split(" ")[0] : project === folder };
+      const own = projectIn(folder);
+      // Another disk may have given a copy the same number.
+      const wasHere = [folder, own?.path, ...(own?.left ?? [])].includes(project);
+      const isOwn = inode ? wasHere && inode === idOf(folder)?.split(" ")[0] : project === folder;
+      return { project, isOwn };
     },
     async leaveMark(folder) {
       const project = projectIn(folder);
