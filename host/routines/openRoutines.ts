@@ -152,6 +152,10 @@ export async function openRoutines(
     return stored;
   }
 
+  /** Whoever was in the folder before may be found elsewhere now, and mustn't take the new routine along. */
+  const settlePlace = ({ target_project }: Pick<Routine, "target_project">) =>
+    void (target_project && needs.known.keyOf(target_project));
+
   async function announce(saved: Promise<void>): Promise<void> {
     await saved;
     windows.broadcast("routines:changed");
@@ -179,6 +183,7 @@ export async function openRoutines(
     get,
     async create(input, appId = USER_ROUTINES_APP_ID) {
       const { fields, triggers } = checkInput(input);
+      settlePlace(fields);
       const routine: Routine = {
         id: randomUUID(),
         ...fields,
@@ -192,6 +197,7 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = checkInput(input, stored.triggers);
+      if (fields.target_project !== stored.routine.target_project) settlePlace(fields);
       await change(stored, fields, triggers);
       return stored.routine;
     },

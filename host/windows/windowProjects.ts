@@ -83,8 +83,12 @@ export async function openWindowProjects(
       }
       if ((projects.get(windowId) ?? null) === project) return;
       if (project === null) projects.delete(windowId);
-      else projects.set(windowId, project);
-      if (project !== null) opened.add(project);
+      else {
+        // Whoever was in this folder before may be found elsewhere now, and mustn't take the window along.
+        known.keyOf(project);
+        projects.set(windowId, project);
+        opened.add(project);
+      }
       for (const listener of bindListeners) listener(windowId);
       await save();
     },

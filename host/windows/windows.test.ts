@@ -1,9 +1,12 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { onlyUsersProjects } from "../settings/recentProjects";
+import { allSaved } from "../storage/createSaver";
+import { openKnownProjects } from "../storage/knownProjects";
+import { createSeals } from "../storage/seals";
 import { OWN_FOLDER_MARK } from "../storage/usersProjects";
 import { windowsChannels } from "./channels";
 import { openWindowProjects } from "./windowProjects";
@@ -41,6 +44,25 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   vi.runAllTimers();
   expect(closed).toEqual([]);
   expect(projects.of("unseen")).toBeNull();
+});
+
+test("a window that opens a new folder in a renamed project's place stays there", async () => {
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "vantre-windows-")));
+  onTestFinished(async () => {
+    await allSaved();
+    await rm(folder, { recursive: true });
+  });
+  const [dataDir, app, renamed] = ["data", "app", "renamed"].map((name) => join(folder, name));
+  await Promise.all([dataDir, app].map((path) => mkdir(path)));
+  const told = { tellReplaced: () => {}, reportDamage: console.error };
+  const known = await openKnownProjects({ dataDir, seals: createSeals(), recent: [], ...told });
+  const projects = await openWindowProjects(join(dataDir, "windows.json"), new Windows(), known, () => {});
+  await projects.bind("1", app);
+  await rename(app, renamed);
+  await mkdir(app);
+  await projects.bind("2", app);
+  known.keyOf(app);
+  expect([projects.of("1"), projects.of("2")]).toEqual([renamed, app]);
 });
 
 test("a folder of the program's own is shown by a window, and remembered nowhere", async () => {
