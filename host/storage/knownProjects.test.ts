@@ -53,9 +53,14 @@ it("knows a renamed folder again, and nobody else in its old place", async () =>
   await start();
   expect([keyOf("app"), keyOf("far/renamed")]).toEqual(["app?", "app"]);
   expect(events).toEqual(["told of app"]);
+  await known.leaveMark(at("app"));
+  expect(known.formerPath(at("far/renamed"))).toBe(null);
   await rm(at("app"), { recursive: true });
   await rename(at("far/renamed"), at("app"));
   expect(keyOf("app")).toBe("app");
+  // The other one is gone, and what windows keep by this path is the first one's again.
+  await rename(at("app"), at("again"));
+  expect(known.formerPath(at("again"))).toBe(at("app"));
 });
 
 it("finds a folder that was renamed beside its old place, whoever is there now", async () => {

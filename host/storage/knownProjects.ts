@@ -229,7 +229,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     },
     formerPath(folder) {
       const former = projectIn(folder)?.left?.at(-1);
-      return former && !projects.some((one) => one.path === former && one.isOpened) ? former : null;
+      return former && !ownerOf(former)?.isOpened ? former : null;
     },
     leftBy: (folder) => projectIn(folder)?.left ?? [],
     leftFolderIn(folder, text) {
