@@ -163,12 +163,17 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /** Renamed folders lie beside known ones. */
-  function lookFor(project: Project, near: string): void {
-    if (!project.id || isAt(project)) return;
+  function lookFor(lost: Project[], near: string): void {
+    const sought = new Set(lost.filter((one) => one.id && !isAt(one)));
     for (const parent of new Set([near, ...projects.map(({ path }) => path)].map(dirname)))
-      for (const name of foldersIn(parent)) {
+      for (const name of sought.size > 0 ? foldersIn(parent) : []) {
         const path = join(parent, name);
-        if (isSame(project, path, idOf(path))) return void move(project, path, project.id);
+        const id = idOf(path);
+        for (const one of sought)
+          if (id && isSame(one, path, id)) {
+            sought.delete(one);
+            move(one, path, id);
+          }
       }
   }
 
@@ -195,7 +200,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     if (isElsewhere) return same;
     const mark = same ? undefined : readMark(path);
     // Whoever was here may only have another name now, and then this is a copy or a stranger.
-    for (const one of projects) if ([path, mark?.project].includes(one.path)) lookFor(one, path);
+    const before = projects.filter((one) => [path, mark?.project].includes(one.path));
+    lookFor(before, path);
     if (same) return move(same, path, id);
     if (!mark) return add(path, id);
     const marked = projects.filter((one) => one.path === mark.project);
@@ -221,7 +227,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const before = ownerOf(path);
       // A disk may be away for long.
       if (before && Date.now() - (lookedFor.get(before) ?? 0) > LOOK_AGAIN_MS) {
-        lookFor(before, path);
+        lookFor([before], path);
         lookedFor.set(before, Date.now());
       }
       projectIn(path);
