@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, realpath, rename, rm, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, readFile, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -131,6 +131,24 @@ it("goes by the mark on another disk and after a restored backup, but takes none
   await writeFile(at("clone/.vantre/chats/home.json"), JSON.stringify(mark));
   await rm(at("far/backup"), { recursive: true });
   expect(keyOf("clone")).toBe("clone");
+});
+
+it("goes on with a project that was deleted and cloned again, but not with another repository in its place", async () => {
+  const cloneFrom = async (url: string) => {
+    await rm(at("app"), { recursive: true });
+    await mkdir(at("app/.git"), { recursive: true });
+    await writeFile(at("app/.git/config"), `[core]\n\tbare = false\n[remote "origin"]\n\turl = ${url}\n`);
+  };
+  await cloneFrom("https://me:secret@example.com/app.git");
+  const key = keyOf("app");
+  await mkdir(at("app/.vantre/chats"), { recursive: true });
+  await known.leaveMark(at("app"));
+  await cloneFrom("https://me:secret@example.com/app.git");
+  await start();
+  expect(keyOf("app")).toBe(key);
+  expect(await readFile(at("data/projects.json"), "utf8")).not.toContain("secret");
+  await cloneFrom("https://example.com/other.git");
+  expect(keyOf("app")).not.toBe(key);
 });
 
 it("tells of a text that names a folder which the project has left", async () => {

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, parse, resolve, sep } from "node:path";
@@ -54,6 +55,8 @@ interface Project {
   /** the folders in which it was before, the last one last */
   left?: string[];
   isOpened?: boolean;
+  /** where its repository was cloned from, told apart but not told: the address may hold a password */
+  origin?: string;
   /** another one is in its place, and has what is kept by path */
   isReplaced?: boolean;
 }
@@ -69,7 +72,7 @@ interface Options {
 }
 
 const MARK = join(".vantre", "chats", "home.json");
-const LARGEST_MARK = 10_000;
+const LARGEST_FILE = 100_000;
 const LOOK_AGAIN_MS = 30_000;
 
 export async function openKnownProjects(options: Options): Promise<KnownProjects> {
@@ -78,7 +81,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const path = join(dataDir, "projects.json");
   const isNew = !existsSync(path);
   const stored = await readRecordFile(path, reportDamage, {
-    "projects?": [{ key: "string", path: "string", "id?": "string", "left?": ["string"] }],
+    "projects?": [
+      { key: "string", path: "string", "id?": "string", "left?": ["string"], "origin?": "string" },
+    ],
   });
   const projects = (stored.projects ?? []) as Project[];
   const saver = createSaver(path, () => JSON.stringify({ projects }, null, 2));
@@ -109,12 +114,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   );
 
   function readMark(folder: string): { project: string; inode?: unknown } | undefined {
-    const file = join(folder, MARK);
     try {
-      const found = statSync(file);
-      // A link could lead to another project's mark.
-      if (!found.isFile() || found.size > LARGEST_MARK || realFolder(file) !== file) return undefined;
-      const mark: unknown = JSON.parse(readFileSync(file, "utf8"));
+      const mark: unknown = JSON.parse(readOwn(folder, MARK) ?? "");
       if (!isRecord(mark) || typeof mark.project !== "string") return undefined;
       const { project, inode, seal } = mark;
       return [sealOf(project), formerSealOf(project)].includes(String(seal)) ? { project, inode } : undefined;
@@ -203,7 +204,11 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     const before = projects.filter((one) => [path, mark?.project].includes(one.path));
     lookFor(before, path);
     if (same) return move(same, path, id);
-    if (!mark) return add(path, id);
+    if (!mark) {
+      // Deleted and cloned again.
+      const gone = ownerOf(path);
+      return gone?.origin && gone.origin === originOf(path) ? move(gone, path, id) : add(path, id);
+    }
     const marked = projects.filter((one) => one.path === mark.project);
     const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
     // On another disk, or from a backup.
@@ -256,8 +261,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     },
     async leaveMark(folder) {
       const project = projectIn(folder);
-      if (project && !project.isOpened) {
-        project.isOpened = true;
+      const origin = originOf(folder);
+      if (project && (!project.isOpened || project.origin !== origin)) {
+        Object.assign(project, { isOpened: true, origin });
         save();
       }
       const inode = idOf(folder)?.split(" ")[0];
@@ -271,6 +277,24 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       for (const one of news) one(follower);
     },
   };
+}
+
+function readOwn(folder: string, name: string): string | undefined {
+  const file = join(folder, name);
+  const found = statSync(file, { throwIfNoEntry: false });
+  // A link could lead to another project's.
+  if (!found?.isFile() || found.size > LARGEST_FILE || realFolder(file) !== file) return undefined;
+  return readFileSync(file, "utf8");
+}
+
+function originOf(folder: string): string | undefined {
+  try {
+    const config = readOwn(folder, join(".git", "config"));
+    const url = config?.match(/^\[remote "origin"\][^[]*?^\s*url\s*=\s*(\S+)/m)?.[1];
+    return url && createHash("sha256").update(url).digest("hex");
+  } catch {
+    return undefined;
+  }
 }
 
 /** As text, since the numbers can be larger than what JavaScript counts with. */
