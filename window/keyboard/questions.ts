@@ -67,24 +67,38 @@ function showRest(asked: HTMLElement): boolean {
 /** Whoever pressed a key this recently is in mid-sentence. */
 const RESTING_MS = 600;
 let lastKey = 0;
-/** Choosing among an input method's candidates takes longer than a pause. */
-let isComposing = false;
+/** Where an input method writes: choosing among its candidates takes longer than a pause. */
+let composedIn: Element | null = null;
 if (typeof document !== "undefined") {
   for (const type of ["compositionstart", "compositionend"])
     document.addEventListener(
       type,
-      () => {
-        isComposing = type === "compositionstart";
+      ({ target }) => {
+        composedIn = type === "compositionstart" ? (target as Element) : null;
       },
       true,
     );
 }
 
-export const isTyping = (): boolean => isComposing || Date.now() - lastKey < RESTING_MS;
+/** A field that goes in the middle of a composition never tells of its end. */
+const isComposing = (): boolean => composedIn?.isConnected === true;
+
+export const isTyping = (): boolean => isComposing() || Date.now() - lastKey < RESTING_MS;
+
+/** all who wait share it, so that they go on in the order in which they came */
+let pause: Promise<void> | undefined;
 
 /** What moves the focus or changes a text without being asked by hand waits for this. */
 export async function whenRested(): Promise<void> {
-  while (isTyping()) await new Promise((resolve) => setTimeout(resolve, 50));
+  while (pause || isTyping()) {
+    pause ??= new Promise((resolve) => {
+      setTimeout(() => {
+        pause = undefined;
+        resolve();
+      }, 50);
+    });
+    await pause;
+  }
 }
 
 /** where words have come that the user didn't write */
@@ -113,7 +127,7 @@ export function readsOn(event: KeyboardEvent): boolean {
   const { key, target } = event;
   const isHeld = isUnread(event);
   lastKey = Date.now();
-  isComposing &&= event.isComposing;
+  if (!event.isComposing) composedIn = null;
   if (isHeld) return true;
   if ((key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return false;
   const asked = target.closest<HTMLElement>("[data-asks]");

@@ -76,7 +76,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     const { prompt, autoSend = true, sourceChatId } = options;
     const title = options.title || DEFAULT_CHAT_TITLE;
     const source = tabs.findTab(sourceChatId);
-    const paneId = options.paneId || (source && paneOf(source)) || tabs.panes.activePaneId();
+    const wantedPane = options.paneId || (source && paneOf(source)) || tabs.panes.activePaneId();
     logger.info(LogCategory.CHAT, `TabStore: Attempting to create new ephemeral chat (title=${title})`);
     const chatId = await getChatStorage(projectPath).createChat(title);
     if (!chatId) return undefined;
@@ -87,7 +87,9 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);
 
-    if (options.sourceChatId && takesFocus(options, paneId)) await whenRested();
+    if (options.sourceChatId && takesFocus(options, wantedPane)) await whenRested();
+    // The user may have closed it meanwhile.
+    const paneId = tabs.panes.hasLeaf(wantedPane) ? wantedPane : tabs.panes.activeLeafId();
     const groupId = chooseGroupOfNewChat(tabs, options);
     if (groupId)
       logger.info(

@@ -438,6 +438,23 @@ describe("what a chat opens", () => {
     expect(tabs().activeTabId).toBe(await chatId);
   });
 
+  it("opens a chat where the user can see it, though they closed its pane while it waited", async () => {
+    const right = usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
+    tabs().moveTabToPane("b", right);
+    tabs().handleSelectTab("b");
+    vi.setSystemTime(0);
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
+    const opened = tabs().handleAddChat({ sourceChatId: "b", paneId: right });
+    await vi.advanceTimersByTimeAsync(300);
+    tabs().removeTab("b");
+    await settle();
+    expect(
+      tabs()
+        .getTabsForPane("root")
+        .map(({ id }) => id),
+    ).toContain(await opened);
+  });
+
   it("shows a file again only where the user is, unless they asked for it", async () => {
     await tabs().handleFileOpened("a.ts", "b");
     const right = usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
