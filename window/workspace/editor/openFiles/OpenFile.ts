@@ -13,6 +13,7 @@ import {
   describeFileFailure,
   hasLostBytes,
   holdsText,
+  inFormOf,
   isPlainText,
   isSameText,
   normalized,
@@ -20,7 +21,6 @@ import {
   replaceText,
   spareLargeText,
   textOf,
-  withLineEndsOf,
 } from "./fileTexts";
 
 /** What the user has to know of a file beside its text. */
@@ -357,7 +357,7 @@ export class OpenFile {
         this.noteConflict();
         return false;
       }
-      if (!(await writeFileContent(path, withLineEndsOf(disk ?? "", text), disk)))
+      if (!(await writeFileContent(path, inFormOf(disk, text), disk)))
         throw new Error("The host didn't write it.");
       this.diskText = normalized(text);
       this.isOvertaken = false;

@@ -5,11 +5,13 @@ import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
 
 const LINE_END = /\r\n|\r|\n/;
+const MARK = "\uFEFF";
+const withoutMark = (text: string): string => (text.startsWith(MARK) ? text.slice(1) : text);
 /** the editor's number for "\n", as a wish for the texts that it gives */
 const LF = 1;
 
 /** The form in which texts are compared: an editor gives all lines the same end. */
-export const normalized = (text: string): string => text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n");
+export const normalized = (text: string): string => withoutMark(text).replace(/\r\n?/g, "\n");
 
 /** An editor gives all lines the same end and keeps the byte order mark to itself. */
 export const isSameText = (a: string, b: string): boolean => a === b || normalized(a) === normalized(b);
@@ -59,7 +61,7 @@ export function piecesOf(model: editor.ITextModel): Iterable<string> {
 /** Changes only the lines that differ, so that the caret stays in its place and the user can undo it. */
 export function replaceText(model: editor.ITextModel, text: string): void {
   const before = model.getLinesContent();
-  const after = text.replace(/^\uFEFF/, "").split(LINE_END);
+  const after = withoutMark(text).split(LINE_END);
   const shorter = Math.min(before.length, after.length);
   let head = 0;
   while (head < shorter - 1 && before[head] === after[head]) head++;
@@ -87,13 +89,15 @@ export function replaceText(model: editor.ITextModel, text: string): void {
 }
 
 /**
- * A file that mixes its line ends keeps them on the lines that weren't touched. The editor knows no CR alone, so a
- * file that has no other gets it back.
+ * The text with the byte order mark and line ends that the file has by now: the editor keeps those that it had when it
+ * was opened. A file that mixes its line ends keeps them on the lines that weren't touched.
  */
-export function withLineEndsOf(disk: string, text: string): string {
-  const ends = new Set(disk.match(/\r\n|\r|\n/g));
-  if (ends.size === 1 && ends.has("\r")) return text.replace(/\r\n|\n/g, "\r");
-  if (ends.size < 2) return text;
+export function inFormOf(disk: string | null, edited: string): string {
+  if (!disk) return edited;
+  const text = (disk.startsWith(MARK) ? MARK : "") + withoutMark(edited);
+  const [end, ...others] = new Set(disk.match(/\r\n|\r|\n/g));
+  if (!end) return text;
+  if (others.length === 0) return LINE_END.exec(text)?.[0] === end ? text : text.replace(/\r\n|\r|\n/g, end);
   const [before, after] = [disk, text].map((whole) => whole.split(/(?<=\n|\r(?!\n))/));
   const parts = diffArrays(before.map(normalized), after.map(normalized), { timeout: 40 });
   if (!parts) return text;
