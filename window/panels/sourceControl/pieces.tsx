@@ -1,4 +1,4 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import { type ReactNode, useRef } from "react";
 import type { GitCommitFile, GitError } from "../../../contract";
 import { useTranslation } from "../../i18n";
@@ -83,21 +83,38 @@ interface RowListProps<Item> {
   testId: string;
 }
 
-/** Draws only the rows in view: thousands of new files are common. */
+/** Draws only the rows in view, since thousands of new files are common, and the one that has the focus. */
 export function RowList<Item>({ items, keyOf, children, testId }: RowListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
+  const focused = useRef(-1);
   const virtualizer = useVirtualizer({
     count: items.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => SOURCE_CONTROL_ROW_HEIGHT,
+    rangeExtractor: (range) => {
+      const drawn = defaultRangeExtractor(range);
+      if (!items[focused.current] || drawn.includes(focused.current)) return drawn;
+      // In their order: a row that is moved in the page loses the focus too.
+      return [...drawn, focused.current].toSorted((a, b) => a - b);
+    },
     overscan: 6,
   });
-  const shown = virtualizer.getVirtualItems();
   return (
     <div ref={scroller} className={styles.list} data-testid={testId}>
-      <div style={{ height: virtualizer.getTotalSize(), paddingTop: shown[0]?.start }}>
-        {shown.map(({ index }) => (
-          <div key={keyOf(items[index])} style={{ height: SOURCE_CONTROL_ROW_HEIGHT }}>
+      <div className={styles.rows} style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(({ index, start }) => (
+          // biome-ignore lint/a11y/noStaticElementInteractions: what lies inside takes the focus
+          <div
+            key={keyOf(items[index])}
+            className={styles.place}
+            style={{ top: start, height: SOURCE_CONTROL_ROW_HEIGHT }}
+            onFocus={() => {
+              focused.current = index;
+            }}
+            onBlur={() => {
+              focused.current = -1;
+            }}
+          >
             {children(items[index])}
           </div>
         ))}
