@@ -40,6 +40,8 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
   useEffect(() => {
     const comes = isActive && !wasActive.current && !isEntered.current;
     wasActive.current = isActive;
+    // A press that ends elsewhere is no click.
+    if (!isActive) isEntered.current = false;
     const focused = document.activeElement;
     const focusedPane = focused?.closest<HTMLElement>("[data-pane-id]")?.dataset.paneId;
     const isLeftBehind = focused === document.body || (focusedPane && focusedPane !== paneId);
