@@ -39,7 +39,8 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
   });
 
   function showListening(): void {
-    setState({ isListening: hasUserTheTurn && voice.isHearing() });
+    // The next session shows its own.
+    if (!isClosed) setState({ isListening: hasUserTheTurn && voice.isHearing() });
   }
 
   function stopAnswer(): void {
