@@ -21,15 +21,17 @@ export function MainWindowDictationHotkey(): null {
     return () => dictationController.cancel();
   }, []);
 
-  // A closed chat has no button left that shows the open microphone, or closes it.
-  useEffect(
-    () =>
-      tabStore.subscribe((now, before) => {
-        const isOwner = ({ id }: { id: string }) => id === dictationController.getOwner();
-        if (before.tabs.some(isOwner) && !now.tabs.some(isOwner)) dictationController.release();
-      }),
-    [tabStore],
-  );
+  // A chat that is closed, or whose project is left, has no button that shows the open microphone, or closes it.
+  useEffect(() => {
+    const isOwner = ({ id }: { id: string }) => id === dictationController.getOwner();
+    const stopFollowing = tabStore.subscribe((now, before) => {
+      if (before.tabs.some(isOwner) && !now.tabs.some(isOwner)) dictationController.release();
+    });
+    return () => {
+      stopFollowing();
+      if (tabStore.getState().tabs.some(isOwner)) dictationController.release();
+    };
+  }, [tabStore]);
 
   const held = useRef<{ code: string; since: number }>(undefined);
   useShortcut("recordVoice", ({ code, timeStamp }) => {
