@@ -258,3 +258,13 @@ it("records a system-wide hold to its end when its session fails", async () => {
   expect(sent("dictation:segment-end").flat()).toMatchObject([{ peak: 32768, durationMs: 1000 }]);
   expect(state()).toMatchObject(IDLE);
 });
+
+it("opens another microphone for a key that is pressed again when the first one is lost", async () => {
+  const lost = { frequencies: () => new Uint8Array(), isLive: () => false, close: vi.fn() };
+  vi.mocked(openMicrophone).mockResolvedValueOnce(lost);
+  await hold("A", 300);
+  vi.mocked(openMicrophone).mock.lastCall?.[0].onLost?.();
+  await hold();
+  expect(lost.close).toHaveBeenCalled();
+  expect(openMicrophones).toBe(1);
+});

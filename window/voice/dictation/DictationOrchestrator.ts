@@ -91,12 +91,13 @@ export class DictationOrchestrator {
     // The host asks for system-wide dictation only when it can listen.
     const isGlobal = owner === GLOBAL_DICTATION_OWNER_ID;
     if (!isGlobal && !useSpeechStatus.getState().canListen) return;
+    const isLost = this.microphone?.isLive() === false;
     // A hold lasts a little longer than its key, and goes on when that is pressed again.
-    if (!isGlobal && owner === this.hold?.owner) return clearTimeout(this.hold.releaseTimer);
+    if (!isGlobal && !isLost && owner === this.hold?.owner) return clearTimeout(this.hold.releaseTimer);
     const wasWarm = this.hold?.wasWarm;
     this.endHold();
     clearTimeout(this.warmTimer);
-    if (!this.microphone?.isLive()) this.closeMicrophone();
+    if (isLost) this.closeMicrophone();
     const hold: Hold = {
       owner,
       segment: isGlobal ? new DictationSegment() : undefined,
