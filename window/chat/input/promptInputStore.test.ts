@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { getProjectStorageItem, setProjectStorageItem, useGlobalStore } from "../../core";
+import { useFileBrowserStore } from "../../files";
 import { draftIdsOf } from "./drafts";
 import { promptInputStore } from "./promptInputStore";
 
@@ -77,6 +78,16 @@ it("knows no manual mode in the studio", () => {
   expect(reload("b").workflowMode).toBe("agentic");
   input().setWorkflowMode("manual");
   expect(input().promptInput.workflowMode).toBe("agentic");
+});
+
+it("takes nothing from the active chat's selected files when another one changes its mode", () => {
+  const selected = () => useFileBrowserStore.getState().selectedPaths.size;
+  input().setActiveSession("a");
+  useFileBrowserStore.getState().setSelectedPaths(["x.ts", "y.ts"]);
+  input().setWorkflowMode("agentic", "b");
+  expect(selected()).toBe(2);
+  input().setWorkflowMode("agentic");
+  expect(selected()).toBe(0);
 });
 
 it("drops a picked suggestion with the last of its text", () => {

@@ -262,8 +262,10 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const projectPath = projectOf(sessionId);
         if (projectPath) changeModes(projectPath, sessionId, { workflowMode });
         setInput(sessionId, { workflowMode });
+        // The tree shows the files that the active chat has selected.
+        if (workflowMode !== "agentic" || sessionId !== get()._activeSessionId) return;
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
-        if (workflowMode === "agentic" && selectedPaths.size > 1) clearSelectionAndPersist();
+        if (selectedPaths.size > 1) clearSelectionAndPersist();
       },
       cycleWorkflowMode: () => {
         const next = WORKFLOW_MODES.indexOf(get().promptInput.workflowMode) + 1;
