@@ -1,6 +1,7 @@
-import { build } from "esbuild";
 import type { Page } from "playwright-core";
+import { build, type Rolldown } from "vite";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { windowTexts } from "../scripts/windowTexts";
 import type { FileSystem } from "../window/files/service/fileSystemService";
 import { launchBrowser } from "./support/vantre";
 
@@ -24,19 +25,19 @@ const onDisk = (path: string) =>
   page.evaluate(`handleOf("${path}").then((file) => file.getFile()).then((file) => file.text(), () => null)`);
 
 beforeAll(async () => {
-  const entryPoints = ["window/files/service/fileSystemService.ts"];
-  // The bundler of the window finds the other languages by itself.
-  const define = { "import.meta.glob": "Object" };
   const bundle = build({
-    entryPoints,
-    bundle: true,
-    write: false,
-    outdir: "none",
-    globalName: "files",
-    define,
+    configFile: false,
+    logLevel: "warn",
+    plugins: [windowTexts],
+    define: { "process.env.NODE_ENV": '"test"' },
+    build: {
+      write: false,
+      lib: { entry: "window/files/service/fileSystemService.ts", name: "files", formats: ["iife"] },
+    },
   });
   browser = await launchBrowser();
-  script = (await bundle).outputFiles[0].text;
+  const [{ output }] = (await bundle) as Rolldown.RolldownOutput[];
+  script = output[0].code;
 });
 afterAll(() => browser?.close());
 
