@@ -64,8 +64,12 @@ async function editOften(bench: Bench, count: number, size: number): Promise<Fig
     LINE.replace("12345", String(10_000 + line)),
   );
   await writeFile(join(bench.project, name), lines.join(""));
-  const read = { call: "Read", input: { file_path: name, limit: 5 } };
-  const plain = await runTurn(bench, Array(count + 1).fill(read));
+  const read = (offset: number) => ({ call: "Read", input: { file_path: name, offset, limit: 5 } });
+  // A model that asks for the same again and again is stopped.
+  const plain = await runTurn(
+    bench,
+    Array.from({ length: count + 1 }, (_, call) => read(1 + call * 5)),
+  );
 
   const step = Math.floor(lines.length / count);
   const edited = Array.from({ length: count }, (_, edit) => lines[edit * step]);
@@ -73,7 +77,7 @@ async function editOften(bench: Bench, count: number, size: number): Promise<Fig
     call: "Edit",
     input: { file_path: name, old_string: line, new_string: line.replace("before", "after"), ...about },
   }));
-  const turn = await runTurn(bench, [read, ...changes]);
+  const turn = await runTurn(bench, [read(1), ...changes]);
 
   const changed = edited.join("").length * 2;
   const of = `${count} one-line edits in ${size / 1000} KB`;
