@@ -18,6 +18,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { PermissionMode, type SavedDagState, type SentDraft } from "../../contract";
 import type { Caller } from "../channels";
+import { allSaved } from "../storage/createSaver";
 import { type KnownProjects, openKnownProjects } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
@@ -141,6 +142,23 @@ it("leaves the chats of a moved folder who they are, and of its copy only one ke
   expect(await chats.settle(at("app"))).toBe(null);
   expect((await idsOf("app")).filter((id) => ids.includes(id))).toEqual([]);
   expect(await chats.settle(at("moved"))).toBe(null);
+});
+
+it("gives a copy chats of its own while the original's disk is away", async () => {
+  const ids = await makeChats();
+  await allSaved();
+  const stored = JSON.parse(await readFile(at("data/projects.json"), "utf8"));
+  for (const project of stored.projects) project.disk = at("usb");
+  await writeFile(at("data/projects.json"), JSON.stringify(stored));
+  await cp(at("app"), at("copy"), { recursive: true });
+  await rename(at("app"), at("data/unplugged"));
+  await start();
+  const copied = await idsOf("copy");
+  await rename(at("data/unplugged"), at("app"));
+  await start();
+  expect(await idsOf("app")).toEqual(ids);
+  expect(await idsOf("copy")).toEqual(copied);
+  expect(copied.filter((id) => ids.includes(id))).toEqual([]);
 });
 
 it("leaves a renamed folder its chats when a copy of it is opened first", async () => {

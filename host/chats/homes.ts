@@ -75,13 +75,16 @@ export async function openHomes({ path, known, links, moved, reportDamage }: Hom
     const ids = await idsIn(chats);
     /** the copied chats, each with the project that has it too */
     const copied = new Map<string, string>();
+    const begun = renaming.get(project);
+    // The original may be on a disk that is away, and comes back with all of them.
+    if (mark && !mark.isOwn && !begun && before !== project && !known.leftBy(project).includes(before))
+      for (const id of ids) copied.set(id, before);
     for (const other of ids.length > 0 && !mark?.isOwn ? known.folders() : []) {
       // Of two copies, the first one that is opened keeps them.
       if (other === project || known.readMark(other)?.isOwn === false) continue;
       const others = new Set(await idsIn(join(other, relative(project, chats))));
       for (const id of ids) if (others.has(id)) copied.set(id, other);
     }
-    const begun = renaming.get(project);
     if (copied.size > 0 || begun) {
       const from = begun?.from ?? (before === project ? [...copied.values()][0] : before);
       const newIds = { ...begun?.newIds };
