@@ -49,6 +49,8 @@ export interface Hooks {
 /** What a shell answers for a command that doesn't exist or is no program. */
 const CANT_RUN = [126, 127];
 
+const commandOf = ({ action }: Hook) => (action.type === "command" ? action.command : []);
+
 interface HookNeeds {
   dataDir: string;
   known: KnownProjects;
@@ -135,11 +137,7 @@ export async function openHooks({ dataDir, known, settings, log, reportDamage }:
         return { ...report, error: (error as Error).message };
       }
     },
-    filesThatRun: (project) =>
-      filesNamedIn(
-        inForce(project).flatMap(({ action }) => (action.type === "command" ? action.command : [])),
-        project,
-      ),
+    filesThatRun: (project) => filesNamedIn(inForce(project).flatMap(commandOf), project),
     ofProject: (project) => {
       const own = projects[known.keyOf(project)];
       return own ? hooksIn(own) : null;
@@ -148,6 +146,9 @@ export async function openHooks({ dataDir, known, settings, log, reportDamage }:
       if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");
       const key = known.keyOf(project);
       const before = projects[key];
+      const commandsBefore = hooksIn(before).flatMap(commandOf);
+      for (const command of hooks.flatMap(commandOf))
+        if (!commandsBefore.includes(command)) known.noteWritten(project, command);
       const stored = hooksToStore(hooks, before);
       projects[key] = stored;
       await save().catch((error) => {

@@ -20,6 +20,7 @@ import type { Caller } from "../channels";
 import type { Chats } from "../chats/chats";
 import type { Vault } from "../settings/openVault";
 import type { KnownProjects } from "../storage/knownProjects";
+import { realFolder } from "../storage/realFolder";
 import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
@@ -152,9 +153,12 @@ export async function openRoutines(
     return stored;
   }
 
-  /** Whoever was in the folder before may be found elsewhere now, and mustn't take the new routine along. */
-  const settlePlace = ({ target_project }: Pick<Routine, "target_project">) =>
-    void (target_project && needs.known.keyOf(target_project));
+  /** A project is followed by its one name. Whoever was there before mustn't take the new routine along. */
+  function settlePlace(fields: Pick<Routine, "target_project">): void {
+    if (!fields.target_project) return;
+    needs.known.keyOf(fields.target_project);
+    fields.target_project = realFolder(fields.target_project);
+  }
 
   async function announce(saved: Promise<void>): Promise<void> {
     await saved;

@@ -157,4 +157,41 @@ it("tells of a text that names a folder which the project has left", async () =>
   expect(left(`sh '${at("app")}/check.sh'`)).toBe(at("app"));
   expect(left(`cd ${at("app")}`)).toBe(at("app"));
   expect(left(`sh ${at("app-2")}/check.sh ${at("app.txt")}`)).toBeUndefined();
+
+  // Whoever writes it now means the one that is there now, until the project leaves another folder.
+  known.noteWritten(at("app-2"), `cd ${at("app")}`);
+  expect(left(`cd ${at("app")}`)).toBeUndefined();
+  expect(left(`cd ${at("app")}/src`)).toBe(at("app"));
+  await rename(at("app-2"), at("app-3"));
+  expect(known.leftFolderIn(at("app-3"), `cd ${at("app")}`)).toBe(at("app"));
+});
+
+it("tells again of a project that moved just before the program was killed", async () => {
+  await rename(at("app"), at("renamed"));
+  expect(keyOf("renamed")).toBe("app");
+  kept = { app: "app" };
+  await start();
+  expect([known.find(at("app")), known.find(at("app"))]).toEqual([at("renamed"), at("renamed")]);
+  expect(events).toEqual(["app to renamed"]);
+  expect(kept).toEqual({ app: "renamed" });
+});
+
+it("waits for a disk that is away, and gives its project's rights to no copy", async () => {
+  await known.leaveMark(at("app"));
+  await allSaved();
+  const file = at("data/projects.json");
+  const stored = JSON.parse(await readFile(file, "utf8"));
+  // It was on another disk, and only the folder for that is left.
+  stored.projects[0].disk = at("far");
+  await writeFile(file, JSON.stringify(stored));
+  await rename(at("app"), at("far/unplugged"));
+  await cp(at("far/unplugged"), at("copy"), { recursive: true });
+  await cp(at("far/unplugged"), at("app"), { recursive: true });
+  await rename(at("far"), at("unplugged"));
+  await start();
+  expect([keyOf("copy"), keyOf("app")]).toEqual(["copy", "app?"]);
+  expect(events).toEqual(["told of app"]);
+  await rm(at("app"), { recursive: true });
+  await rename(at("unplugged/unplugged"), at("app"));
+  expect(keyOf("app")).toBe("app");
 });

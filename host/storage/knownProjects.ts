@@ -27,8 +27,10 @@ export interface KnownProjects {
   formerPath(folder: string): string | null;
   /** all folders in which the project was before */
   leftBy(folder: string): string[];
-  /** The folder that the project has left, when this text still names it. */
+  /** The folder that the project has left, when this text still names it and was written before. */
   leftFolderIn(folder: string, text: string): string | undefined;
+  /** The user has written or allowed this text now, and so means whoever is by now in the folders that it names. */
+  noteWritten(folder: string, text: string): void;
   /** all that are where they were last seen */
   folders(): string[];
   /** the folder to which the chats belonged last, and whether it was this one, under whatever name */
@@ -59,6 +61,10 @@ interface Project {
   origin?: string;
   /** another one is in its place, and has what is kept by path */
   isReplaced?: boolean;
+  /** the topmost folder of its disk, which may be unplugged */
+  disk?: string;
+  /** digests of texts that name folders which it had left before they were written */
+  written?: string[];
 }
 
 interface Options {
@@ -82,7 +88,15 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const isNew = !existsSync(path);
   const stored = await readRecordFile(path, reportDamage, {
     "projects?": [
-      { key: "string", path: "string", "id?": "string", "left?": ["string"], "origin?": "string" },
+      {
+        key: "string",
+        path: "string",
+        "id?": "string",
+        "left?": ["string"],
+        "origin?": "string",
+        "disk?": "string",
+        "written?": ["string"],
+      },
     ],
   });
   const projects = (stored.projects ?? []) as Project[];
@@ -107,6 +121,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     followers.forEach(one);
   }
   const lookedFor = new Map<Project, number>();
+  /** left folders of which everybody was told again */
+  const toldAgain = new Set<string>();
 
   // The data folder may be moved too. Earlier marks fit only where it was.
   const [sealOf, formerSealOf] = [parse(dataDir).root, dataDir].map(
@@ -136,6 +152,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     fits(id, found) &&
     (![id, found].some((one) => one.endsWith(" 0")) || readMark(path)?.project === known);
 
+  /** It will come back with its disk, so nothing that looks like it can be it. */
+  const isAway = ({ disk }: Project) => disk !== undefined && topOfDisk(disk) !== disk;
+
   const ownerOf = (path: string) => projects.find((one) => one.path === path && !one.isReplaced);
 
   /** Whoever was here has been looked for in vain. */
@@ -154,8 +173,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   function move(project: Project, to: string, id: string): Project {
     const { path: from, left = [], isReplaced } = project;
     if (from !== to || isReplaced) takePlace(to);
-    Object.assign(project, { path: to, id, isReplaced: undefined });
+    Object.assign(project, { path: to, id, isReplaced: undefined, disk: topOfDisk(to) });
     if (from !== to) {
+      project.written = undefined;
       project.left = [...left.filter((one) => one !== from && one !== to), from];
       if (!isReplaced) tell(({ moved }) => moved?.(from, to));
     }
@@ -182,7 +202,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     let key = former ?? path;
     while (projects.some((one) => one.key === key)) key += "?";
     takePlace(path);
-    const project = { key, path, id, ...(former && { left: [former] }) };
+    const project = { key, path, id, disk: topOfDisk(path), ...(former && { left: [former] }) };
     projects.push(project);
     save();
     if (former) tell(({ moved }) => moved?.(former, path));
@@ -207,14 +227,25 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     if (!mark) {
       // Deleted and cloned again.
       const gone = ownerOf(path);
-      return gone?.origin && gone.origin === originOf(path) ? move(gone, path, id) : add(path, id);
+      const isCloned = gone?.origin && !isAway(gone) && gone.origin === originOf(path);
+      return isCloned ? move(gone, path, id) : add(path, id);
     }
     const marked = projects.filter((one) => one.path === mark.project);
     const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
     // On another disk, or from a backup.
-    if (project && !isAt(project)) return move(project, path, id);
-    const isUnknown = !existsSync(mark.project) && !projects.some(({ key }) => key === mark.project);
+    if (project && !isAt(project) && !isAway(project)) return move(project, path, id);
+    const isUnknown =
+      !project && !existsSync(mark.project) && !projects.some(({ key }) => key === mark.project);
     return add(path, id, isUnknown ? mark.project : undefined);
+  }
+
+  /** Who keeps a path may have missed that its project left, when the program was killed just then. */
+  function tellAgain(path: string): Project | undefined {
+    const [project, ...others] = projects.filter(({ left }) => left?.includes(path));
+    if (!project || others.length > 0 || idOf(path)) return undefined;
+    if (!toldAgain.has(path)) tell(({ moved }) => moved?.(path, project.path));
+    toldAgain.add(path);
+    return project;
   }
 
   function projectIn(folder: string): Project | undefined {
@@ -223,6 +254,12 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     if (path.startsWith(dataDir + sep) || !isUsersProject(path)) return undefined;
     const id = idOf(path);
     return id === undefined ? ownerOf(path) : recognise(path, id);
+  }
+
+  function leftFolderIn(project: Project | undefined, text: string): string | undefined {
+    if (!project?.left || project.written?.includes(digestOf(text))) return undefined;
+    const others = text.replaceAll(project.path, "");
+    return project.left.find((left) => realFolder(left) !== project.path && names(others, left));
   }
 
   return {
@@ -236,17 +273,19 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         lookedFor.set(before, Date.now());
       }
       projectIn(path);
-      return before?.path ?? path;
+      return (before ?? tellAgain(path))?.path ?? path;
     },
     formerPath(folder) {
       const former = projectIn(folder)?.left?.at(-1);
       return former && !ownerOf(former)?.isOpened ? former : null;
     },
     leftBy: (folder) => projectIn(folder)?.left ?? [],
-    leftFolderIn(folder, text) {
+    leftFolderIn: (folder, text) => leftFolderIn(projectIn(folder), text),
+    noteWritten(folder, text) {
       const project = projectIn(folder);
-      const others = project && text.replaceAll(project.path, "");
-      return project?.left?.find((left) => realFolder(left) !== project.path && names(others ?? "", left));
+      if (!project || !leftFolderIn(project, text)) return;
+      project.written = [...(project.written ?? []), digestOf(text)];
+      save();
     },
     folders: () => projects.filter(isAt).map(({ path }) => path),
     readMark(folder) {
@@ -261,11 +300,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     },
     async leaveMark(folder) {
       const project = projectIn(folder);
-      const origin = originOf(folder);
-      if (project && (!project.isOpened || project.origin !== origin)) {
-        Object.assign(project, { isOpened: true, origin });
-        save();
-      }
+      const before = JSON.stringify(project);
+      if (project)
+        Object.assign(project, { isOpened: true, origin: originOf(folder), disk: topOfDisk(folder) });
+      if (JSON.stringify(project) !== before) save();
       const inode = idOf(folder)?.split(" ")[0];
       const mark = JSON.stringify({ project: folder, inode, seal: sealOf(folder) });
       await replaceFile(join(folder, MARK), mark).catch((error: NodeJS.ErrnoException) => {
@@ -291,10 +329,21 @@ function originOf(folder: string): string | undefined {
   try {
     const config = readOwn(folder, join(".git", "config"));
     const url = config?.match(/^\[remote "origin"\][^[]*?^\s*url\s*=\s*(\S+)/m)?.[1];
-    return url && createHash("sha256").update(url).digest("hex");
+    return url && digestOf(url);
   } catch {
     return undefined;
   }
+}
+
+const digestOf = (text: string) => createHash("sha256").update(text).digest("hex");
+
+function topOfDisk(folder: string): string | undefined {
+  const diskOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.dev;
+  const disk = diskOf(folder);
+  if (disk === undefined) return undefined;
+  let top = folder;
+  while (dirname(top) !== top && diskOf(dirname(top)) === disk) top = dirname(top);
+  return top;
 }
 
 /** As text, since the numbers can be larger than what JavaScript counts with. */

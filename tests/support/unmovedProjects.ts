@@ -7,6 +7,7 @@ export const unmovedProjects: KnownProjects = {
   formerPath: () => null,
   leftBy: () => [],
   leftFolderIn: () => undefined,
+  noteWritten: () => {},
   folders: () => [],
   readMark: () => undefined,
   leaveMark: async () => {},

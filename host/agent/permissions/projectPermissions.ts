@@ -65,6 +65,7 @@ export function openProjectGrants(
       };
     },
     grant: (project, kind, value) => {
+      known.noteWritten(project, value);
       // A folder stands for those below it, so that taking it back leaves none of them allowed.
       const stays = (other: string) => kind === "bash" || !isInside(expandHome(other), expandHome(value));
       return change(project, kind, (values) =>

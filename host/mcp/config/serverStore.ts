@@ -54,11 +54,13 @@ export async function openServerStore(
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
     JSON.stringify([scope, scope === "user" ? "" : keyOf(project), name]);
 
+  const textOf = ({ command, args = [], env }: McpServerConfig) =>
+    [command, ...args, ...Object.values(env ?? {})].join("\n");
+
   /** What starts in another folder than the user meant would be somebody else's program. */
-  function leftFolder(place: ServerPlace, { command, args = [], env }: McpServerConfig): string | undefined {
+  function leftFolder(place: ServerPlace, config: McpServerConfig): string | undefined {
     if (!place.project || place.scope === "user") return undefined;
-    const texts = [command, ...args, ...Object.values(env ?? {})].join("\n");
-    const left = known.leftFolderIn(place.project, texts);
+    const left = known.leftFolderIn(place.project, textOf(config));
     return left && `It names files in ${left}, where the project no longer is.`;
   }
 
@@ -140,6 +142,8 @@ export async function openServerStore(
         if (action === "update" && before === undefined)
           throw new Error(`There is no server named "${place.name}" in the ${place.scope} scope.`);
         const raw = withConfig(before, config);
+        if (place.project && place.scope !== "user")
+          known.noteWritten(place.project, textOf(readConfig(raw).config));
         await put(place, raw);
         if (place.scope === "project") stored.approved[ownerKey(place)] = hashOf(raw);
         await save();

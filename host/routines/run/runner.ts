@@ -57,8 +57,9 @@ export function createRunner(needs: RunnerNeeds) {
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
 
   /** A project that was renamed takes its routines along, also when no window has opened it since. */
-  const followProject = ({ target_project }: Routine) =>
-    void (target_project && needs.known.find(target_project));
+  function followProject(routine: Routine): void {
+    if (routine.target_project) routine.target_project = needs.known.find(routine.target_project);
+  }
 
   async function storeOutcome(
     stored: StoredRoutine,
