@@ -8,6 +8,9 @@ it.each([
   "\ufeffusing System;",
   "broken \ufffd\ufffd text",
   "<|endoftext|>",
+  "\tconst unlikelyIdentifierXyzzy = '0xdeadbeefcafe';\r\n\r\n      // ======================================\n",
+  "Donaudampfschifffahrtsgesellschaftskapitän, คำที่ไม่มีช่องว่าง",
+  "ab".repeat(50_000),
 ])("counts as the package's own vocabulary does: %j", (text) => {
   expect(countTokens(text)).toBe(countByScript(text, { disallowedSpecial: new Set() }));
 });

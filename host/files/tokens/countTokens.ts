@@ -1,30 +1,86 @@
-import { isUtf8 } from "node:buffer";
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import { GptEncoding } from "gpt-tokenizer/GptEncoding";
+import { O200K_TOKEN_SPLIT_REGEX as WORDS } from "gpt-tokenizer/encodingParams/constants";
 
-/** Special tokens in a text are just text here. */
-const PLAIN = { allowedSpecial: new Set<string>(), disallowedSpecial: new Set<string>() };
+/** In bytes. A longer word is counted in parts, since the work grows with the square of its length. */
+const LONGEST_WORD = 256;
+/** A power of two, well above the number of tokens. */
+const SLOTS = 2 ** 19;
 
 /**
- * The tokens in the order of their ranks: as text, or as bytes where they are none or begin with a byte order
- * mark. The package has this list as a script too, but compiling that leaves the process 15 MB larger for good.
+ * The vocabulary as bytes. As the package keeps it, in hundreds of thousands of strings, it takes four times as long
+ * to load, and a heap of 30 MB that is collected again and again.
  */
-function readVocabulary(): (string | number[])[] {
+const { bytes, starts, slots } = readVocabulary();
+
+function readVocabulary() {
   const file = createRequire(import.meta.url).resolve("gpt-tokenizer/data/o200k_base.tiktoken");
+  // A line is a token in base 64, and its rank, which is the number of the line.
   const lines = readFileSync(file, "latin1");
-  const bytes = Buffer.alloc(1024);
-  const tokens: (string | number[])[] = [];
+  const bytes = Buffer.alloc(lines.length / 2);
+  const starts = new Uint32Array(SLOTS);
+  const slots = new Int32Array(SLOTS).fill(-1);
+  let rank = 0;
   for (let at = 0; at < lines.length; at = lines.indexOf("\n", at) + 1 || lines.length) {
-    const length = bytes.write(lines.slice(at, lines.indexOf(" ", at)), "base64");
-    const text = bytes.toString("utf8", 0, length);
-    const isText = text[0] !== "\ufeff" && (!text.includes("\ufffd") || isUtf8(bytes.subarray(0, length)));
-    tokens.push(isText ? text : [...bytes.subarray(0, length)]);
+    const start = starts[rank];
+    const end = start + bytes.write(lines.slice(at, lines.indexOf(" ", at)), start, "base64");
+    let slot = slotOf(bytes, start, end);
+    while (slots[slot] >= 0) slot = (slot + 1) % SLOTS;
+    slots[slot] = rank;
+    starts[++rank] = end;
   }
-  return tokens;
+  return { bytes, starts, slots };
 }
 
-const encoding = GptEncoding.getEncodingApi("o200k_base", readVocabulary);
+/** Where the search for a token begins. */
+function slotOf(text: Uint8Array, from: number, to: number): number {
+  let hash = 0;
+  for (let at = from; at < to; at++) hash = Math.imul(hash ^ text[at], 0x9e3779b1) ^ (hash >>> 15);
+  return (hash ^ (hash >>> 13)) & (SLOTS - 1);
+}
+
+/** Infinity for what is no token. */
+function rankOf(text: Uint8Array, from: number, to: number): number {
+  for (let slot = slotOf(text, from, to); slots[slot] >= 0; slot = (slot + 1) % SLOTS) {
+    const start = starts[slots[slot]];
+    if (starts[slots[slot] + 1] - start !== to - from) continue;
+    let same = from;
+    while (same < to && text[same] === bytes[start + same - from]) same++;
+    if (same === to) return slots[slot];
+  }
+  return Infinity;
+}
+
+/** Joins the two neighbours that make the commonest token, until no two make one. */
+function countWord(text: Uint8Array, from: number, to: number): number {
+  if (rankOf(text, from, to) < Infinity) return 1;
+  const cuts = Array.from({ length: to - from + 1 }, (_, index) => from + index);
+  const rankAt = (index: number) =>
+    index + 2 < cuts.length ? rankOf(text, cuts[index], cuts[index + 2]) : Infinity;
+  const ranks = cuts.map((_, index) => rankAt(index));
+  for (;;) {
+    let best = 0;
+    for (let index = 1; index < ranks.length; index++) if (ranks[index] < ranks[best]) best = index;
+    if (ranks[best] === Infinity) return cuts.length - 1;
+    cuts.splice(best + 1, 1);
+    ranks.splice(best + 1, 1);
+    ranks[best] = rankAt(best);
+    if (best > 0) ranks[best - 1] = rankAt(best - 1);
+  }
+}
 
 /** How many tokens a model reads in a text. Models differ a little; this is one common way to cut. */
-export const countTokens = (text: string): number => encoding.countTokens(text, PLAIN);
+export function countTokens(text: string): number {
+  const encoded = Buffer.from(text);
+  let count = 0;
+  let at = 0;
+  for (const word of text.match(WORDS) ?? []) {
+    const end = at + Buffer.byteLength(word);
+    while (at < end) {
+      const next = Math.min(at + LONGEST_WORD, end);
+      count += countWord(encoded, at, next);
+      at = next;
+    }
+  }
+  return count;
+}
