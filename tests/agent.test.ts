@@ -206,19 +206,25 @@ it("lets a command and an agent end after their turn, and tells the chat", async
   expect(messages.map(({ id }) => id)).toEqual([`${child}::subagent-user`, `${child}::subagent-assistant`]);
 });
 
-it("reports a provider that breaks off in mid-sentence, and answers the next request of the same id", async () => {
-  provider.next("Half a sen", { breakOff: true });
+it("goes on where a provider broke off, and answers the next request of an id that failed", async () => {
+  const write = { call: "Write", input: { file_path: "a.txt", content: "a", what: "Add a", why: "Asked" } };
+  const textOf = (agent: AgentRun) => agent.events().flatMap(({ delta }) => delta?.text ?? []);
+  provider.next("Half a sen", write, { breakOff: true });
+  provider.next("tence.", write);
+  provider.next("Written.");
   const broken = await run("Talk");
-  expect((await broken.end()).error).toMatch(/ECONNRESET|socket hang up|premature close/i);
+  expect(await broken.end()).toMatchObject({ done: true });
+  expect(textOf(broken).join("")).toBe("Half a sentence.Written.");
+  expect(resultsOf(broken)).toHaveLength(1);
+
+  provider.next("Half a sen", { breakOff: true });
+  provider.next({ refuse: 401, message: "Bad key" });
+  const failed = await run("Talk");
+  expect((await failed.end()).error).toContain("Bad key");
   provider.next("A whole sentence.");
-  const again = await run("Talk", { id: broken.id });
+  const again = await run("Talk", { id: failed.id });
   expect(await again.end()).toMatchObject({ done: true });
-  expect(
-    again
-      .events()
-      .flatMap(({ delta }) => delta?.text ?? [])
-      .join(""),
-  ).toBe("A whole sentence.");
+  expect(textOf(again).join("")).toBe("A whole sentence.");
 });
 
 it("keeps 50 MB of output out of memory and out of the chat", async () => {

@@ -201,12 +201,13 @@ it("goes on with another provider in the middle of a chat", async () => {
 it("goes on after a provider broke off in mid-sentence, with what it had said", async () => {
   provider.next({ call: "Bash", input: { command: "echo out", description: "Print" } });
   provider.next("Half a sen", { call: "Bash", input: '{"command": "ec' }, { breakOff: true });
+  provider.next({ refuse: 401, message: "Bad key" });
   const { error, replyId } = await turn("Talk");
-  expect(error).toMatch(/ECONNRESET|socket hang up|premature close|terminated/i);
+  expect(error).toMatch(/Bad key/);
   expect(JSON.stringify(getState().getMessage(chatId, replyId))).toContain("Half a sen");
   provider.next("Where was I?");
   expect((await turn("Go on", anthropic)).error).toBeUndefined();
-  expect(wordsOf(provider.requests[2])).toMatch(/echo out.*Half a sen.*Go on/s);
+  expect(wordsOf(provider.requests[3])).toMatch(/echo out.*Half a sen.*Go on/s);
 });
 
 /** A chat that has written files and talked far more than a small model can read. */

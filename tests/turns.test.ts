@@ -56,15 +56,21 @@ it("stops in the middle of a command, and takes the next message", async () => {
   await page.getByText("Here again.").waitFor();
 });
 
-it("gets over a lost connection, and tells of one that stays lost", async () => {
+it("gets over a lost connection, also in mid-sentence, and waits for it no longer than the user", async () => {
   provider.nextRound({ breakOff: true });
   provider.nextRound("Sorry, here I am.");
   await send("Hello");
   await page.getByText("Sorry, here I am.").waitFor();
 
   provider.nextRound("Half a sen", { breakOff: true });
+  provider.nextRound("tence.");
   await send("And now?");
-  await page.getByText("Half a sen").waitFor();
+  await page.getByText("Half a sentence.").waitFor();
+
+  for (let answer = 0; answer < 9; answer++) provider.nextRound(`Part ${answer}. `, { breakOff: true });
+  await send("And then?");
+  await page.getByText("Connection interrupted — retrying (attempt 4/7)").waitFor();
+  await page.getByTestId("stop-button").click();
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
 });
 

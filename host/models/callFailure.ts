@@ -1,3 +1,4 @@
+import { tellsOfFullWindow } from "../../contract";
 import { ModelCallError } from "./modelCall";
 
 /** What the packages and Node tell of a failure, read field by field since its classes differ. */
@@ -48,7 +49,9 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const status = [code, type].map(Number).find((one) => one >= 400 && one < 600) ?? STATUS_OF_KIND[kind];
   if (!hasBegun && status) return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(raw)) });
   const isKnown = /^(api_error|server_error|internal_server_error)$/.test(kind);
-  return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`);
+  return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`, {
+    passing: hasBegun && !tellsOfFullWindow(words) ? "serverError" : undefined,
+  });
 }
 
 const STATUS_OF_KIND: Record<string, number | undefined> = {

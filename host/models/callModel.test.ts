@@ -228,7 +228,7 @@ describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
     [
       "an error event",
       ["Half a sen", { errorEvent: "Something broke" }],
-      {},
+      { passing: "serverError" },
       /^\[(api|server)_error\].*Something broke/,
     ],
     [

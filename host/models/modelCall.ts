@@ -1,4 +1,4 @@
-import type { ApiCompatibility, ModelPreset, ProviderMessage } from "../../contract";
+import type { ApiCompatibility, ModelPreset, ProviderMessage, TransientRetry } from "../../contract";
 
 /** One call of a model: messages and tools go in, parts of the answer come out as they arrive. */
 export interface ModelCall {
@@ -68,6 +68,8 @@ export class ModelCallError extends Error {
       quota?: "passing" | "spent";
       /** the connection failed or broke off */
       connectionLost?: boolean;
+      /** another try may do better, though no status says so */
+      passing?: TransientRetry["kind"];
     } = {},
   ) {
     super(message);

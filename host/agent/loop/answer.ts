@@ -69,6 +69,12 @@ export class Answer {
     );
   }
 
+  /** It ended before its time: what it says stands, but it asks for nothing. */
+  breakOff(): void {
+    this.reason = undefined;
+    this.discardCalls(true);
+  }
+
   /** What was shown can't be taken back. */
   get isShown(): boolean {
     return this.text !== "" || this.reasoning !== "";

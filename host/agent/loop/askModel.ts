@@ -13,6 +13,12 @@ export interface Question {
   tools: ModelTool[];
   alive: KeptAlive;
   signal: AbortSignal;
+  /** the run has come so far that a failure would cost work */
+  isMidway: boolean;
+  /** how many answers in a row have broken off before this one */
+  brokenOff: number;
+  /** gets every answer, since also a broken one is billed */
+  count(answer: Answer): void;
 }
 
 /** The run can't go on. The text is what the window reads. */
@@ -24,15 +30,19 @@ export class PromptTooLong extends RunFailure {}
 const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
-/** The window repeats lost connections too. */
-const MOST_TRIES: Record<Exclude<TransientRetry["kind"], "silent">, number> = {
-  overloaded: 4,
+/** At the beginning of a run. The window repeats lost connections too. */
+const MOST_TRIES: Record<TransientRetry["kind"], number> = {
+  overloaded: 7,
   serverError: 3,
   timedOut: 2,
   connection: 2,
+  silent: 2,
 };
-/** A machine that wakes up or changes its network is without one for a while. These take a minute, and send nothing. */
-const MOST_TRIES_OFFLINE = 7;
+/**
+ * They take a minute. That's for trouble that passes by itself: a machine that wakes up or changes its network is
+ * without one for a while, and a provider may be down for a moment when much is done already.
+ */
+const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
 /** A mistyped address fails like this too, so only a server that has answered is waited for. */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
@@ -44,27 +54,27 @@ const SILENCE_MS = 10 * 60_000;
 const LONG_SILENCE_MS = 60_000;
 
 /**
- * Gets one answer. Rate limits are waited out; passing trouble is repeated as long as nothing of the
- * answer was shown, and so is an empty answer, once. Answers what has come so far when the signal ends it.
+ * Gets one answer. Rate limits and passing trouble are waited out, and an empty answer is asked for again, once.
+ * Answers what has come so far when the signal ends it, or when the answer broke off after something of it was
+ * shown: it has no reason then, and whoever asked goes on from there.
  */
 export async function askModel(question: Question): Promise<Answer> {
-  const { preset, alive, signal } = question;
+  const { alive, signal } = question;
   const { emit } = alive;
   let emptyOnce = false;
-  for (let tries = 1; ; tries++) {
+  for (let tries = question.brokenOff + 1; ; tries++) {
     const answer = new Answer(emit);
     try {
-      await readAnswer(question, answer);
+      await readAnswer(question, answer).finally(() => question.count(answer));
       if (signal.aborted) return answer;
-      const failure = oddEnd(answer);
-      if (failure) throw new RunFailure(failure);
+      refuseOddEnd(answer);
       if (!answer.isEmpty || emptyOnce || answer.reason !== "stop") return answer;
       emptyOnce = true;
     } catch (error) {
       if (signal.aborted) return answer;
       if (!(error instanceof ModelCallError)) throw error;
-      const delay = answer.isShown ? undefined : retryDelay(error, tries, preset);
-      answer.discardCalls(true);
+      answer.breakOff();
+      const delay = retryDelay(error, tries, question, answer);
       if (!delay) {
         const isTooLong = !answer.isShown && tellsOfFullWindow(error.message);
         throw new (isTooLong ? PromptTooLong : RunFailure)(failureText(error, tries), { cause: error });
@@ -77,13 +87,15 @@ export async function askModel(question: Question): Promise<Answer> {
         await pause(ms, signal).catch(() => {});
         alive.afterBeat = undefined;
       } else await waitForRateLimit(delay.ms, tries + 1, question).catch(() => {});
-      if (signal.aborted) return new Answer(emit);
+      if (signal.aborted || answer.isShown) return answer;
     }
   }
 
-  async function readAnswer({ callModel, messages, tools }: Question, answer: Answer): Promise<void> {
+  async function readAnswer({ callModel, preset, messages, tools }: Question, answer: Answer): Promise<void> {
     const call = linkedAbort(signal);
-    const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`);
+    const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`, {
+      passing: "silent",
+    });
     const watch = startAwakeTimer(SILENCE_MS, () => call.abort(late));
     let heardAt = performance.now();
     const listen = () => {
@@ -123,19 +135,23 @@ export async function askModel(question: Question): Promise<Answer> {
 const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
+const DECLINED = /sensitive/i;
 
 /** Some providers end an answer with a word of their own, which matters if it tells of trouble or nothing came. */
-function oddEnd({ reason, calls, text }: Answer): string | undefined {
-  if (!reason || USUAL_ENDS.has(reason) || calls.length) return undefined;
-  return !text || BROKEN_END.test(reason) ? `Provider finish_reason: ${reason}` : undefined;
+function refuseOddEnd({ reason, calls, text }: Answer): void {
+  if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
+  const passing = DECLINED.test(reason) ? undefined : "connection";
+  throw new ModelCallError(`Provider finish_reason: ${reason}`, { passing });
 }
 
-type Delay = { ms: number } & (
-  | { kind?: undefined }
-  | { kind: NonNullable<ReturnType<typeof passingTrouble>>; maxAttempts: number }
-);
+type Delay = { ms: number } & ({ kind?: undefined } | { kind: TransientRetry["kind"]; maxAttempts: number });
 
-function retryDelay(error: ModelCallError, tries: number, preset: ModelPreset): Delay | undefined {
+function retryDelay(
+  error: ModelCallError,
+  tries: number,
+  { preset, isMidway }: Question,
+  { isShown }: Answer,
+): Delay | undefined {
   if (isRateLimit(error)) {
     const ms = error.details.retryAfterMs ?? Math.min(60_000, RATE_LIMIT_MS * 2 ** (tries - 1));
     return tries < MOST_RATE_LIMIT_TRIES && ms <= LONGEST_RATE_LIMIT_MS ? { ms } : undefined;
@@ -145,7 +161,8 @@ function retryDelay(error: ModelCallError, tries: number, preset: ModelPreset): 
   if (!kind) return undefined;
   const { message } = error;
   const isOffline = OFFLINE.test(message) || (NOT_FOUND.test(message) && answered.has(preset.apiEndpoint));
-  const maxAttempts = kind === "connection" && isOffline ? MOST_TRIES_OFFLINE : MOST_TRIES[kind];
+  const isPatient = isMidway || isShown || (kind === "connection" && isOffline);
+  const maxAttempts = isPatient && kind !== "silent" ? MOST_PATIENT_TRIES : MOST_TRIES[kind];
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }
 

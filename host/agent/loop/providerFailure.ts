@@ -26,11 +26,9 @@ export function isRateLimit({ message, details: { status, quota, retryAfterMs } 
 }
 
 /** What kind of passing trouble this is; nothing when repeating wouldn't help. */
-export function passingTrouble({
-  details,
-}: ModelCallError): Exclude<TransientRetry["kind"], "silent"> | undefined {
-  const { status, connectionLost } = details;
-  if (status === undefined) return connectionLost ? "connection" : undefined;
+export function passingTrouble({ details }: ModelCallError): TransientRetry["kind"] | undefined {
+  const { status, connectionLost, passing } = details;
+  if (status === undefined) return connectionLost ? "connection" : passing;
   if (OVERLOADED.has(status)) return "overloaded";
   if (SERVER_ERROR.has(status)) return "serverError";
   return TIMED_OUT.has(status) ? "timedOut" : undefined;

@@ -170,7 +170,7 @@ it("runs neighbours that only read side by side, and others one after another", 
   expect(log).toEqual(["A begins", "B begins", "A ends", "B ends", "C begins", "C ends"]);
 });
 
-it("waits out a rate limit, and repeats passing trouble only while nothing was shown", async () => {
+it("waits out a rate limit, and repeats a request in passing trouble", async () => {
   const limited = new ModelCallError("slow down", { status: 429, retryAfterMs: 20 });
   const overloaded = new ModelCallError("busy", { status: 529, retryAfterMs: 10 });
   const good = play([[limited], [...call("Echo"), overloaded], [text("Hello"), finish()]]);
@@ -182,9 +182,46 @@ it("waits out a rate limit, and repeats passing trouble only while nothing was s
     "transientRetry",
     "delta",
   ]);
-  const bad = play([[text("Half a sen"), new ModelCallError("read ECONNRESET", { connectionLost: true })]]);
-  await expect(bad.end).rejects.toThrow("read ECONNRESET");
-  expect(bad.asked).toHaveLength(1);
+});
+
+const lost = new ModelCallError("the pipe closed", { connectionLost: true });
+it.each<[string, ...Script]>([
+  ["a lost connection", ...call("Echo", { say: "a" }), lost],
+  ["an error of the provider", new ModelCallError("[api_error] busy", { passing: "serverError" })],
+  ["an odd end", finish("insufficient_system_resource")],
+])("goes on with an answer that was broken off by %s", async (_, ...broken) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { end, asked, events } = play([
+    [text("Half a "), ...call("Echo").slice(0, 1), ...broken],
+    broken,
+    [text("sentence."), ...call("Echo", { say: "b" }), finish("tool-calls")],
+    [text("Done."), finish()],
+  ]);
+  await vi.advanceTimersByTimeAsync(3000);
+  // What the provider doesn't count is estimated.
+  expect((await end).usage).toMatchObject({ prompt_tokens: expect.toSatisfy((tokens) => tokens > 200) });
+  expect(events.flatMap(({ delta }) => delta?.text ?? []).join("")).toBe("Half a sentence.Done.");
+  expect(events.flatMap(({ toolResult }) => toolResult?.raw ?? [])).toEqual(["b"]);
+  expect(asked[2].slice(1)).toMatchObject([
+    { role: "assistant", content: [{ type: "text", text: "Half a " }] },
+    { role: "user", content: expect.stringContaining("Go on exactly where it stopped") },
+  ]);
+});
+
+it("gives up after a minute of broken answers, and at once when it's stopped", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const broken = () => play(Array.from({ length: 9 }, () => [text("Half"), lost]));
+  const [left, stopped] = [broken(), broken()];
+  const end = Promise.allSettled([left.end]);
+  await vi.advanceTimersByTimeAsync(5000);
+  stopped.abort.abort();
+  expect((await stopped.end).text).toBe("HalfHalfHalf");
+  await vi.advanceTimersByTimeAsync(58_000);
+  // In these words, since the window would send anew what broke off.
+  expect(await end).toMatchObject([{ reason: { message: "the pipe closed (premature close)" } }]);
+  expect(left.asked).toHaveLength(7);
 });
 
 it("goes on giving signs of life when the clock is put back", async () => {
@@ -224,7 +261,6 @@ it("waits a minute for the network, but not for a server that nobody has reached
 
 it.each([
   [new ModelCallError("Invalid key", { status: 401 }), "Error 401 Invalid key"],
-  [new ModelCallError("the pipe closed", { connectionLost: true }), "the pipe closed (premature close)"],
   [new ModelCallError("[api_error] it broke"), "[api_error] it broke"],
 ])("fails with the provider's words: %s", async (error, message) => {
   const { end } = play([[text("x"), error]]);
@@ -235,10 +271,9 @@ it.each([[[]], [[text("Half a sen")]]])("fails when a filter ends the answer: %j
   await expect(play([[...said, finish("content-filter")]]).end).rejects.toThrow("declined to answer");
 });
 
-it("takes a provider's own word for the end, unless it says that the answer broke off", async () => {
+it("takes a provider's own word for the end, unless it says that the model declined", async () => {
   expect((await play([[text("Whole."), finish("eos")]]).end).text).toBe("Whole.");
-  for (const reason of ["error", "insufficient_system_resource"])
-    await expect(play([[text("Half a sen"), finish(reason)]]).end).rejects.toThrow(reason);
+  await expect(play([[text("Half a sen"), finish("sensitive")]]).end).rejects.toThrow("sensitive");
 });
 
 it("asks again when an answer is empty, and then says so", async () => {

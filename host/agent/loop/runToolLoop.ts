@@ -67,8 +67,10 @@ const GO_ON_OR_END =
 const CUT_IN_CALL = (tool: string): string =>
   `Your last message was cut off at the output limit, in the middle of a call of ${tool}. That call wasn't made. Do it in several smaller ones: for a long file, write its beginning first and then add to it.`;
 
-const CUT_IN_TEXT =
-  "Your last message was cut off at the output limit. Go on exactly where it stopped, and repeat nothing.";
+const cutInText = (why: string): string =>
+  `Your last message was cut off ${why}. Go on exactly where it stopped, and repeat nothing.`;
+const CUT_AT_LIMIT = cutInText("at the output limit");
+const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was made");
 const MOST_CUT_TEXTS = 10;
 /** A model that needs so long for its thoughts rarely comes to an answer. */
 const SILENT_COUNTS_AS = 3;
@@ -95,6 +97,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let correctiveIssued = false;
   let isReminded = false;
   let cutTexts = 0;
+  let brokenOff = 0;
   /** what an answer has said that goes on in the next */
   let begun = "";
   let kept = 0;
@@ -127,14 +130,17 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     }
   }
 
+  const count = (answer: Answer) => countUsage(answer, conversation, usage, preset);
+
   /** Sends the conversation, and sends it again as long as a refusal for its length makes it shorter. */
   async function ask(tools: ModelTool[], notes: string): Promise<Answer> {
     const { callModel, helper } = loop;
     for (;;) {
       await fitContext(conversation, preset, { callModel, helper, usage, emit, signal, keepText });
       const messages = withNotes(conversation.messages, notes);
+      const question = { callModel, preset, messages, tools, alive, isMidway: rounds > 1, brokenOff, count };
       try {
-        return await steered((signal) => askModel({ callModel, preset, messages, tools, alive, signal }));
+        return await steered((signal) => askModel({ ...question, signal }));
       } catch (error) {
         if (!(error instanceof PromptTooLong)) throw error;
         learnWindow(error.message, conversation, preset);
@@ -166,7 +172,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const before = begun;
       begun = "";
       if (answer.text) text = before + answer.text;
-      countUsage(answer, conversation, usage, preset);
+      // Or the user has broken it off, with a message.
+      brokenOff = answer.reason === undefined && steering.isEmpty ? brokenOff + 1 : 0;
       const cutTool = answer.discardCutCall();
       const cutNote = cutTool && actor && !hasFilledWindow(answer, preset) ? CUT_IN_CALL(cutTool) : undefined;
       answer.discardCalls(signal.aborted || answer.reason === undefined);
@@ -202,6 +209,11 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       addAnswer(answer, conversation);
       emit({ usageUpdate: usage.live() });
       if (!steering.isEmpty) continue;
+      if (brokenOff) {
+        begun = answer.text ? text : before;
+        if (answer.text) conversation.add({ role: "user", content: BROKEN_OFF });
+        continue;
+      }
       if (cutNote) {
         if (headway.isStuck([], { results: [], hasRun: false }, true)) throw new RunFailure(GETS_NOWHERE);
         conversation.add({ role: "user", content: cutNote });
@@ -211,7 +223,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         cutTexts += answer.text.trim() ? 1 : SILENT_COUNTS_AS;
         if (cutTexts > MOST_CUT_TEXTS) throw new RunFailure(ANSWER_CUT);
         begun = answer.text ? text : before;
-        conversation.add({ role: "user", content: CUT_IN_TEXT });
+        conversation.add({ role: "user", content: CUT_AT_LIMIT });
         continue;
       }
       const reminder = [...tools.values()].find((tool) => tool.reminder)?.reminder;

@@ -6,7 +6,9 @@ import type { LLMRequestOptions, LLMStreamHandle } from "./types";
 type HandlerNames = Exclude<keyof LLMStreamHandle, "onDelta" | "onError" | "response" | "stopHandler">;
 type Handlers = { [Name in HandlerNames]?: Parameters<LLMStreamHandle[Name]>[0] };
 
-const TOOL_FIELDS = [
+const FOLLOW_TEXT = [
+  "rateLimitWait",
+  "transientRetry",
   "toolCallStart",
   "toolCallArgUpdate",
   "toolCall",
@@ -17,8 +19,8 @@ const TOOL_FIELDS = [
 ] as const;
 
 /** What must not overtake the text that came before it. */
-export const hasToolNews = (event: LLMResponseEvent): boolean =>
-  TOOL_FIELDS.some((field) => event[field] !== undefined);
+export const followsText = (event: LLMResponseEvent): boolean =>
+  FOLLOW_TEXT.some((field) => event[field] !== undefined);
 
 /** Takes the host's events apart and tells those who asked for them. Nobody is waited for. */
 export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"]) {

@@ -3,7 +3,7 @@ import { startAwakeTimer } from "../../../../contract/awakeTimer";
 import { LogCategory, logger } from "../../../core";
 import { createDeltaBatches } from "./deltaBatches";
 import { createErrorReplay } from "./errorReplay";
-import { createEventReader, hasToolNews } from "./eventReader";
+import { createEventReader, followsText } from "./eventReader";
 import { extractFilePathsFromText } from "./filePathsInText";
 import { createLiveRounds } from "./liveRounds";
 import { normalizeLLMResult } from "./normalizeLLMResult";
@@ -102,13 +102,13 @@ export function createStream(options: StreamOptions) {
       const { toolCall, toolResult } = event;
       return reader.readActivity({ id, toolCall, toolResult });
     }
-    reader.readWaits(event);
     if (delta) {
       if (delta.type === "content") text += delta.text;
       if (delta.type === "reasoning") reasoning += delta.text;
       batches.add(delta);
     }
-    if (hasToolNews(event)) void batches.flush();
+    if (followsText(event)) void batches.flush();
+    reader.readWaits(event);
     reader.readActivity(event);
     if (usageUpdate) rounds.count(usageUpdate);
     if (event.error) void fail(event.error, usage);
