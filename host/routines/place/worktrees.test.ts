@@ -36,7 +36,7 @@ const chats = {
 
 const READER = { id: "routine", permission_mode: "readonly" } as const;
 
-test.each(["*.log\n", "*.log\n.vantre\n"])(
+test.each(["*.log\nnode_modules\ncache\n", "*.log\nnode_modules\ncache\n.vantre\n"])(
   "old worktrees go, but nothing that a run made, and none that is open: %j is ignored",
   async (ignored) => {
     const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
@@ -56,6 +56,10 @@ test.each(["*.log\n", "*.log\n.vantre\n"])(
       folders[name] = (await worktrees.add(READER, name, project, null)).folder;
       await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
       writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
+      for (const remakeable of [join("node_modules", "a", "node_modules"), "cache"])
+        mkdirSync(join(folders[name], remakeable), { recursive: true });
+      writeFileSync(join(folders[name], "node_modules", "a", "a.log"), "");
+      writeFileSync(join(folders[name], "cache", "CACHEDIR.TAG"), "");
     }
     expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
     writeFileSync(join(folders.changed, "new.txt"), "");
@@ -80,12 +84,32 @@ test.each(["*.log\n", "*.log\n.vantre\n"])(
       "memory",
       "recent",
     ]);
+    const withPackages = Object.keys(folders).filter((name) =>
+      existsSync(join(folders[name], "node_modules")),
+    );
+    expect(withPackages).toEqual(["open", "recent"]);
+    expect(existsSync(join(folders.ignored, "report.log"))).toBe(true);
     // What is kept elsewhere for the chats of these goes too.
     expect(removed.sort()).toEqual([folders.commit, folders.idle].sort());
     expect(git(project, "branch")).toContain("vantre/routine-commit");
     expect(git(project, "branch")).not.toContain("vantre/routine-idle");
   },
 );
+
+test("a run that finds its branch or folder taken leaves them alone", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const project = join(root, "project");
+  git(root, "init", "-q", "project");
+  git(project, "commit", "-qm", "First", "--allow-empty");
+  git(project, "branch", "vantre/routine-one");
+  mkdirSync(join(root, "project-two", "work"), { recursive: true });
+  const worktrees = createWorktrees(root, { worktrees: new Set(), save: async () => {} }, chats);
+  for (const run of ["one", "two"])
+    await expect(worktrees.add(READER, run, project, null)).rejects.toThrow("there already");
+  expect(git(project, "branch")).toContain("vantre/routine-one");
+  expect(existsSync(join(root, "project-two", "work"))).toBe(true);
+});
 
 test("what a host had only begun when it was killed goes at the next start", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));

@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, rm } from "node:fs/promises";
+import { access, mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import type { Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
-import { runGit } from "../../sourceControl/git/runGit";
+import { LONG_LIMIT_MS, runGit } from "../../sourceControl/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
 export interface Worktree {
@@ -33,15 +33,39 @@ async function isOwn(entry: string, path: string): Promise<boolean> {
   return names.every((name) => OWN_FILES.test(`${entry}${name}${name === "chats" ? "/" : ""}`));
 }
 
+const PACKAGES = /(^|\/)(node_modules|__pycache__)$/;
+/** Tools mark what they can make anew with these: a cache, and an environment of Python. */
+const MARKS = ["CACHEDIR.TAG", "pyvenv.cfg"];
+
+/** "a" and "a/b" for the line "!! a/b/" of `git status` */
+function placesOf(entry: string): string[] {
+  const names = entry.slice("!! ".length).replace(/\/$/, "").split("/");
+  return names.map((_, index) => names.slice(0, index + 1).join("/"));
+}
+
+/** The folders around ignored entries that only hold what a tool makes anew, such as installed packages. */
+async function findRemakeable(ignored: string[], path: string): Promise<Set<string>> {
+  const places = [...new Set(ignored.flatMap(placesOf))];
+  const isMarked = async (place: string) => {
+    const marks = await Promise.allSettled(MARKS.map((mark) => access(join(path, place, mark))));
+    return marks.some(({ status }) => status === "fulfilled");
+  };
+  const found = await Promise.all(
+    places.map(async (place) => PACKAGES.test(place) || (await isMarked(place))),
+  );
+  return new Set(places.filter((_, index) => found[index]));
+}
+
 /**
  * A step of its own, since a repository may have settings that hold only in the new folder or on its branch.
  * Hooks never run, and filters only for a routine that may run commands anyway.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
-  if (runsCommands) await runGit("asked", path, ["-c", "core.hooksPath=/dev/null", ...reset]);
+  const limitMs = LONG_LIMIT_MS;
+  if (runsCommands) await runGit("asked", path, ["-c", "core.hooksPath=/dev/null", ...reset], { limitMs });
   // Git LFS would fetch through the programs that the repository names.
-  else await runGit("unasked", path, reset, { env: { GIT_LFS_SKIP_SMUDGE: "1" } });
+  else await runGit("unasked", path, reset, { limitMs, env: { GIT_LFS_SKIP_SMUDGE: "1" } });
 }
 
 export type Worktrees = ReturnType<typeof createWorktrees>;
@@ -52,8 +76,11 @@ export function createWorktrees(
   store: Pick<RoutineStore, "worktrees" | "save">,
   chats: Pick<Chats, "removeWithFolder">,
 ) {
-  /** Git minds changes, but would take along ignored files, and commits that are on no branch. */
-  async function holdsWork({ path }: Worktree): Promise<boolean> {
+  /**
+   * Clears away what tools make anew, and answers whether anything is left that may be somebody's work. Git minds
+   * changes, but would take along ignored files, and commits that are on no branch.
+   */
+  async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
       "status",
       "--porcelain",
@@ -63,8 +90,17 @@ export function createWorktrees(
       "-z",
     ]);
     const [head, ...entries] = status.split("\0").filter(Boolean);
-    const own = await Promise.all(entries.map((entry) => isOwn(entry, path)));
-    return head.includes("(no branch)") || own.includes(false);
+    const isIgnored = (entry: string) => entry.startsWith("!! ");
+    const remakeable = await findRemakeable(entries.filter(isIgnored), path);
+    if (remakeable.size > 0) {
+      const call = { env: { GIT_LITERAL_PATHSPECS: "1" }, limitMs: LONG_LIMIT_MS };
+      await runGit("unasked", path, ["clean", "-q", "-ffdX", "--", ...remakeable], call);
+    }
+    const left = entries.filter(
+      (entry) => !isIgnored(entry) || !placesOf(entry).some((place) => remakeable.has(place)),
+    );
+    const own = await Promise.all(left.map((entry) => isOwn(entry, path)));
+    return head.includes("(no branch)") || own.includes(false) ? "holds work" : "empty";
   }
 
   /** an earlier host ended while it made them */
@@ -81,11 +117,11 @@ export function createWorktrees(
 
   async function remove(worktree: Worktree): Promise<void> {
     if (existsSync(worktree.path)) {
-      if (await holdsWork(worktree)) return;
+      if ((await clearOut(worktree)) === "holds work") return;
       // It looks for changes itself, under the worktree's settings.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(worktree.workFolder ?? worktree.path, () =>
-        runGit("unasked", worktree.project, removal, { settingsOf: worktree.path }),
+        runGit("unasked", worktree.project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
       );
       // Refused while it has commits that are nowhere else, and then it stays.
       await runGit("unasked", worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
@@ -108,6 +144,9 @@ export function createWorktrees(
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
       const workFolder = resolve(path, below);
+      // What isn't made here mustn't be discarded either.
+      const named = await runGit("unasked", project, ["for-each-ref", `refs/heads/${branch}`]);
+      if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
       const worktree: Worktree = { routineId, project, path, branch, workFolder, ...times };
       store.worktrees.add(worktree);
