@@ -14,6 +14,13 @@ const call = (eventType: string) => [{ type: "tool_event", content: { toolCallId
 
 test.each<[string, (second: number) => object[], object, string, number]>([
   ["says nothing after its last call", () => call("result"), { isGenerating: true }, "stalled", 7],
+  [
+    "waits for a limit to pass",
+    () => [],
+    { isGenerating: true, rateLimitWait: { retryIn: 300, remaining: 9, attempt: 2, maxAttempts: 8 } },
+    "going on",
+    16,
+  ],
   ["waits for a call", () => call("call"), { isGenerating: true }, "going on", 16],
   [
     "writes without pause",

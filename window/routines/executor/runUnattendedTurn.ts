@@ -1,5 +1,5 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
-import { chatStore, getCurrentTabStoreActions } from "../../chat";
+import { type ChatSessionState, chatStore, getCurrentTabStoreActions } from "../../chat";
 import { LogCategory, logger, readKeptDescription, sleep } from "../../core";
 import {
   buildProjectInstructionsSection,
@@ -71,6 +71,14 @@ async function send(turn: UnattendedTurn): Promise<"ended"> {
   return "ended";
 }
 
+/** The host says what for, and gives it up by itself when it takes too long. */
+const isWaiting = (state: ChatSessionState | null): boolean =>
+  Boolean(
+    state?.rateLimitWait ||
+      state?.contextCompacting ||
+      (state?.transientRetryWait && state.transientRetryWait.kind !== "silent"),
+  );
+
 async function watch(
   { chatId, heartbeat }: UnattendedTurn,
   isOver: () => boolean,
@@ -85,7 +93,7 @@ async function watch(
     if (isOver()) return "ended";
     const state = chatStore.getState().getChatStateBySession(chatId);
     const { fingerprint, toolInFlight } = turnProgressFingerprint(lastReplyOf(chatId));
-    quietMs = fingerprint === last ? quietMs + TICK_MS : 0;
+    quietMs = fingerprint === last && !isWaiting(state) ? quietMs + TICK_MS : 0;
     last = fingerprint;
     if (state?.isGenerating && !toolInFlight && quietMs >= STALL_MS) {
       logger.warn(
