@@ -1,5 +1,5 @@
 import { LogCategory, logger, useGlobalStore } from "../../core";
-import { whenRested } from "../../keyboard";
+import { isTyping, whenRested } from "../../keyboard";
 import { attemptStep } from "../attempt";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -87,7 +87,6 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);
 
-    if (options.sourceChatId && takesFocus(options, wantedPane)) await whenRested();
     // The user may have closed it meanwhile.
     const paneId = tabs.panes.hasLeaf(wantedPane) ? wantedPane : tabs.panes.activeLeafId();
     const groupId = chooseGroupOfNewChat(tabs, options);
@@ -111,7 +110,15 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
       paneId,
       ...(parentSessionId && { parentSessionId }),
     };
-    insert(tab, takesFocus(options, paneId));
+    const isFocused = takesFocus(options, paneId);
+    // The chat's work doesn't wait until the user has written their sentence.
+    const comesLater = isFocused && options.sourceChatId != null && isTyping();
+    insert(tab, isFocused && !comesLater);
+    if (comesLater)
+      void whenRested().then(() => {
+        const { paneId: pane } = tabs.findTab(chatId) ?? {};
+        if (pane && takesFocus(options, pane)) tabs.get().handleSelectTab(chatId);
+      });
     await tabs.get().saveTabState();
     logger.info(
       LogCategory.CHAT,

@@ -431,21 +431,21 @@ describe("what a chat opens", () => {
     await opened;
     expect(tabs().activeTabId).toBe("file-a-ts");
     type();
-    const chatId = tabs().handleAddChat({ sourceChatId: "file-a-ts" });
+    const made = vi.fn();
+    void tabs().handleAddChat({ sourceChatId: "file-a-ts", onTabCreated: made });
     await vi.advanceTimersByTimeAsync(300);
+    // Its work begins already.
+    expect(made).toHaveBeenCalled();
     expect(tabs().activeTabId).toBe("file-a-ts");
     await settle();
-    expect(tabs().activeTabId).toBe(await chatId);
+    expect(tabs().activeTabId).toBe(made.mock.calls[0][0]);
   });
 
-  it("opens a chat where the user can see it, though they closed its pane while it waited", async () => {
+  it("opens a chat where the user can see it, though they closed its pane while it was made", async () => {
     const right = usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
     tabs().moveTabToPane("b", right);
     tabs().handleSelectTab("b");
-    vi.setSystemTime(0);
-    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
     const opened = tabs().handleAddChat({ sourceChatId: "b", paneId: right });
-    await vi.advanceTimersByTimeAsync(300);
     tabs().removeTab("b");
     await settle();
     expect(
