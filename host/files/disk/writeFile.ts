@@ -11,6 +11,7 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { basename, dirname, resolve } from "node:path";
+import { hostText } from "../../../contract";
 import { replaceFile } from "../../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { createQueues } from "./inOrder";
@@ -18,7 +19,7 @@ import { readText } from "./readFile";
 
 /** For `check`: the file still holds the text that the new one goes on from. */
 export async function expectText(path: string, text: string | null): Promise<void> {
-  if ((await readText(path)) !== text) throw new Error(`${basename(path)} has changed meanwhile.`);
+  if ((await readText(path)) !== text) throw new Error(hostText("fileChanged", { name: basename(path) }));
 }
 
 /** One disk under all who write: each file's writes follow one another, whoever asks. */
