@@ -53,12 +53,12 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       shell.close();
     };
     resting.set(shell, setTimeout(end, RESTING_SHELL_LIVES_MS).unref());
-    shell.ended.then(() => resting.delete(shell));
   }
 
   function start(): Shell | undefined {
     const bash = findBash();
     const shell = bash ? startShell(bash, environment) : undefined;
+    shell?.ended.then(() => resting.delete(shell));
     return shell?.pid ? shell : undefined;
   }
 
