@@ -229,6 +229,20 @@ it("lets go of the histories that weren't used for longest, and never of one in 
   expect(later.messages).toHaveLength(1);
 });
 
+it("lets go of a history that nobody has used for a while", async () => {
+  const open = histories();
+  const theOne = (name: string) => open.use(join(folder, name), async (history) => history);
+  const [old, recent] = [await theOne("a"), await theOne("b")];
+  const now = performance.now();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(now + 10 * 60_000);
+  await theOne("b");
+  clock.mockReturnValue(now + 20 * 60_000);
+  await theOne("c");
+  clock.mockRestore();
+  expect(await theOne("b")).toBe(recent);
+  expect(await theOne("a")).not.toBe(old);
+});
+
 it("lets nothing be written to a chat that was taken away", async () => {
   const open = histories();
   await open.use(folder, async (history) => {

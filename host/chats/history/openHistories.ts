@@ -7,12 +7,15 @@ export const HISTORY_FILE = "history.jsonl";
 
 /** The histories in use stay in memory, at most about this much of them. */
 const MAX_BYTES = 256 * 1024 * 1024;
+/** Agents and routines leave many chats that nobody looks into again. */
+const REST_MS = 15 * 60_000;
 
 interface OpenHistory {
   opened: Promise<History>;
   /** set once it's read */
   history?: History;
   users: number;
+  usedAt: number;
 }
 
 /** Opens each chat's history once, however many ask for it, and lets go of those not used for longest. */
@@ -37,6 +40,7 @@ export class OpenHistories {
       return await work(await entry.opened);
     } finally {
       entry.users--;
+      entry.usedAt = performance.now();
       this.letGo();
     }
   }
@@ -53,7 +57,7 @@ export class OpenHistories {
     const opened = this.prepare(folder).then(() =>
       History.open(new HistoryFile(join(folder, HISTORY_FILE), this.reportDamage)),
     );
-    const entry: OpenHistory = { opened, users: 0 };
+    const entry: OpenHistory = { opened, users: 0, usedAt: 0 };
     opened.then(
       (history) => {
         entry.history = history;
@@ -66,8 +70,9 @@ export class OpenHistories {
   private letGo(): void {
     let bytes = 0;
     for (const { history } of this.open.values()) bytes += history?.size ?? 0;
-    for (const [folder, { history, users }] of this.open) {
-      if (bytes <= this.maxBytes) return;
+    const oldest = performance.now() - REST_MS;
+    for (const [folder, { history, users, usedAt }] of this.open) {
+      if (bytes <= this.maxBytes && usedAt > oldest) return;
       if (users > 0 || !history || history.isBusy) continue;
       this.open.delete(folder);
       bytes -= history.size;
