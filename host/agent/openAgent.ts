@@ -84,6 +84,9 @@ export interface Agent {
   close(): Promise<void>;
 }
 
+/** A chat that has forgotten a file no longer notices who else has changed it. */
+const REMEMBERED_CHATS = 1000;
+
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const { dataDir, windows, settings, chats, turns, hooks, reportDamage } = needs;
   const modes = createChatModes(chats);
@@ -113,14 +116,20 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** What a chat has read is remembered from turn to turn. */
+  /** What a chat has read is remembered from turn to turn, for the chats that worked last. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (projectDir: string, chatId: string): Actor["paths"] => {
-    const known = chatPaths.get(chatKey(projectDir, chatId));
-    if (known) return known;
+    const key = chatKey(projectDir, chatId);
+    const paths = chatPaths.get(key) ?? makePaths(projectDir, chatId);
+    chatPaths.delete(key);
+    chatPaths.set(key, paths);
+    if (chatPaths.size > REMEMBERED_CHATS) chatPaths.delete(chatPaths.keys().next().value as string);
+    return paths;
+  };
+  const makePaths = (projectDir: string, chatId: string): Actor["paths"] => {
     const { toolOutput } = chats.folder(projectDir, chatId);
     const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
-    const paths = createChatPaths(
+    return createChatPaths(
       projectDir,
       toolOutput,
       allowed,
@@ -128,8 +137,6 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       (place) => needs.isOpenToRead(place, projectDir),
       async () => (await Promise.all(filesThatRun.map((source) => source(projectDir)))).flat(),
     );
-    chatPaths.set(chatKey(projectDir, chatId), paths);
-    return paths;
   };
 
   const runLoop = createRunLoop({

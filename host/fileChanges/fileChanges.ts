@@ -70,6 +70,8 @@ interface Options {
 
 /** Several changes in a row ask the windows for one new list. */
 const GATHER_MS = 100;
+/** Those used last. Agents and routines leave many chats that nobody reviews. */
+const MOST_IN_MEMORY = 100;
 
 /** A file has one snapshot, also when a link gives it a second name. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
@@ -110,9 +112,26 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   const review: FileChanges["review"] = (chatId, work) =>
     inOrder(chatId, async () => {
       const chat = chats.get(chatId) ?? openChat(chatId);
-      chats.set(chatId, chat);
+      putLast(chatId, chat);
       chat.catch(() => chats.delete(chatId));
+      if (chats.size > MOST_IN_MEMORY) void letGo(chats.keys().next().value as string);
       return work(await chat);
+    });
+
+  function putLast(chatId: string, chat: Promise<ReviewedChat>): void {
+    chats.delete(chatId);
+    chats.set(chatId, chat);
+  }
+
+  /** Between two pieces of work a chat is on disk as it stands, unless it waits for the end of something. */
+  const letGo = (chatId: string) =>
+    inOrder(chatId, async () => {
+      const opened = chats.get(chatId);
+      const chat = await opened?.catch(() => null);
+      if (!opened || !chat) return;
+      const isAwaited = chat.runningCommands + chat.beingWritten.size > 0 || chat.snapshots.isTelling();
+      if (isAwaited || watched.has(chatId)) putLast(chatId, opened);
+      else chats.delete(chatId);
     });
 
   function tellChanged(chatId: string): void {
@@ -137,7 +156,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     writer?: string,
   ): Promise<Result> {
     const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
-      for (const [chatId, opened] of chats) {
+      for (const [chatId, opened] of [...chats]) {
         if (chatId === writer || !(await opened.catch(() => null))?.runningCommands) continue;
         await review(chatId, async (chat) => {
           for (const row of openRows(chat)) if (paths.has(row.filePath)) await work(chat, row);

@@ -58,6 +58,8 @@ export interface ChatSnapshots {
   takeNews(turnToken: string): Promise<ReviewNews[]>;
   /** The message that tells what the turn took is in the chat. */
   noteTold(turnToken: string): Promise<void>;
+  /** a turn has taken something that isn't in the chat yet */
+  isTelling(): boolean;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
@@ -160,6 +162,7 @@ export async function openSnapshots(
       telling = undefined;
       await save();
     },
+    isTelling: () => telling !== undefined && telling.news.size + telling.believed.size > 0,
     keep: async (snapshotId, part, path) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = pathOf(snapshotId, part);
