@@ -38,7 +38,8 @@ export interface GitHead {
   branch: string | null;
   /** null before the first commit */
   sha: string | null;
-  upstreamSha: string | null;
+  /** changes whenever a branch or a tag is made, moved or deleted */
+  refsStamp: string;
   /** changes whenever something is staged or unstaged */
   indexStamp: string;
   inProgressOperation: GitOperation | null;

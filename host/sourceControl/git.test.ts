@@ -118,7 +118,6 @@ describe("reading", () => {
       detached: true,
       head: merge.sha,
       upstream: null,
-      upstreamSha: null,
     });
     expect(await ask("git:commit-patch", { sha: "--output=x" })).toMatchObject({ code: "INVALID_REF" });
   });
@@ -138,6 +137,8 @@ describe("reading", () => {
     ["a branch moved from elsewhere", "git pack-refs --all", "git update-ref refs/heads/main other"],
     ["a fetch", "", "git update-ref refs/remotes/origin/main other"],
     ["another branch", "", "git checkout -q other"],
+    ["a new branch in a folder of branches", "git branch a/b/c", "git branch a/d"],
+    ["a tag", "", "git tag v1"],
     ["a staged file", "echo 2 > a", "git add a"],
     ["a new repository", "rm -rf .git", "git init -q"],
   ])(

@@ -40,17 +40,15 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
   const paths = [folder, ...foldersUpFrom(folder).map((above) => join(above, ".git"))];
   try {
     const repository = await findRepository(folder);
-    const answer = await readHead(repository);
+    const { refFolders, branches: _, ...answer } = await readHead(repository);
     const { gitDir } = repository;
     // Further working trees share the refs of the first.
     const shared = resolve(
       gitDir,
       (await readFile(join(gitDir, "commondir"), "utf8").catch(() => "")).trim(),
     );
-    const { branch, upstream } = answer;
-    const refs = [`heads/${branch}`, `remotes/${upstream}`, `heads/${upstream}`].map((ref) => `refs/${ref}`);
     // Git replaces HEAD, the index and the packed refs by renaming, which their folder shows.
-    paths.push(gitDir, shared, ...["config", "reftable", ...refs].map((name) => join(shared, name)));
+    paths.push(gitDir, shared, ...["config", "reftable", ...refFolders].map((name) => join(shared, name)));
     return { answer, paths: [...new Set([...paths, join(gitDir, "reftable")])] };
   } catch (error) {
     if (error instanceof GitFailure && error.code === "NOT_A_REPO") return { answer: error, paths };

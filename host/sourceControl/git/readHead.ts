@@ -1,10 +1,18 @@
+import { createHash } from "node:crypto";
 import { readdir, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { join, posix } from "node:path";
 import type { GitHead, GitOperation, GitRepoInfo } from "../../../contract";
 import type { Repository } from "./repository";
 import { runGit } from "./runGit";
 
 const LOCAL = "refs/heads/";
+const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
+
+interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
+  upstreamSha: string | null;
+  /** where git keeps the refs that aren't packed, each a file that it replaces by renaming */
+  refFolders: string[];
+}
 
 /** A rebase that stopped at a commit has the marks of other operations too, so it comes first. */
 const MARKS: [name: string, operation: GitOperation][] = [
@@ -28,7 +36,7 @@ export async function readBranch(root: string): Promise<string | null> {
 /** All of them with one command; only a detached HEAD and a branch without commits take more. */
 async function readRefs(root: string) {
   const format = "--format=%(refname) %(objectname) %(upstream) %(upstream:short) %(HEAD)";
-  const listed = await runGit("unasked", root, ["for-each-ref", format, "refs/heads", "refs/remotes"]);
+  const listed = await runGit("unasked", root, ["for-each-ref", format, ...NAMESPACES]);
   const refs = listed.split("\n").map((line) => line.split(" "));
   const branches = refs.flatMap(([ref]) => (ref.startsWith(LOCAL) ? [ref.slice(LOCAL.length)] : []));
   const [ref, sha, upstreamRef, upstream] = refs.find((fields) => fields[4] === "*") ?? [];
@@ -38,14 +46,25 @@ async function readRefs(root: string) {
     sha: sha ?? (await resolveName(root, "HEAD")),
     upstream: upstream || null,
     upstreamSha: refs.find(([name]) => name === upstreamRef)?.[1] ?? null,
+    refsStamp: createHash("sha256").update(listed).digest("hex"),
+    refFolders: foldersOf(refs.map(([name]) => name)),
   };
 }
 
+function foldersOf(refs: string[]): string[] {
+  const folders = new Set(NAMESPACES);
+  for (const ref of refs)
+    for (
+      let folder = posix.dirname(ref);
+      folder !== "." && !folders.has(folder);
+      folder = posix.dirname(folder)
+    )
+      folders.add(folder);
+  return [...folders];
+}
+
 /** Cheap whatever the repository's size: it looks at no file of the working tree and walks no history. */
-export async function readHead({
-  root,
-  gitDir,
-}: Repository): Promise<GitHead & Pick<GitRepoInfo, "branches" | "upstream">> {
+export async function readHead({ root, gitDir }: Repository): Promise<Head> {
   const [refs, index, names] = await Promise.all([
     readRefs(root),
     stat(join(gitDir, "index")).catch(() => null),

@@ -5,8 +5,8 @@ import { runGit } from "./runGit";
 
 export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo> {
   const { root } = repository;
-  const { sha, ...head } = await readHead(repository);
-  const { upstream, upstreamSha } = head;
+  const { sha, upstreamSha, refFolders: _, ...head } = await readHead(repository);
+  const { upstream } = head;
   const count = async (...commits: string[]) =>
     (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
   // The remote may lack the branch, as it does before the first push.

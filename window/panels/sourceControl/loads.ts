@@ -81,11 +81,13 @@ export async function refresh(): Promise<void> {
   if (!answer) return;
   if (!answer.ok) return set({ repo: null, repoError: answer, commits: null, workingFiles: null });
   const repo = answer.data;
+  const isBranchGone = get().branchMode === "pinned" && !repo.branches.includes(get().branch ?? "");
+  if (isBranchGone) set({ branchMode: "auto" });
   if (get().branchMode === "auto" && get().branch !== repo.branch)
     set({ branch: repo.branch, expandedSha: null });
   set({ repo, repoError: null });
   updateActiveEntry({ branch: repo.branch });
-  await (getWorkingRoot() === listedRoot ? lists : loadLists());
+  await (getWorkingRoot() === listedRoot && !isBranchGone ? lists : loadLists());
 }
 
 export async function refreshRepositories(): Promise<void> {
@@ -114,6 +116,8 @@ export async function refreshWorkingChanges(): Promise<void> {
   if (!isCurrent()) return;
   if (!answer.ok) return set({ workingFiles: null, workingError: answer });
   set({ workingFiles: answer.data, workingError: null });
+  const hasConflicts = answer.data.some(({ kind }) => kind === "unmerged");
+  if (!hasConflicts && get().writeNotice?.code === "CONFLICTS") set({ writeNotice: null });
   updateActiveEntry({ changeCount: answer.data.length });
   followWorkingSelection(answer.data);
 }
@@ -133,11 +137,11 @@ export async function syncHead(): Promise<void> {
   }
   if (!answer.ok)
     return answer.code === "INVALID_PATH" || answer.code === "NOT_A_REPO" ? refresh() : undefined;
-  const { branch, sha, upstreamSha, inProgressOperation, indexStamp } = answer.data;
+  const { branch, sha, refsStamp, inProgressOperation, indexStamp } = answer.data;
   const isSame =
     branch === repo.branch &&
     sha === repo.head &&
-    upstreamSha === repo.upstreamSha &&
+    refsStamp === repo.refsStamp &&
     inProgressOperation === repo.inProgressOperation;
   if (!isSame) return refresh();
   if (indexStamp === repo.indexStamp) return;
@@ -149,11 +153,14 @@ async function loadCommits(page: "first" | "next"): Promise<void> {
   const root = getWorkingRoot();
   if (!root) return;
   const isCurrent = beginLoad("commits");
-  const held = page === "first" ? [] : (get().commits ?? []);
+  const shown = get().commits ?? [];
+  const held = page === "first" ? [] : shown;
+  // Read anew, the history keeps its length, and whoever has scrolled down in it their place.
+  const limit = page === "first" ? Math.max(COMMIT_PAGE_SIZE, shown.length) : COMMIT_PAGE_SIZE;
   setLoading({ commits: true });
   const request = {
     ref: (get().branchMode === "pinned" && get().branch) || undefined,
-    limit: COMMIT_PAGE_SIZE,
+    limit,
     skip: held.length,
   };
   const answer = await runGitCall(window.hostAPI.gitCommits(root, request));
@@ -165,7 +172,7 @@ async function loadCommits(page: "first" | "next"): Promise<void> {
   set({
     commits: [...held, ...answer.data.filter(({ sha }) => !known.has(sha))],
     commitsError: null,
-    hasMoreCommits: answer.data.length === COMMIT_PAGE_SIZE,
+    hasMoreCommits: answer.data.length === limit,
   });
 }
 

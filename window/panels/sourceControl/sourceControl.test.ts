@@ -11,7 +11,13 @@ import { commit, pull, stageFiles, suggestCommitMessage } from "./writes";
 
 const { getState } = useSourceControlStore;
 const ok = (data: unknown) => ({ ok: true, data });
-const HEAD = { branch: "main", upstreamSha: null, inProgressOperation: null, indexStamp: "1" };
+const HEAD = {
+  branch: "main",
+  branches: ["main"],
+  refsStamp: "1",
+  inProgressOperation: null,
+  indexStamp: "1",
+};
 let host: ReturnType<typeof createFakeTransport>;
 
 beforeEach(() => {
@@ -54,7 +60,8 @@ test("a suggested message replaces none that was typed meanwhile", async () => {
   expect(getState().commitMessage).toBe("Suggested");
 });
 
-test("a pull's failure stays in view when a file is staged right after it", async () => {
+test("a pull's failure stays in view when a file is staged right after it, until its conflicts are gone", async () => {
+  host.answer("git:working-changes", () => ok([{ kind: "unmerged", path: "a.ts" }]));
   const answers: ((answer: unknown) => void)[] = [];
   for (const channel of ["git:pull", "git:stage"] as const)
     host.answer(channel, () => new Promise((resolve) => answers.push(resolve)));
@@ -64,13 +71,17 @@ test("a pull's failure stays in view when a file is staged right after it", asyn
   answers[1](ok({}));
   await staging;
   expect(getState().writeNotice).toMatchObject({ tone: "error", text: expect.stringContaining("a.ts") });
+  host.answer("git:working-changes", () => ok([]));
+  host.answer("git:head", () => ok({ ...HEAD, sha: "merged" }));
+  await syncHead();
+  expect(getState().writeNotice).toBeNull();
 });
 
 test.each([
   [{}, []],
   [{ indexStamp: "2" }, ["changes"]],
   [{ sha: "b" }, ["changes", "commits"]],
-  [{ upstreamSha: "a" }, ["changes", "commits"]],
+  [{ refsStamp: "2" }, ["changes", "commits"]],
 ])("after %j elsewhere it reads %j", async (moved, expected) => {
   await refresh();
   const read: string[] = [];

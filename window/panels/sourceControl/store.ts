@@ -3,6 +3,7 @@ import type {
   GitCommit,
   GitCommitFile,
   GitError,
+  GitErrorCode,
   GitRepoInfo,
   GitRepository,
   GitWorkingFile,
@@ -19,6 +20,8 @@ export type WriteKind = "stage" | "discard" | "stash" | "commit" | "suggest" | R
 interface WriteNotice {
   tone: "ok" | "error";
   text: string;
+  /** of the failure that it tells */
+  code?: GitErrorCode;
 }
 
 export interface SourceControlState {

@@ -29,7 +29,8 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   if (!isCurrent()) return;
   set({ [slot]: null });
   // What failed beside it is still to be read.
-  if (!answer.ok) set({ writeNotice: { tone: "error", text: formatSourceControlError(answer) } });
+  if (!answer.ok)
+    set({ writeNotice: { tone: "error", text: formatSourceControlError(answer), code: answer.code } });
   return answer;
 }
 
