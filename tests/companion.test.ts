@@ -716,6 +716,29 @@ describe("the companion", () => {
     await page.getByTestId("side-panel-button-folder").click();
   });
 
+  it("keeps half an answer over a reload, asks again after an empty one, and says when the talk was cleared", async () => {
+    await openPanel(async () => bed.provider.nextRound("Once upon a time", { silence: true }));
+    await tell("A story, please");
+    await said("Once upon a time");
+    await page.reload();
+    await button("Companion").click();
+    await said("Once upon a time");
+
+    bed.provider.nextRound();
+    await tell("Go on");
+    await page.getByText("The model gave no answer.").waitFor();
+    bed.provider.nextRound("there was a heron.");
+    await button("Retry").click();
+    await said("there was a heron.");
+    expect(lastRequest()).toContain("Go on");
+    expect(await page.getByRole("log").getByText("Go on").count()).toBe(1);
+
+    await bed.client.request("companion:clear-history", { projectRoot: bed.project.path });
+    await page.getByText("This conversation has ended.").waitFor();
+    await button("Retry").click();
+    await said("ready when you are");
+  });
+
   it("still hears somebody to whom it has shown the files, and says so, but nobody who left its panel", async () => {
     await openPanel(async () => {
       await useSpeech();
@@ -744,7 +767,7 @@ describe("the companion", () => {
     const dictate = page.locator("[data-voice-button]");
     await dictate.click();
     await page.getByText("Voice", { exact: true }).click();
-    await page.getByText("Listening", { exact: true }).waitFor();
+    await page.getByText("Ready", { exact: true }).waitFor();
     await expect.poll(() => bed.provider.speech.recordings.length).toBeGreaterThan(1);
     expect(talks()).toEqual([]);
     await dictate.click();

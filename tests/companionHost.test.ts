@@ -64,7 +64,7 @@ it("keeps nothing of a cleared talk in another window", async () => {
   await other.request("companion:submit-text", { conversationId, text: "I count herons" });
   await expect.poll(() => other.events("companion:audio-done")).toHaveLength(1);
   await bed.client.request("companion:clear-history", { projectRoot });
-  await expect.poll(() => other.events("companion:close-requested")).toHaveLength(1);
+  await expect.poll(() => other.events("companion:error")).toMatchObject([{ code: "unknown-conversation" }]);
   expect(await other.request("companion:request-recap", { conversationId })).toEqual({
     ok: true,
     data: { recap: "" },

@@ -95,7 +95,7 @@ export function companionChannels(services: VoiceServices) {
       for (const talk of talks.all())
         if (talk.projectRoot === projectRoot) {
           talk.forget();
-          talk.hangUp();
+          talk.breakOff();
         }
       await profile.talks.clear(projectRoot);
       return OK;

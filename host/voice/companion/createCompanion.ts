@@ -99,7 +99,8 @@ export function createCompanion(
     projectRoot: start.projectRoot,
     conversation,
     refused,
-    hangUp: () => send("companion:close-requested", {}),
+    breakOff: () =>
+      send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
     /** its recap was asked for */
     isEnding: false,
     /** The earlier one, when nothing was said or the model is slow. */

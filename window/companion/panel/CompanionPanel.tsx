@@ -11,8 +11,9 @@ import {
   TrashIcon,
   useArmedAction,
 } from "../../kit";
-import { openVoiceSettings } from "../../voice";
+import { openVoiceSettings, useDictationStore } from "../../voice";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
+import { isAnswerFailure } from "../session/describeFailure";
 import { type CompanionSessionState, useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
 import { useTalkMode } from "./CompanionTalk";
@@ -39,6 +40,7 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
   const { panelStatus, panelError } = state;
   const { session, hasMicrophone } = useCompanionTalkStore();
   const { mode, hears, canListen } = useTalkMode();
+  const isDictating = useDictationStore(({ isListening }) => isListening);
   const requestClose = useRef(onRequestClose);
   requestClose.current = onRequestClose;
 
@@ -53,7 +55,10 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
     };
   }, []);
   const clear = useArmedAction(() => {
-    if (projectPath) void getCompanionSessionController().clearProject(projectPath).then(beginAnew);
+    if (projectPath)
+      void getCompanionSessionController()
+        .clearProject(projectPath)
+        .then(() => beginAnew());
   }, CLEAR_ARMED_MS);
 
   const stopAnswer = isBusy(state) ? () => session?.stopAnswer() : undefined;
@@ -92,7 +97,10 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
       {panelError && (
         <div role="alert" className={styles.error}>
           <span>{panelError.message}</span>
-          <Button disabled={panelStatus === "connecting"} onClick={beginAnew}>
+          <Button
+            disabled={panelStatus === "connecting"}
+            onClick={() => beginAnew(isAnswerFailure(panelError.code))}
+          >
             {t("common:buttons.retry")}
           </Button>
         </div>
@@ -100,7 +108,9 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
       <CompanionTranscript />
       <LastAction />
       <div className={styles.row}>
-        <span role="status">{t(`common:companion.panel.status.${statusOf(state, hears)}`)}</span>
+        <span role="status">
+          {t(`common:companion.panel.status.${statusOf(state, hears && !isDictating)}`)}
+        </span>
         {stopAnswer && (
           <Button variant="quiet" onClick={stopAnswer}>
             {t("common:buttons.stop")}

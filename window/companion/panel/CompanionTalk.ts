@@ -33,8 +33,8 @@ export function CompanionTalk({ projectPath }: { projectPath: string }) {
   useEffect(() => hangUp, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is a new conversation
   useEffect(() => {
-    const opened = openPanelSession(projectPath, hangUp);
-    setState({ session: opened });
+    const opened = openPanelSession(projectPath, hangUp, getState().asksAgain);
+    setState({ session: opened, asksAgain: false });
     return () => {
       opened.close();
       // Nobody has asked for one in the next project, unless the companion was to open that.

@@ -11,8 +11,11 @@ const { getState, setState } = useCompanionSessionStore;
 
 export type PanelSession = ReturnType<typeof openPanelSession>;
 
-/** Joins microphone, loudspeaker and a conversation for as long as the panel shows one project. */
-export function openPanelSession(projectRoot: string, onCloseRequested: () => void) {
+/**
+ * Joins microphone, loudspeaker and a conversation for as long as the panel shows one project. With `asksAgain` the
+ * companion answers what the user said last.
+ */
+export function openPanelSession(projectRoot: string, onCloseRequested: () => void, asksAgain: boolean) {
   const controller = getCompanionSessionController();
   let runtime: RealtimeRuntime | undefined;
   let isClosed = false;
@@ -102,6 +105,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     });
     await controller.open(projectRoot, runtime);
     isLive = !isClosed;
+    if (isLive && asksAgain) runtime.askAgain();
     applyInputMode();
   }
   // The runtime has put the reason on screen.
@@ -116,7 +120,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     },
     close(): void {
       stop();
-      void controller.close({ reason: "user-dismiss" });
+      void controller.close();
     },
   };
 }

@@ -13,6 +13,8 @@ interface TalkState {
   hears: boolean;
   /** each is a conversation of its own */
   attempt: number;
+  /** the user waits for an answer that the last one didn't give */
+  asksAgain: boolean;
   session?: PanelSession;
   chosenMode?: TalkMode;
   hasMicrophone?: boolean;
@@ -26,6 +28,7 @@ export const useCompanionTalkStore = create<TalkState>()(() => ({
   hearsOnBehind: false,
   hears: false,
   attempt: 0,
+  asksAgain: false,
   draft: readDraft("panel"),
 }));
 
@@ -48,7 +51,8 @@ export const noteMicrophone = (hasMicrophone: boolean): void =>
     chosenMode: hadOne && !hasMicrophone && chosenMode === "voice" ? undefined : chosenMode,
   }));
 
-export const beginAnew = (): void => setState(({ attempt }) => ({ attempt: attempt + 1 }));
+export const beginAnew = (asksAgain = false): void =>
+  setState(({ attempt }) => ({ attempt: attempt + 1, asksAgain }));
 
 export const hangUp = (): void =>
   setState({

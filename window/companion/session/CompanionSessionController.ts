@@ -2,6 +2,7 @@ import type { CompanionHistory, CompanionMessage, CompanionResponseMode } from "
 import { invokeIpc, saveCompanionConfig } from "../../core";
 import { i18n } from "../../i18n";
 import { hydrateMode, useCompanionSessionStore } from "./sessionStore";
+import { keepUnfinished, takeUnfinished } from "./unfinished";
 
 const COMPANION_MESSAGE_LIMIT = 500;
 const SOFT_PAUSE_MS = 30_000;
@@ -13,8 +14,6 @@ interface CompanionRuntime {
   requestRecap(): Promise<string>;
   end(): void;
 }
-
-type CloseReason = "user-dismiss" | "idle-timeout" | "project-switch" | "shutdown";
 
 const { getState, setState } = useCompanionSessionStore;
 const keyOf = (root: string) => root.trim() && root.replace(/\/+$/, "");
@@ -85,9 +84,10 @@ class CompanionSessionController {
     return this.inTurn(async () => {
       const key = keyOf(projectRoot);
       if (!key) return;
-      await this.closeNow("project-switch");
+      await this.closeNow();
       const saved = await invokeIpc("companion:read-history", { projectRoot: key }).catch(() => undefined);
-      const takenAlong = this.takenAlong?.to === key ? this.takenAlong.messages : [];
+      const takenAlong = takeUnfinished(key);
+      if (this.takenAlong?.to === key) takenAlong.push(...this.takenAlong.messages);
       this.takenAlong = undefined;
       const messages = completed([...(saved?.messages ?? []), ...takenAlong]).slice(-COMPANION_MESSAGE_LIMIT);
       setState({ lifecycleState: "active", activeProjectRoot: key, messages, livePartial: null });
@@ -118,7 +118,7 @@ class CompanionSessionController {
     this.armSoftPause();
   }
 
-  close = ({ reason }: { reason: CloseReason }): Promise<void> => this.inTurn(() => this.closeNow(reason));
+  close = (): Promise<void> => this.inTurn(() => this.closeNow());
 
   markTourOffered = (): void => void keep({ tourOfferedAt: Date.now() });
 
@@ -136,10 +136,10 @@ class CompanionSessionController {
     return done;
   }
 
-  private async closeNow(reason: CloseReason): Promise<void> {
+  private async closeNow(): Promise<void> {
     const { lifecycleState, messages } = getState();
     if (lifecycleState === "closed") return;
-    const asked = reason !== "shutdown" && messages.length > 0 ? this.runtime?.requestRecap() : undefined;
+    const asked = messages.length > 0 ? this.runtime?.requestRecap() : undefined;
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, RECAP_MS));
     const recap = await Promise.race([asked?.catch(() => undefined), late]);
     await keep({
@@ -165,8 +165,8 @@ class CompanionSessionController {
   }
 
   /** The panel stays open, so it says why it takes no message, and offers a new start. */
-  private async closeIdle(): Promise<void> {
-    await this.close({ reason: "idle-timeout" });
+  async breakOff(): Promise<void> {
+    await this.close();
     if (getState().panelStatus === "idle")
       setState({ panelError: { message: i18n.t("common:companion.errors.unknown-conversation") } });
   }
@@ -176,10 +176,14 @@ class CompanionSessionController {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       setState({ lifecycleState: "soft-paused" });
-      this.timer = setTimeout(() => void this.closeIdle(), IDLE_CLOSE_MS);
+      this.timer = setTimeout(() => void this.breakOff(), IDLE_CLOSE_MS);
     }, SOFT_PAUSE_MS);
   }
 }
 
 const controller = new CompanionSessionController();
+window.addEventListener("pagehide", () => {
+  const { activeProjectRoot, messages } = getState();
+  if (activeProjectRoot) keepUnfinished(activeProjectRoot, messages);
+});
 export const getCompanionSessionController = () => controller;

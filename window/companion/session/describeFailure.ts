@@ -1,5 +1,9 @@
 import { i18n } from "../../i18n";
 
+/** The talk goes on, and what the user said has no answer. */
+export const isAnswerFailure = (code: string | undefined): boolean =>
+  code !== undefined && ["model-failed", "no-answer", "too-many-rounds"].includes(code);
+
 /** The host's own failures have texts by their codes. A provider's words are quoted as they are. */
 export function describeFailure(code: string | undefined, message: string): string {
   if (code === "model-failed") return i18n.t("common:companion.errors.model-failed", { message });

@@ -114,13 +114,14 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       controller.addTurn("system", i18n.t("common:companion.panel.askingHeavy", { question: shown }));
     }),
     on("companion:close-requested", () => view.isClosed() || view.onCloseRequested()),
-    on("companion:error", ({ message, code }) =>
+    on("companion:error", ({ message, code }) => {
+      if (code === "unknown-conversation") return controller.breakOff();
       setState({
         panelStatus: "error",
         panelError: { message: describeFailure(code, message), code },
         livePartial: null,
-      }),
-    ),
+      });
+    }),
     on("companion:phase", ({ phase }) => {
       setState({
         panelStatus: "ready",
@@ -187,6 +188,14 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     },
     appendAudio(audio: string): void {
       if (conversationId) invokeIpc("companion:append-audio", { conversationId, audio }).catch(ignore);
+    },
+    /** For an answer that failed: the transcript has the question already. */
+    askAgain(): void {
+      if (!conversationId) return;
+      const note = "SYSTEM_STATUS: Your last answer didn't reach the user. Answer what they said last.";
+      setState({ isAwaitingReply: true });
+      patience.renew();
+      invokeIpc("companion:inject-status", { conversationId, note, speak: true }).catch(ignore);
     },
     /** Answers whether the host has it. It shows in the transcript when the host echoes it. */
     async sendText(text: string): Promise<boolean> {
