@@ -14,6 +14,7 @@ let calls: [channel: string, ...args: unknown[]][];
 let answers: Record<string, () => unknown>;
 let openMicrophones: number;
 let speak: (chunk: string) => void;
+let unplug: () => void;
 let permission: Promise<void>;
 const listeners = new Map<string, (event: object, payload: object) => void>();
 
@@ -39,10 +40,11 @@ beforeEach(() => {
     window,
     createBridge(transport as unknown as Transport, { isDictationWindow: false, isExecutorWindow: false }),
   );
-  vi.mocked(openMicrophone).mockImplementation(async ({ onChunk }) => {
+  vi.mocked(openMicrophone).mockImplementation(async ({ onChunk, onLost = () => {} }) => {
     await permission;
     openMicrophones++;
     speak = onChunk;
+    unplug = onLost;
     return { frequencies: () => new Uint8Array(), isLive: () => true, close: () => void openMicrophones-- };
   });
   useSpeechStatus.setState({ canListen: true });
@@ -112,6 +114,17 @@ it("commits after the last chunk, also when the key goes up while the session op
     "within the minimum hold",
     "realtime-commit-audio",
   ]);
+});
+
+it("says so when the microphone is gone before it heard anything", async () => {
+  answers["realtime-start-session"] = () => new Promise(() => {});
+  await hold();
+  unplug();
+  expect([state().voiceFeedback, openMicrophones]).toEqual(["No microphone detected", 0]);
+  await hold();
+  speak("one");
+  unplug();
+  expect(state().voiceFeedback).toBeNull();
 });
 
 it("closes a microphone that opens after the key went up", async () => {

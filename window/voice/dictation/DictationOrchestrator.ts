@@ -117,7 +117,10 @@ export class DictationOrchestrator {
     try {
       const microphone =
         this.microphone ??
-        (await openMicrophone({ onChunk: (chunk) => this.takeChunk(chunk), onLost: () => this.release() }));
+        (await openMicrophone({
+          onChunk: (chunk) => this.takeChunk(chunk),
+          onLost: () => this.loseMicrophone(),
+        }));
       // The browser's question for permission does this: the user lets go of the key to answer it.
       if (this.hold !== hold) return microphone.close();
       this.microphone = microphone;
@@ -136,12 +139,20 @@ export class DictationOrchestrator {
       else this.closeMicrophone();
       setState(this.current ? { isListening: false, isProcessing: false } : IDLE);
     };
-    const hasHeardNothing = !current?.isOpen && !current?.audio.bufferSize;
+    const hasHeardNothing = this.hasHeardNothing();
     if (hasHeardNothing) this.endSession(current);
     const remaining = hold.wasWarm || hasHeardNothing ? 0 : hold.liveSince + MINIMUM_HOLD_MS - Date.now();
     clearTimeout(hold.releaseTimer);
     if (remaining > 0) hold.releaseTimer = setTimeout(finish, remaining);
     else finish();
+  }
+
+  private hasHeardNothing = (): boolean => !this.current?.isOpen && !this.current?.audio.bufferSize;
+
+  /** What was said until then still arrives. */
+  private loseMicrophone(): void {
+    if (this.hold && this.hasHeardNothing()) this.fail(i18n.t("common:companion.onboarding.noMicrophone"));
+    else this.release();
   }
 
   /** Earlier owners still get their words. */
