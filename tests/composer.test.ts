@@ -312,6 +312,12 @@ it("gives the keyboard to the pane that was clicked, and to no other", async () 
   await pane(1).locator(".view-line").click();
   await page.keyboard.type("s");
   await pane(1).getByText("notes").waitFor();
+
+  // The chat beside a file is still the user's.
+  await page.keyboard.press("ControlOrMeta+.");
+  await pane(0).getByLabel("Workflow mode: Manual").waitFor();
+  await page.keyboard.press("ControlOrMeta+Shift+/");
+  await page.getByRole("listbox").waitFor();
 });
 
 it("stays in view under an announcement in a narrow pane", async () => {

@@ -2,7 +2,6 @@ import { type RefObject, useEffect, useRef } from "react";
 import { promptInputStore, usePromptInputStore } from "../../chat";
 import { canAttachMediaKind } from "../../core";
 import { useWindowEvent } from "../../kit";
-import { useIsActivePane } from "../../transcript";
 import { compactChatHistory } from "../compact/compactChatHistory";
 import { handleAttachFileEvent } from "../intake/attachFile";
 import { readChatModels } from "../models/chatModels";
@@ -12,10 +11,8 @@ import type { ComposerPlace } from "./composerContext";
 
 /** What other parts of the window ask of this composer. Every composer on the screen hears all of it. */
 export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">): void {
-  const isActivePane = useIsActivePane();
-
   useWindowEvent("cycle-workflow-mode", () => {
-    if (isActivePane) promptInputStore.getState().cycleWorkflowMode();
+    if (isActiveChat(chatId)) promptInputStore.getState().cycleWorkflowMode();
   });
   useWindowEvent<{ sessionId?: string } | null>("chat:compact", (detail) => {
     if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);

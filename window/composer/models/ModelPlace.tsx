@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { getDisplayName } from "../../catalogue";
+import { usePromptInputStore } from "../../chat";
 import { useProviders } from "../../core";
 import { ModelSelector, selectMainModel } from "../../models";
-import { useIsActivePane } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import styles from "./ModelPlace.module.css";
 
@@ -10,7 +10,7 @@ import styles from "./ModelPlace.module.css";
 export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const { chatId, isCondensed, models } = useComposer();
   const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = models;
-  const isActivePane = useIsActivePane();
+  const isActiveChat = usePromptInputStore(({ _activeSessionId }) => _activeSessionId === chatId);
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
   // Nobody can tell what a server has that doesn't run.
@@ -26,7 +26,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
         unavailableModelName={intendedPreset && getDisplayName(intendedPreset, providers)}
         unavailabilityReason={isUnknown ? null : unavailabilityReason}
         tokenCircle={tokenCircle}
-        takesShortcut={isActivePane}
+        takesShortcut={isActiveChat}
       />
     </div>
   );
