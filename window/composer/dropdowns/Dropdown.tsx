@@ -53,6 +53,8 @@ interface DropdownRowProps {
   selectedIndex: number;
   onSelectionChange(index: number): void;
   onSelect(index: number): void;
+  /** of a list that draws only some of its rows */
+  rowCount?: number;
   title: ReactNode;
   /** the second line */
   detail?: ReactNode;
@@ -63,6 +65,7 @@ export const DropdownRow = ({
   selectedIndex,
   onSelectionChange,
   onSelect,
+  rowCount,
   title,
   detail,
 }: DropdownRowProps) => (
@@ -72,6 +75,8 @@ export const DropdownRow = ({
     role="option"
     id={`composer-option-${index}`}
     aria-selected={index === selectedIndex}
+    aria-setsize={rowCount}
+    aria-posinset={rowCount && index + 1}
     className={styles.row}
     onMouseMove={() => index !== selectedIndex && onSelectionChange(index)}
     onClick={() => onSelect(index)}

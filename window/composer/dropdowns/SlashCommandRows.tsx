@@ -40,6 +40,7 @@ export function SlashCommandRows({ matches, ...selection }: SlashCommandRowsProp
           <div key={key} className={styles.place} style={{ top: start, height: size }}>
             <DropdownRow
               index={index}
+              rowCount={matches.length}
               title={<CommandTitle {...command} />}
               detail={wordsOf(command, t).description}
               {...selection}

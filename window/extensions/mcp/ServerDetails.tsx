@@ -143,6 +143,7 @@ export function Configuration({
 
 export function ServerDetails({ server }: { server: McpServer }) {
   const { t } = useTranslation();
+  const drawn = usePortions(Math.max(server.resources.length, server.prompts.length));
   const { serverInfo, instructions, config, errorDetail, tools, resources, prompts } = server;
   return (
     <div className={styles.details}>
@@ -162,7 +163,7 @@ export function ServerDetails({ server }: { server: McpServer }) {
       {tools.length > 0 && <Tools server={server} />}
       {resources.length > 0 && (
         <Group title={t("settings:mcp.serverCard.resourcesGroup")}>
-          {resources.map(({ name, uri, description }) => (
+          {resources.slice(0, drawn).map(({ name, uri, description }) => (
             <div key={uri}>
               <strong>{name}</strong> — <Mono>{uri}</Mono>
               <Muted>{description}</Muted>
@@ -172,7 +173,7 @@ export function ServerDetails({ server }: { server: McpServer }) {
       )}
       {prompts.length > 0 && (
         <Group title={t("settings:mcp.serverCard.promptsGroup")}>
-          {prompts.map(({ name, description }) => (
+          {prompts.slice(0, drawn).map(({ name, description }) => (
             <div key={name}>
               <strong>{name}</strong>
               {description && ` — ${description}`}

@@ -29,6 +29,7 @@ export function ModelListRows({ rows, scroller, selected, highlighted, rowId, on
     virtual.scrollToIndex(highlighted <= 1 ? 0 : highlighted);
   }, [virtual, highlighted]);
 
+  const options = rows.filter(({ kind }) => kind !== "title");
   return (
     <div style={{ height: virtual.getTotalSize() }}>
       {virtual.getVirtualItems().map(({ index, start }) => {
@@ -48,6 +49,8 @@ export function ModelListRows({ rows, scroller, selected, highlighted, rowId, on
             role="option"
             tabIndex={-1}
             aria-selected={isSelected(row, selected)}
+            aria-setsize={options.length}
+            aria-posinset={options.indexOf(row) + 1}
             aria-disabled={row.kind === "stopped" || undefined}
             data-highlighted={index === highlighted || undefined}
             className={styles.row}

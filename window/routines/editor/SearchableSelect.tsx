@@ -1,3 +1,4 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
 import {
@@ -22,6 +23,10 @@ export interface SearchableSelectOption<Value extends string = string> {
   badge?: string;
   badgeTone?: "accent" | "error";
 }
+
+const ROW_PX = 28;
+/** what a row holds beside its texts, in letters */
+const MARKS_WIDTH = 10;
 
 interface SearchableSelectProps<Value extends string> {
   value: Value;
@@ -109,7 +114,15 @@ function Panel<Value extends string>({
   const activeId = shown[active] && `${id}-opt-${active}`;
 
   useEffect(() => (field.current ?? list.current)?.focus({ preventScroll: true }), []);
-  useEffect(() => void list.current?.children[active]?.scrollIntoView({ block: "nearest" }), [active]);
+  // Some repositories have thousands of branches.
+  const rows = useVirtualizer({
+    count: shown.length,
+    getScrollElement: () => list.current,
+    estimateSize: () => ROW_PX,
+    overscan: 8,
+  });
+  useEffect(() => rows.scrollToIndex(active), [rows, active]);
+  const widest = Math.max(...options.map(({ label, hint = "" }) => label.length + hint.length));
 
   function choose(option: SearchableSelectOption<Value> | undefined) {
     if (!option) return;
@@ -160,29 +173,37 @@ function Panel<Value extends string>({
         aria-label={ariaLabel}
         aria-activedescendant={activeId}
         className={styles.list}
-        style={{ minWidth: anchor.width }}
+        style={{ minWidth: anchor.width, width: `${widest + MARKS_WIDTH}ch` }}
         onMouseDown={(event) => event.preventDefault()}
       >
-        {shown.map((option, index) => (
-          // biome-ignore lint/a11y/useKeyWithClickEvents: the panel takes the keys for all of its rows
-          <div
-            key={option.value}
-            id={`${id}-opt-${index}`}
-            role="option"
-            tabIndex={-1}
-            aria-selected={option.value === value}
-            data-active={index === active || undefined}
-            className={styles.option}
-            onMouseMove={() => setActive(index)}
-            onClick={() => choose(option)}
-          >
-            <CheckIcon size={14} className={styles.check} />
-            {option.icon && <option.icon size={14} />}
-            <Cut>{option.label}</Cut>
-            {option.hint && <span className={styles.hint}>{option.hint}</span>}
-            {option.badge && <Badge tone={option.badgeTone ?? "accent"}>{option.badge}</Badge>}
-          </div>
-        ))}
+        <div className={styles.rows} style={{ height: rows.getTotalSize() }}>
+          {rows.getVirtualItems().map(({ index, start }) => {
+            const option = shown[index];
+            return (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the panel takes the keys for all of its rows
+              <div
+                key={option.value}
+                id={`${id}-opt-${index}`}
+                role="option"
+                tabIndex={-1}
+                aria-selected={option.value === value}
+                aria-setsize={shown.length}
+                aria-posinset={index + 1}
+                data-active={index === active || undefined}
+                className={styles.option}
+                style={{ top: start, height: ROW_PX }}
+                onMouseMove={() => setActive(index)}
+                onClick={() => choose(option)}
+              >
+                <CheckIcon size={14} className={styles.check} />
+                {option.icon && <option.icon size={14} />}
+                <Cut>{option.label}</Cut>
+                {option.hint && <span className={styles.hint}>{option.hint}</span>}
+                {option.badge && <Badge tone={option.badgeTone ?? "accent"}>{option.badge}</Badge>}
+              </div>
+            );
+          })}
+        </div>
       </div>
       {shown.length === 0 && (
         <Muted className={styles.empty}>{props.emptyText ?? t("routines:select.emptyText")}</Muted>
