@@ -53,12 +53,8 @@ test.each(LANGUAGES.filter((language) => language !== "en"))(
 const NAMINGS =
   /(?<!System )\bSettings (?=→|>)|\b(?:in|from|check) Settings\b|["“]([^"“”{}$]+)["”]|\b(?:[Cc]lick|switch to) ([A-Z]\w+(?: [A-Z]\w+)*)/g;
 
-const REPEATED_NAMES = [
-  // The setting is another program's.
-  "chat:errors.notice.promptCut",
-  // "Build" is short for the button's name.
-  "settings:codeMap.autoBuild.description",
-];
+/** "Build" is short for the button's name. */
+const REPEATED_NAMES = ["settings:codeMap.autoBuild.description"];
 
 // With the test above it holds for every language, and no renamed button is left under its old name.
 test("a text that sends the user to a page, a mode or a button takes its name from that one's own row", () => {
