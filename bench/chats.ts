@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import type { ChatMessage, ConversationSnapshot } from "../contract";
 import type { ValueChange } from "../contract/valueChange";
 import { OpenChats } from "../host/chats/openChats";
 import { createSeals, openSeals, type Seals } from "../host/storage/seals";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
+import { makeConversation } from "../tests/support/storedChats";
 import { makeFolder, startVantre } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
 import { longestHold, watchLoop } from "./loopHold";
@@ -155,25 +155,12 @@ const text = (length: number): string => {
 };
 
 /** Questions and answers with tool results, which are stored twice, as the window stores them. */
-function longConversation(): Pick<ConversationSnapshot, "messages" | "activeBranchPath"> {
-  const messages: ChatMessage[] = [];
+function longConversation() {
   const perReply = BYTES / (MESSAGES / 2);
-  for (let index = 0; index < MESSAGES; index++) {
-    const id = randomUUID();
-    const parent = messages.at(-1);
-    parent?.children_id.push(id);
-    const isUser = index % 2 === 0;
-    const shared = { id, format_ver: "v2" as const, parent_id: parent?.id ?? null, children_id: [], isUser };
-    const question = { variants: { original: { text: text(100), createdAt: new Date() } }, images: [] };
-    const tools = Array.from({ length: 4 }, () => tool(text(perReply / 10)));
-    const answer = { processingTime: 5, responseContent: tools.flat(), isStreaming: false };
-    messages.push({
-      ...shared,
-      timestamp: new Date(),
-      messageData: isUser ? question : answer,
-    } as ChatMessage);
-  }
-  return { messages, activeBranchPath: messages.map(({ id }) => id) };
+  return makeConversation(MESSAGES, {
+    question: () => text(100),
+    answer: () => Array.from({ length: 4 }, () => tool(text(perReply / 10))).flat(),
+  });
 }
 
 function tool(output: string): unknown[] {

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { Browser, Page } from "playwright-core";
-import type { ChatMessage } from "../contract";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
-import { connectClient, type SocketClient } from "../tests/support/socketClient";
+import { connectClient } from "../tests/support/socketClient";
+import { storeChat } from "../tests/support/storedChats";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 
@@ -13,6 +13,8 @@ const PACE_MS = 4;
 const KEYS = 60;
 /** Else the task that notes the end of a key's frame is at times held back until the frame after it. */
 const TASKS_AT_ONCE = "--disable-features=DeferRendererTasksAfterInput";
+
+const TEXTS = { question: (number: number) => `Question ${number}`, answer: reply };
 
 /** What a long chat costs the page: opening it, scrolling through it, and writing while a reply streams in. */
 export async function transcript(): Promise<Figure[]> {
@@ -26,9 +28,9 @@ export async function transcript(): Promise<Figure[]> {
   const client = await connectClient(vantre.address);
   try {
     await addPracticeModel(client);
-    await writeChat(client, project.path, "Long", 2000);
-    await writeChat(client, project.path, "Busy", 200);
-    await writeChat(client, project.path, "Short", 2);
+    await storeChat(client, project.path, "Long", 2000, TEXTS);
+    await storeChat(client, project.path, "Busy", 200, TEXTS);
+    await storeChat(client, project.path, "Short", 2, TEXTS);
     const page = await openWindow(browser, vantre.address);
     await page.setViewportSize({ width: 1400, height: 900 });
     const openings: number[] = [];
@@ -58,37 +60,6 @@ export async function transcript(): Promise<Figure[]> {
     await provider.stop();
     await Promise.all([data.remove(), project.remove()]);
   }
-}
-
-async function writeChat(
-  client: SocketClient,
-  project: string,
-  title: string,
-  length: number,
-): Promise<void> {
-  const chatId = randomUUID();
-  const messages: ChatMessage[] = [];
-  for (let index = 0; index < length; index++) {
-    const id = randomUUID();
-    const parent = messages.at(-1);
-    parent?.children_id.push(id);
-    const isUser = index % 2 === 0;
-    const number = Math.ceil(index / 2);
-    const question = { variants: { original: { text: `Question ${number}`, createdAt: 1 } }, images: [] };
-    const answer = { processingTime: 5, responseContent: reply(number), isStreaming: false };
-    messages.push({
-      id,
-      format_ver: "v2",
-      parent_id: parent?.id ?? null,
-      children_id: [],
-      isUser,
-      timestamp: new Date(),
-      messageData: isUser ? question : answer,
-    } as unknown as ChatMessage);
-  }
-  await client.request("chat:create-chat", project, title, chatId);
-  const path = messages.map(({ id }) => id);
-  await client.request("chat:save-chat-messages-with-active-path", project, chatId, messages, path);
 }
 
 /** Text with code and a list, and the calls before it. */

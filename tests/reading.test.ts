@@ -1,12 +1,11 @@
-import { randomUUID } from "node:crypto";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import type { ChatMessage } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { needsProgram } from "./support/programs";
 import { connectClient } from "./support/socketClient";
+import { storeChat } from "./support/storedChats";
 import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
@@ -159,56 +158,30 @@ describe("with a browser that can search its pages", () => {
 
   it("has the words of all messages on the page", async () => {
     const client = await connectClient(chatWindow.vantre.address);
-    const chatId = randomUUID();
-    const messages: ChatMessage[] = [];
-    for (let index = 0; index < 400; index++) {
-      const isUser = index % 2 === 0;
-      const parent = messages.at(-1);
-      const id = randomUUID();
-      parent?.children_id.push(id);
-      const question = { variants: { original: { text: `Question${index}`, createdAt: 1 } }, images: [] };
-      const answer = {
-        responseContent: [
-          { type: "raw_text", content: `Answer **word**${index}.\n\n${"Text. ".repeat(300)}` },
-        ],
-      };
-      messages.push({
-        id,
-        format_ver: "v2",
-        parent_id: parent?.id ?? null,
-        children_id: [],
-        isUser,
-        timestamp: new Date(),
-        messageData: isUser ? question : answer,
-      } as unknown as ChatMessage);
-    }
-    await client.request("chat:create-chat", chatWindow.project.path, "Long", chatId);
-    const path = messages.map(({ id }) => id);
-    await client.request(
-      "chat:save-chat-messages-with-active-path",
-      chatWindow.project.path,
-      chatId,
-      messages,
-      path,
-    );
+    await storeChat(client, chatWindow.project.path, "Long", 400, {
+      question: (number) => `Question${number}`,
+      answer: (number) => [
+        { type: "raw_text", content: `Answer **word**${number}.\n\n${"Text. ".repeat(300)}` },
+      ],
+    });
     client.close();
     await page.reload();
     await page.getByRole("tab", { name: "Long" }).click();
-    await page.getByText("Question398").waitFor();
+    await page.getByText("Question199").waitFor();
     const find = (text: string) =>
       page.evaluate((words) => {
         getSelection()?.removeAllRanges();
         return (window as unknown as { find(text: string): boolean }).find(words);
       }, text);
-    for (const words of ["Answer word301", "Question2", "Answer word1."])
+    for (const words of ["Answer word150", "Question1", "Answer word0."])
       await expect.poll(() => find(words)).toBe(true);
     // The browser's own search goes there, too.
     await page.evaluate(() => getSelection()?.anchorNode?.parentElement?.scrollIntoView());
-    await page.getByText("Answer word1.").and(page.locator("p")).waitFor();
+    await page.getByText("Answer word0.").and(page.locator("p")).waitFor();
     const selected = await page.evaluate(() => {
       getSelection()?.selectAllChildren(document.querySelector("[data-component='ChatMessages']") as Element);
       return getSelection()?.toString() ?? "";
     });
-    for (const words of ["Question0", "Question200", "Question398"]) expect(selected).toContain(words);
+    for (const words of ["Question0", "Question100", "Question199"]) expect(selected).toContain(words);
   });
 });
