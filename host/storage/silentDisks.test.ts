@@ -1,0 +1,89 @@
+import { spawn } from "node:child_process";
+import { text } from "node:stream/consumers";
+import { expect, it, onTestFinished } from "vitest";
+import { makeFolder } from "../../tests/support/vantre";
+
+const MODULE = JSON.stringify(new URL("./silentDisks.ts", import.meta.url).href);
+
+/** Runs in a process of its own, since it changes all calls there. `disk` is silent while `quiet` exists. */
+const SCRIPT = `
+import { execFileSync, spawn } from "node:child_process";
+import { existsSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { open, readFile, rename } from "node:fs/promises";
+import { guardAgainstSilentDisks } from ${MODULE};
+
+const [root] = process.argv.slice(1);
+const [disk, quiet, local] = ["disk with space", "quiet", "local"].map((name) => root + "/" + name);
+execFileSync("mkdir", ["-p", disk + "/app"]);
+execFileSync("ln", ["-s", disk, root + "/link"]);
+execFileSync("mkfifo", [disk + "/never ends"]);
+for (const path of [disk + "/a", local]) writeFileSync(path, "text");
+guardAgainstSilentDisks(root + "/data", {
+  read: () => "7 1 0:1 / " + disk.replaceAll(" ", "\\\\040") + " rw shared:1 - fuse.remote host rw",
+  touch: \`
+    const { parentPort } = require("node:worker_threads");
+    const { existsSync } = require("node:fs");
+    const rest = new Int32Array(new SharedArrayBuffer(4));
+    parentPort.on("message", ({ number, hasAnswered }) => {
+      while (existsSync(\${JSON.stringify(quiet)})) Atomics.wait(rest, 0, 0, 20);
+      Atomics.store(hasAnswered, 0, 1);
+      Atomics.notify(hasAnswered, 0);
+      parentPort.postMessage(number);
+    });\`,
+});
+
+const calls = {
+  look: () => statSync(disk + "/a").size,
+  list: () => readdirSync(disk + "/app").length,
+  exists: () => existsSync(disk + "/a"),
+  byLink: () => realpathSync.native(root + "/link/a").endsWith("/a"),
+  read: () => readFile(root + "/link/a", "utf8"),
+  moveThere: () => rename(local, disk + "/a").then(() => rename(disk + "/a", local)).then(() => writeFileSync(disk + "/a", "text")),
+  start: () => new Promise((resolve) => spawn("true", { cwd: disk }).on("exit", resolve)),
+  elsewhere: () => readFile(local, "utf8"),
+};
+async function tryAll() {
+  const results = {};
+  for (const [name, call] of Object.entries(calls))
+    results[name] = await (async () => call())().catch(({ code }) => code) ?? "done";
+  return results;
+}
+const results = [await tryAll()];
+writeFileSync(quiet, "");
+results.push(await tryAll());
+rmSync(quiet);
+while (!existsSync(disk)) await new Promise((resolve) => setTimeout(resolve, 20));
+results.push(await tryAll());
+
+// More than there are threads.
+const file = await open(disk + "/a");
+for (let count = 0; count < 6; count++) readFile(disk + "/never ends").catch(() => {});
+file.stat();
+results.push(await readFile(local, "utf8"));
+process.stdout.write(JSON.stringify(results), () => process.kill(process.pid, "SIGKILL"));
+`;
+
+it.skipIf(process.platform === "win32")(
+  "fails what would wait for a silent disk, and nothing else",
+  async () => {
+    const folder = await makeFolder();
+    onTestFinished(folder.remove);
+    const args = ["--import", "tsx", "--input-type=module", "-e", SCRIPT, folder.path];
+    const host = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
+    const [before, silent, after, beside] = JSON.parse(await text(host.stdout));
+    const answered = {
+      look: 4,
+      list: 0,
+      exists: true,
+      byLink: true,
+      read: "text",
+      moveThere: "done",
+      start: 0,
+    };
+    expect(before).toEqual({ ...answered, elsewhere: "text" });
+    const [look, list, byLink, read, moveThere, start] = Array(6).fill("ETIMEDOUT");
+    expect(silent).toEqual({ look, list, exists: false, byLink, read, moveThere, start, elsewhere: "text" });
+    expect(after).toEqual(before);
+    expect(beside).toBe("text");
+  },
+);

@@ -1,0 +1,208 @@
+import { ChildProcess, type SpawnOptions } from "node:child_process";
+import fs from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
+import { basename, dirname, isAbsolute, join, resolve } from "node:path";
+import { isInside } from "../files/disk/followLinks";
+import { TouchedDisk } from "./touchDisk";
+
+/**
+ * A disk across a network, or one that another program serves, can fall silent. Whoever touches it then waits until
+ * it's back: the host's loop, and with it all projects, or one of the few threads that read files for everybody.
+ *
+ * So a thread of the disk's own touches it first, whichever code wants to. While that one waits, all calls on the
+ * disk fail at once. What had begun waits on, and leaves threads to the other disks. To be called in each thread
+ * that works for several projects.
+ */
+export function guardAgainstSilentDisks(dataDir = "", given: Partial<Mounts> = {}): void {
+  const placeOf = createPlaces(dataDir, { read: readMounts, ...given });
+  const inTurn = createTurns();
+  const calls = fs as unknown as Record<string, Call>;
+  const later = fs.promises as unknown as Record<string, Call<Promise<unknown>>>;
+
+  const expectAnswer = (place: Place | undefined, call: string) => {
+    if (place && !place.disk.answersNow(place.path, REMEMBERED.test(call))) throw silenceOf(place);
+  };
+  for (const name of [...CALLS.map((one) => `${one}Sync`), "watch"]) {
+    const original = calls[name];
+    calls[name] = (...args) => {
+      expectAnswer(placeOf(...pathsOf(name, args)), name);
+      return original(...args);
+    };
+  }
+  const { existsSync, realpathSync } = fs;
+  const { native } = realpathSync;
+  fs.existsSync = (path) => {
+    const place = placeOf(path);
+    return (!place || place.disk.answersNow(place.path, true)) && existsSync(path);
+  };
+  realpathSync.native = ((path: string, ...rest: []) => {
+    expectAnswer(placeOf(path), "stat");
+    return native(path, ...rest);
+  }) as typeof native;
+
+  for (const name of [...CALLS, "realpath"]) {
+    const original = later[name];
+    later[name] = (...args) => {
+      const place = placeOf(...pathsOf(name, args));
+      return place ? callLater(place, () => original(...args)) : original(...args);
+    };
+  }
+  async function callLater(place: Place, call: () => Promise<unknown>): Promise<unknown> {
+    const { disk, path } = place;
+    if (!(await disk.answers(path))) throw silenceOf(place);
+    const result = await inTurn(disk, call);
+    const file = result as Record<string, Call<Promise<unknown>>> | undefined;
+    if (typeof file?.datasync === "function")
+      for (const name of OF_OPEN_FILES) {
+        const original = file[name].bind(file);
+        file[name] = (...args) => inTurn(disk, () => original(...args));
+      }
+    return result;
+  }
+
+  // The host waits until the program is in its folder.
+  const { spawn } = ChildProcess.prototype as unknown as { spawn: Call };
+  Object.assign(ChildProcess.prototype, {
+    spawn(this: ChildProcess, options: SpawnOptions) {
+      expectAnswer(placeOf(options.cwd), "spawn");
+      return spawn.call(this, options);
+    },
+  });
+  syncBuiltinESMExports();
+}
+
+type Call<Result = unknown> = (...args: unknown[]) => Result;
+
+interface Place {
+  disk: TouchedDisk;
+  path: string;
+}
+
+interface Mounts {
+  /** as Linux lists them */
+  read(): string;
+  /** the program of the threads that touch them */
+  touch?: string;
+}
+
+const CAN_FALL_SILENT = /^(nfs\d?|cifs|smb\w*|ceph|afs|lustre|fuse(blk)?(\..+)?)$/;
+const LOOK_AGAIN_MS = 2000;
+/** There are four threads for all. */
+const MOST_CALLS = 3;
+const MOST_CALLS_OF_ONE_DISK = 2;
+
+/** Not "cp": it calls others of these, and would wait for itself. */
+const CALLS =
+  `access appendFile chmod copyFile link lstat mkdir mkdtemp open opendir readdir readFile readlink rename rm
+  rmdir stat statfs symlink truncate unlink utimes writeFile`.split(/\s+/);
+const OF_OPEN_FILES =
+  "appendFile close datasync read readFile stat sync truncate write writeFile writev".split(" ");
+/** What the system has just read for the disk's thread, it tells these without asking the disk again. */
+const REMEMBERED = /^(access|l?stat|readlink|watch)/;
+const pathsOf = (call: string, args: unknown[]) =>
+  args.slice(0, /^(copyFile|link|rename|symlink)/.test(call) ? 2 : 1);
+
+const readMounts = () =>
+  process.platform === "linux" ? fs.readFileSync("/proc/self/mountinfo", "utf8") : "";
+
+const silenceOf = ({ disk, path }: Place) =>
+  Object.assign(new Error(`The disk at ${disk.top} doesn't answer.`), { code: "ETIMEDOUT", path });
+
+/** Finds the disk that can fall silent among what a call is given. */
+function createPlaces(dataDir: string, { read, touch }: Mounts) {
+  const { lstatSync, readlinkSync } = fs;
+  let listed = "";
+  const ways = new Map<string, string>();
+  let lookedAt = Number.NEGATIVE_INFINITY;
+  /** by the system's number: another one may come to the same folder */
+  let mounts = new Map<string, { top: string; disk?: TouchedDisk }>();
+
+  function look(): void {
+    lookedAt = performance.now();
+    ways.clear();
+    const list = read();
+    if (list === listed) return;
+    listed = list;
+    const before = mounts;
+    mounts = new Map();
+    for (const fields of list.split("\n").map((line) => line.split(" "))) {
+      if (!CAN_FALL_SILENT.test(fields[fields.indexOf("-") + 1])) continue;
+      const [id, , , , shown] = fields;
+      const top = shown.replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8)));
+      // Without the data folder's the program can do nothing anyway.
+      if (!isInside(dataDir, top)) mounts.set(id, before.get(id) ?? { top });
+    }
+    for (const [id, { disk }] of before) if (!mounts.has(id)) disk?.forget();
+  }
+
+  function diskOf(path: string): TouchedDisk | undefined {
+    for (const mount of mounts.values())
+      if (isInside(path, mount.top)) {
+        mount.disk ??= new TouchedDisk(mount.top, touch);
+        return mount.disk;
+      }
+    return undefined;
+  }
+
+  /** A link on another disk may lead there. */
+  function followLinks(path: string): string {
+    const known = ways.get(path);
+    if (known !== undefined) return known;
+    const folder = dirname(path);
+    const place = folder === path ? path : join(followLinks(folder), basename(path));
+    // A link that leads to itself ends here.
+    ways.set(path, place);
+    const target = !diskOf(place) && targetOf(place);
+    if (target) ways.set(path, followLinks(resolve(dirname(place), target)));
+    return ways.get(path) ?? place;
+  }
+
+  function targetOf(path: string): string | undefined {
+    try {
+      return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : undefined;
+    } catch {
+      // The call itself will fail.
+      return undefined;
+    }
+  }
+
+  return (...given: unknown[]): Place | undefined => {
+    if (performance.now() - lookedAt > LOOK_AGAIN_MS) look();
+    if (mounts.size === 0) return undefined;
+    for (const one of given) {
+      if (typeof one !== "string" || !isAbsolute(one)) continue;
+      const path = followLinks(resolve(one));
+      const disk = diskOf(path);
+      if (disk) return { disk, path };
+    }
+    return undefined;
+  };
+}
+
+/** Calls that wait for one disk leave threads for all others. */
+function createTurns() {
+  const waiting: { disk: TouchedDisk; begin(): void }[] = [];
+  const running: TouchedDisk[] = [];
+
+  function next(): void {
+    if (running.length >= MOST_CALLS) return;
+    const isFree = (disk: TouchedDisk) =>
+      running.filter((one) => one === disk).length < MOST_CALLS_OF_ONE_DISK;
+    const place = waiting.findIndex(({ disk }) => isFree(disk));
+    if (place < 0) return;
+    const [{ disk, begin }] = waiting.splice(place, 1);
+    running.push(disk);
+    begin();
+    next();
+  }
+
+  return <Result>(disk: TouchedDisk, call: () => Promise<Result>): Promise<Result> =>
+    new Promise((resolve, reject) => {
+      const end = () => {
+        running.splice(running.indexOf(disk), 1);
+        next();
+      };
+      waiting.push({ disk, begin: () => void call().finally(end).then(resolve, reject) });
+      next();
+    });
+}

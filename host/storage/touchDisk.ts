@@ -1,0 +1,89 @@
+import { Worker } from "node:worker_threads";
+
+/** One that was asleep may take longer. Its calls fail until then. */
+const PATIENCE_MS = 1000;
+/** For calls that can't hold the loop. */
+const TRUSTED_MS = 200;
+
+const TOUCH = `
+const { statfsSync, statSync } = require("node:fs");
+const { parentPort } = require("node:worker_threads");
+parentPort.on("message", ({ path, isRemembered, number, hasAnswered }) => {
+  try {
+    (isRemembered ? statSync : statfsSync)(path);
+  } catch {}
+  Atomics.store(hasAnswered, 0, 1);
+  Atomics.notify(hasAnswered, 0);
+  parentPort.postMessage(number);
+});`;
+
+/** Knows whether a disk answers, from a thread that touches it and may have to wait for it. */
+export class TouchedDisk {
+  private readonly thread: Worker;
+  private touches = 0;
+  private isSilent = false;
+  private isUnknown = false;
+  private answeredAt = Number.NEGATIVE_INFINITY;
+  private answer?: Promise<void>;
+  private hear = () => {};
+
+  constructor(
+    readonly top: string,
+    touch = TOUCH,
+  ) {
+    this.thread = new Worker(touch, { eval: true, execArgv: [] }).on("message", (number: number) => {
+      if (number === this.touches) this.isSilent = false;
+      this.answeredAt = performance.now();
+      this.hear();
+    });
+    // Without a thread, it's trusted.
+    this.thread.on("error", () => {
+      this.isUnknown = true;
+    });
+    this.thread.unref();
+  }
+
+  /**
+   * Holds the loop until it answers, but not for long. `isRemembered`: what the system has just read there it tells
+   * again without asking the disk.
+   */
+  answersNow(path: string, isRemembered: boolean): boolean {
+    if (this.isUnknown) return true;
+    if (!this.isSilent) {
+      const hasAnswered = this.touch(path, isRemembered);
+      this.isSilent = Atomics.wait(hasAnswered, 0, 0, PATIENCE_MS) === "timed-out";
+    }
+    return !this.isSilent;
+  }
+
+  async answers(path: string): Promise<boolean> {
+    if (this.isUnknown) return true;
+    if (this.isSilent || performance.now() - this.answeredAt < TRUSTED_MS) return !this.isSilent;
+    this.answer ??= new Promise<void>((resolve) => {
+      const timer = setTimeout(() => {
+        this.isSilent = true;
+        resolve();
+      }, PATIENCE_MS);
+      this.hear = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+      this.touch(path, false);
+    }).finally(() => {
+      this.answer = undefined;
+    });
+    await this.answer;
+    return !this.isSilent;
+  }
+
+  /** It's gone, and whoever waits for it needn't any more. */
+  forget(): void {
+    void this.thread.terminate();
+  }
+
+  private touch(path: string, isRemembered: boolean): Int32Array {
+    const hasAnswered = new Int32Array(new SharedArrayBuffer(4));
+    this.thread.postMessage({ path, isRemembered, number: ++this.touches, hasAnswered });
+    return hasAnswered;
+  }
+}
