@@ -1,6 +1,6 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { type ContentBlock, type ModelPreset, tellsOfFullWindow, WINDOW_TOO_SMALL } from "../../../contract";
-import type { CallModel, ModelMessage } from "../../models/modelCall";
+import { type CallModel, ModelCallError, type ModelMessage } from "../../models/modelCall";
 import { Conversation } from "./conversation";
 import type { LoopEvent } from "./events";
 import { fitContext } from "./fitContext";
@@ -23,7 +23,7 @@ const round = (id: string, name: string, size: number): ModelMessage[] => [
 async function shrink(
   messages: ModelMessage[],
   summary: string,
-  more: { main?: ModelPreset; helper?: ModelPreset } = {},
+  more: { main?: ModelPreset; helper?: ModelPreset; failures?: ModelCallError[] } = {},
 ) {
   const events: LoopEvent[] = [];
   const asked: string[] = [];
@@ -31,6 +31,9 @@ async function shrink(
   const callModel: CallModel = async function* ({ preset, messages }) {
     asked.push(preset.model);
     transcript = String(messages.at(-1)?.content);
+    const failure = more.failures?.shift();
+    if (failure) yield { type: "text", text: "Half a sum" };
+    if (failure) throw failure;
     yield { type: "text", text: summary };
     yield { type: "finish", reason: "stop", usage: { inputTokens: 1_000_000, outputTokens: 0 } };
   };
@@ -99,6 +102,20 @@ it("then summarises what is old, keeps what the user asked for word for word, an
   ]);
   expect(next.role).toBe("assistant");
   expect(conversation.tokens).toBeLessThan(8000);
+});
+
+it("asks again for a summary that broke off, before the work so far is forgotten", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
+  const lost = new ModelCallError("lost", { connectionLost: true });
+  const shrunk = shrink([start[0], request("Please mend it."), ...rounds], "All is well.", {
+    failures: [lost, lost, lost],
+  });
+  await vi.advanceTimersByTimeAsync(8000);
+  const told = JSON.stringify((await shrunk).conversation.messages[1]);
+  expect(told).toContain("All is well.");
+  expect(told).not.toContain("Half a sum");
 });
 
 it("goes on with a list of the steps when no summary can be had", async () => {

@@ -1,5 +1,6 @@
 import { type ModelPreset, withoutSummaryTags } from "../../../contract";
 import { type CallModel, isModelGone, type ModelMessage, type ModelUsage } from "../../models/modelCall";
+import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText } from "./tokenSize";
 
@@ -63,7 +64,9 @@ export async function summarize(
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
   const written = await askForSummary(folded, most, { ...services, preset })
     .catch((error) =>
-      standIn && isModelGone(error) ? askForSummary(folded, most, { ...services, preset: standIn }) : "",
+      standIn && isModelGone(error.cause)
+        ? askForSummary(folded, most, { ...services, preset: standIn })
+        : "",
     )
     .catch(() => "");
   if (services.signal.aborted) return;
@@ -90,23 +93,27 @@ async function askForSummary(
 ): Promise<string> {
   const room = Math.max(20_000, ((preset.max_tokens ?? 100_000) / 2) * 3);
   const text = joinWithin(room, messages.map(transcribe));
-  let summary = "";
-  for await (const part of callModel({
+  const question: Question = {
+    callModel,
     preset,
     messages: [
       { role: "system", content: instructions(Math.max(100, Math.floor(most / 8))) },
       { role: "user", content: text },
     ],
     tools: [],
+    alive: { emit: () => {}, stop: () => {} },
     signal: AbortSignal.any([signal, AbortSignal.timeout(WAIT_MS)]),
-  })) {
-    if (part.type === "text") summary += part.text;
-    if (part.type !== "finish") continue;
-    onUsage(part.usage, preset);
-    // A cut summary would lose what stands after the cut.
-    return part.reason === "length" || part.reason === "content-filter" ? "" : summary.trim();
+    isMidway: true,
+    brokenOff: 0,
+    count: ({ usage }) => onUsage(usage, preset),
+  };
+  let answer = await askModel(question);
+  while (answer.reason === undefined && !question.signal.aborted) {
+    question.brokenOff++;
+    answer = await askModel(question);
   }
-  return "";
+  // A cut summary would lose what stands after the cut.
+  return [undefined, "length", "content-filter"].includes(answer.reason) ? "" : answer.text.trim();
 }
 
 function listSteps(messages: ModelMessage[]): string {
