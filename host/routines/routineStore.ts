@@ -9,6 +9,8 @@ import type { Worktree } from "./place/worktrees";
 export interface StoredRoutine extends RoutineWithTriggers {
   /** failed runs in a row since the routine was switched on */
   failedTries: number;
+  /** when the last of them was counted */
+  failedAt?: number;
 }
 
 /** What the host keeps of routines. Its records are changed in place, and then saved. */

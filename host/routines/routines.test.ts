@@ -29,7 +29,10 @@ async function startHost() {
     known: unmovedProjects,
     windows,
     projects,
-    chats: { onChange: () => {} } as unknown,
+    chats: {
+      onChange: () => {},
+      history: async () => ({ messages: [{ isUser: false, messageData: { responseContent: ["Begun"] } }] }),
+    } as unknown,
     turns: new OpenTurns(windows),
     agent: {
       tools: createToolTable(() => []),
@@ -276,17 +279,39 @@ test("a run that couldn't make its chat gets one more page, and no third", async
 });
 
 test("three failures pause a routine, the next window is told, and switching it on gives three new tries", async () => {
-  const id = await add({ targetProject: join(folder, "moved") });
+  const id = await add();
   const fail = async (times: number) => {
-    for (let count = 0; count < times; count++) await host.routines.runNow(id, null).then(() => isOver(id));
+    for (let count = 0; count < times; count++) {
+      await start(id);
+      await report(id, { chatSessionId: "chat" });
+      await report(id, { status: "failed", note: "Out of ideas" });
+      await isOver(id);
+    }
     return host.routines.get(id).routine;
   };
   expect(await fail(3)).toMatchObject({ enabled: 0, consecutive_failures: 3 });
-  expect(runs(id)[0].note).toContain(join(folder, "moved"));
   host.openWindow();
   expect(host.sent("routines:notify")).toMatchObject([{ code: "autoDisabled", params: { count: 3 } }]);
 
   await host.routines.setEnabled(id, true);
   expect(await fail(2)).toMatchObject({ enabled: 1, consecutive_failures: 5 });
   expect((await fail(1)).enabled).toBe(0);
+});
+
+test("a routine outlives a night in which its project or its provider is away, but not three days", async () => {
+  const id = await add({ targetProject: join(folder, "moved") });
+  const { routine } = host.routines.get(id);
+  const fail = async () => {
+    await host.routines.runNow(id, null);
+    await isOver(id);
+  };
+  for (let count = 0; count < 5; count++) await fail();
+  expect(runs(id)[0].note).toContain(join(folder, "moved"));
+  expect(routine).toMatchObject({ enabled: 1, consecutive_failures: 5 });
+  for (const day of ["05", "06"]) {
+    expect(routine.enabled).toBe(1);
+    vi.setSystemTime(Date.parse(`2027-01-${day}T09:00Z`));
+    await fail();
+  }
+  expect(routine.enabled).toBe(0);
 });

@@ -17,6 +17,7 @@ export interface ChatWork {
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** the note for a last reply that failed, else null */
   lastFailure(project: string, chatId: string): Promise<string | null>;
+  hasAnswer(project: string, chatId: string): Promise<boolean>;
   /** ends its commands and agents, and gives its page a moment to store the reply */
   end(chatId: string): Promise<void>;
 }
@@ -50,6 +51,13 @@ export function createChatWork(
       const { stopReason, errorMessage } = (reply?.messageData ?? {}) as Partial<AssistantMessageData>;
       if (stopReason === "timeout") return errorMessage || ROUTINE_FAILURE_MESSAGES.modelQuiet;
       return stopReason === "error" ? errorMessage || ROUTINE_FAILURE_MESSAGES.endedWithError : null;
+    },
+    async hasAnswer(project, chatId) {
+      const { messages } = await chats.history(project, chatId);
+      return messages.some(
+        ({ isUser, messageData }) =>
+          !isUser && (messageData as Partial<AssistantMessageData>).responseContent?.length,
+      );
     },
     async end(chatId) {
       await turns.stop(chatId, { keepBackgroundTasks: false });

@@ -4,6 +4,7 @@ import {
   type Routine,
   type RoutineRun,
   type RunNowResult,
+  readRunConfigSnapshot,
   USER_ROUTINES_APP_ID,
 } from "../../../contract";
 import type { KnownProjects } from "../../storage/knownProjects";
@@ -19,6 +20,11 @@ import type { RunPages } from "./runPages";
 
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
+/**
+ * Of runs in which the model never answered only one counts in this time: its provider or the project's disk was
+ * away, which may last a night and costs nothing.
+ */
+const OUTAGE_MS = 24 * 60 * 60_000;
 
 /** What routines have to know of the studio's projects and of apps. */
 export interface RoutineOwners {
@@ -61,6 +67,12 @@ export function createRunner(needs: RunnerNeeds) {
     if (routine.target_project) routine.target_project = needs.known.find(routine.target_project);
   }
 
+  async function hasAnswer(record: RoutineRun): Promise<boolean> {
+    const { target_project: folder } = readRunConfigSnapshot(record);
+    const { chat_session_id: chatId } = record;
+    return Boolean(folder && chatId && (await needs.chatWork.hasAnswer(folder, chatId).catch(() => false)));
+  }
+
   async function storeOutcome(
     stored: StoredRoutine,
     record: RoutineRun,
@@ -74,7 +86,13 @@ export function createRunner(needs: RunnerNeeds) {
     if (status === "done") routine.consecutive_failures = stored.failedTries = 0;
     if (status === "failed" && note !== ROUTINE_FAILURE_MESSAGES.interruptedRestart) {
       routine.consecutive_failures++;
-      if (++stored.failedTries >= MOST_FAILED_TRIES && routine.enabled) {
+      const { failedTries, failedAt = 0 } = stored;
+      const isCounted = failedTries === 0 || Date.now() - failedAt >= OUTAGE_MS || (await hasAnswer(record));
+      if (isCounted) {
+        stored.failedTries++;
+        stored.failedAt = Date.now();
+      }
+      if (stored.failedTries >= MOST_FAILED_TRIES && routine.enabled) {
         routine.enabled = 0;
         notices.paused(routine);
       }
