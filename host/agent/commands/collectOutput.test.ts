@@ -15,12 +15,17 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-async function collect(text: string, file = join(folder, "deep", "output.txt")) {
+async function collect(text: string, file = join(folder, "deep", "output.txt"), mostStored?: number) {
   const command = shells.run({ text, cwd: folder });
   let live = 0;
-  const finish = collectOutput(command, file, (piece) => {
-    live += piece.length;
-  });
+  const finish = collectOutput(
+    command,
+    file,
+    (piece) => {
+      live += piece.length;
+    },
+    mostStored,
+  );
   await command.ended;
   return { ...(await finish()), live };
 }
@@ -40,6 +45,15 @@ it("streams long output to a file and keeps its begin and end", async () => {
   expect(output).toMatchObject({ stderr: "last\n", outputLineCount: 2000001, live: 14888896 + 5 });
   expect((await stat(output.outputFile as string)).size).toBe(14888896 + 5);
   expect((await readFile(output.outputFile as string, "utf8")).endsWith("2000000\nlast\n")).toBe(true);
+});
+
+it("stores no more than there is room for, and still knows the end", async () => {
+  const output = await collect("seq 1 2000000", join(folder, "cut.txt"), 1_000_000);
+  expect(output).toMatchObject({ isFileCut: true, outputLineCount: 2000000 });
+  expect(output.stdout).toMatch(/\n2000000\n$/);
+  const { size } = await stat(output.outputFile as string);
+  expect(size).toBeLessThanOrEqual(1_000_000);
+  expect(size).toBeGreaterThan(500_000);
 });
 
 it.each(["/dev/null/output.txt", "/dev/full"])(

@@ -7,6 +7,8 @@ import { StringDecoder } from "node:string_decoder";
 
 /** Output up to this many characters is kept whole; longer output goes to a file. */
 export const LONGEST_OUTPUT = 30_000;
+/** No command may fill the disk with what it prints. */
+export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 const HEAD = 2000;
 const TAIL = 6000;
 
@@ -15,6 +17,8 @@ export interface CollectedOutput {
   stderr: string;
   /** the whole output, when it was too long to keep */
   outputFile?: string;
+  /** the file holds only the begin of it */
+  isFileCut?: true;
   outputLineCount?: number;
 }
 
@@ -51,6 +55,7 @@ export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
   file: string,
   onText: (text: string) => void,
+  mostStored = MOST_STORED_BYTES,
 ): () => Promise<CollectedOutput> {
   const texts = { stdout: new CutText(), stderr: new CutText() };
   const kept: Buffer[] = [];
@@ -98,7 +103,7 @@ export function collectOutput(
       for (let at = chunk.indexOf(10); at >= 0; at = chunk.indexOf(10, at + 1)) lines++;
       endsInLine = chunk[chunk.length - 1] !== 10;
       take(decoder.write(chunk));
-      if (failed) return;
+      if (failed || length > mostStored) return;
       if (spill) {
         if (!spill.write(chunk)) pause();
         return;
@@ -120,6 +125,11 @@ export function collectOutput(
     if (spill) await new Promise((resolve) => spill?.end(resolve));
     const cut = { stdout: texts.stdout.cut(), stderr: texts.stderr.cut() };
     if (failed) return cut;
-    return { ...cut, outputFile: file, outputLineCount: lines + (endsInLine ? 1 : 0) };
+    return {
+      ...cut,
+      outputFile: file,
+      ...(length > mostStored && { isFileCut: true }),
+      outputLineCount: lines + (endsInLine ? 1 : 0),
+    };
   };
 }

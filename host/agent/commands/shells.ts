@@ -10,7 +10,7 @@ export interface ShellCommand {
   text: string;
   cwd: string;
   env?: Record<string, string>;
-  /** the file that takes all output; without it the output comes through the command's streams */
+  /** takes all output at its end, wherever that is; without it the output comes through the command's streams */
   outputFile?: string;
 }
 
@@ -76,7 +76,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       throw new Error("The command is too long. Write its data to a file first and let the command read it.");
     const setUp = [
       ...Object.entries(env).map(([name, value]) => `export ${name}=${shellQuote(value)}`),
-      ...(outputFile ? [`exec >${shellQuote(outputFile)} 2>&1`] : []),
+      ...(outputFile ? [`exec >>${shellQuote(outputFile)} 2>&1`] : []),
       `cd ${shellQuote(cwd)} || exit 1`,
     ].join("; ");
     const shell = take();

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, stat, truncate, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { TaskStatus } from "../../../contract";
+import { MOST_STORED_BYTES } from "../commands/collectOutput";
 import type { Shells } from "../commands/shells";
 import type { Notifications } from "./notifications";
 import { readOutput } from "./readOutput";
@@ -22,17 +23,35 @@ export interface BackgroundCommands {
 }
 
 const SHOWN_END = 2000;
+const LOOK_MS = 2000;
+const BEGUN_ANEW = "[What was here before is gone, since it had grown too long.]\n";
+
+/** A server may print for weeks. Its output begins anew before it fills the disk. */
+function keepShort(file: string, mostBytes: number): () => void {
+  const look = async () => {
+    const { size } = await stat(file);
+    if (size <= mostBytes) return;
+    await truncate(file);
+    // The command may have printed more by now.
+    await appendFile(file, BEGUN_ANEW);
+  };
+  const timer = setInterval(() => look().catch(() => {}), LOOK_MS).unref();
+  return () => clearInterval(timer);
+}
 
 export const createBackgroundCommands = (
   shells: Shells,
   tasks: Tasks,
   notifications: Notifications,
+  mostBytes = MOST_STORED_BYTES,
 ): BackgroundCommands => ({
   async start({ command, cwd, env, chatId, toolCallId, outputFile }) {
     await mkdir(dirname(outputFile), { recursive: true });
     await writeFile(outputFile, "");
     const id = `command-${randomUUID().slice(0, 8)}`;
     const running = shells.run({ text: command, cwd, env, outputFile });
+    const letGo = keepShort(outputFile, mostBytes);
+    running.ended.then(letGo, letGo);
     const createdAt = Date.now();
     let stopped = false;
     const stop = async () => {

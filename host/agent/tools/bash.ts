@@ -121,10 +121,11 @@ async function waitFor(
 }
 
 function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number): ToolResult {
-  const { stdout, stderr, outputFile, outputLineCount = 0 } = output;
+  const { stdout, stderr, outputFile, isFileCut, outputLineCount = 0 } = output;
   const printed = [stdout, stderr].filter(Boolean).join(stdout.endsWith("\n") ? "" : "\n");
   const notes = [
-    outputFile && `[The whole output, ${outputLineCount} lines, is in ${outputFile}]`,
+    outputFile &&
+      `[The ${isFileCut ? "begin of the" : "whole"} output, ${outputLineCount} lines, is in ${outputFile}]`,
     end.leftProcesses && "[What the command left running was ended. Run servers with background: true.]",
   ].filter(Boolean);
   const text = [printed || "(no output)", ...notes].join("\n");

@@ -1,0 +1,33 @@
+import { mkdtemp, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { createShells } from "../commands/shells";
+import { createBackgroundCommands } from "./backgroundCommands";
+import { readOutput } from "./readOutput";
+import type { Tasks } from "./tasks";
+
+it("begins the output of a command anew before it fills the disk, and misses nothing after that", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "background-"));
+  const shells = createShells();
+  onTestFinished(async () => {
+    await shells.stopAll();
+    await rm(folder, { recursive: true });
+  });
+  const update = vi.fn();
+  const tasks = { add: () => {}, update, isAwaited: () => true } as unknown as Tasks;
+  const commands = createBackgroundCommands(shells, tasks, { add: vi.fn() } as never, 100_000);
+  const outputFile = join(folder, "out.txt");
+  await commands.start({
+    command: `seq 1 100000; while [ "$(wc -c <out.txt)" -gt 100000 ]; do sleep 0.05; done; seq 1 3; seq 4 6 >&2`,
+    cwd: folder,
+    env: {},
+    chatId: "chat",
+    toolCallId: "call",
+    outputFile,
+  });
+  await vi.waitFor(() => expect(update).toHaveBeenCalled(), 20_000);
+  const { text } = await readOutput(outputFile);
+  expect(text).toMatch(/^\[What was here before is gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
+  expect((await stat(outputFile)).size).toBe(text.length);
+});
