@@ -13,8 +13,8 @@ export interface Question {
   tools: ModelTool[];
   alive: KeptAlive;
   signal: AbortSignal;
-  /** the run has come so far that a failure would cost work */
-  isMidway: boolean;
+  /** a failure would cost work, or find nobody who tries again */
+  isPatient: boolean;
   /** how many answers in a row have broken off before this one */
   brokenOff: number;
   /** gets every answer, since also a broken one is billed */
@@ -149,7 +149,7 @@ type Delay = { ms: number } & ({ kind?: undefined } | { kind: TransientRetry["ki
 function retryDelay(
   error: ModelCallError,
   tries: number,
-  { preset, isMidway }: Question,
+  { preset, isPatient }: Question,
   { isShown }: Answer,
 ): Delay | undefined {
   if (isRateLimit(error)) {
@@ -161,8 +161,8 @@ function retryDelay(
   if (!kind) return undefined;
   const { message } = error;
   const isOffline = OFFLINE.test(message) || (NOT_FOUND.test(message) && answered.has(preset.apiEndpoint));
-  const isPatient = isMidway || isShown || (kind === "connection" && isOffline);
-  const maxAttempts = isPatient && kind !== "silent" ? MOST_PATIENT_TRIES : MOST_TRIES[kind];
+  const takesTime = isPatient || isShown || (kind === "connection" && isOffline);
+  const maxAttempts = takesTime && kind !== "silent" ? MOST_PATIENT_TRIES : MOST_TRIES[kind];
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }
 

@@ -244,11 +244,18 @@ it("waits a minute for the network, but not for a server that nobody has reached
   const preset = { model: "m", apiEndpoint: "https://new.example" } as ModelPreset;
   const mistyped = ["ENOTFOUND", "EHOSTUNREACH"].map((code) => play(failures(code), { preset }));
   const offline = play(failures("EAI_AGAIN"), { preset });
+  const unattended = play(failures("ECONNREFUSED", 6), { preset, isUnattended: true });
   const woken = play([[...call("Echo"), finish("tool-calls")], ...failures("ENOTFOUND", 6)]);
-  const ends = Promise.allSettled([woken.end, offline.end, ...mistyped.map(({ end }) => end)]);
+  const ends = Promise.allSettled([
+    woken.end,
+    unattended.end,
+    offline.end,
+    ...mistyped.map(({ end }) => end),
+  ]);
   await vi.advanceTimersByTimeAsync(63_000);
   // In these words, since the window would send anew what broke off.
   expect(await ends).toMatchObject([
+    { value: { text: "(end of the script)" } },
     { value: { text: "(end of the script)" } },
     { reason: { message: "EAI_AGAIN x.example" } },
     { reason: { message: "ENOTFOUND x.example" } },

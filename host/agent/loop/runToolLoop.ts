@@ -47,6 +47,8 @@ export interface ToolLoop {
   emit: Emit;
   /** gets what a command needs ready while the model writes its call */
   warmUp(): void;
+  /** nobody is there who would try again after a failure */
+  isUnattended?: boolean;
   /** ends the loop after so many calls */
   mostCalls?: number;
   /** an answer that was cut at its limit goes on here; a window sees to that itself */
@@ -138,7 +140,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     for (;;) {
       await fitContext(conversation, preset, { callModel, helper, usage, emit, signal, keepText });
       const messages = withNotes(conversation.messages, notes);
-      const question = { callModel, preset, messages, tools, alive, isMidway: rounds > 1, brokenOff, count };
+      const isPatient = loop.isUnattended === true || rounds > 1;
+      const question = { callModel, preset, messages, tools, alive, isPatient, brokenOff, count };
       try {
         return await steered((signal) => askModel({ ...question, signal }));
       } catch (error) {

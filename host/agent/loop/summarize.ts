@@ -103,7 +103,7 @@ async function askForSummary(
     tools: [],
     alive: { emit: () => {}, stop: () => {} },
     signal: AbortSignal.any([signal, AbortSignal.timeout(WAIT_MS)]),
-    isMidway: true,
+    isPatient: true,
     brokenOff: 0,
     count: ({ usage }) => onUsage(usage, preset),
   };

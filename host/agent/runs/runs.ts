@@ -112,6 +112,7 @@ export function createRuns({
         steering,
         signal: abort.signal,
         emit: send,
+        isUnattended: windows.list("routine-executor").some(({ pageId }) => pageId === page.pageId),
       });
       send({ done: true, usage });
     } catch (error) {

@@ -75,6 +75,7 @@ export async function workAgent(
         emit: live.take,
         mostCalls,
         finishesAnswers: true,
+        isUnattended: true,
       });
       const status = signal.aborted ? "cancelled" : ranOut ? "failed" : "completed";
       const note = ranOut ? `(It used up its ${mostCalls} tool calls before it was done.)\n` : "";
