@@ -13,15 +13,16 @@ interface HistoryEditResult extends HistoryContent {
 
 /** So many of the latest changes can be told to a window that has missed them. */
 const REMEMBERED_CHANGES = 100;
-const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES"];
+/** The last one tells that the project's folder is away. */
+const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", "ENOENT"];
 const TRY_AGAIN_MS = 2000;
 
 /**
  * One chat's history in memory, never ahead of its file: an edit counts once it's written. Edits follow
  * one another in the order in which they were asked for, and whoever reads waits for those before him.
  *
- * There is one exception. What happened in a reply can't be refused, so when the disk is full or takes no
- * writes, changes of messages that are there already wait in memory, and the user is told.
+ * There is one exception. What happened in a reply can't be refused, so when the disk is full, takes no
+ * writes or is away, changes of messages that are there already wait in memory, and the user is told.
  */
 export class History {
   private readonly latest: ValueChange[] = [];
