@@ -137,26 +137,32 @@ it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is 
   expect(damage).toHaveLength(1);
 });
 
-it("keeps a reply over a full disk and says so, takes no new message, and writes it when there is room", async () => {
-  const open = histories();
-  await open.use(folder, (history) => append(history, message("u1", null), message("a1", "u1")));
-  const full = vi.spyOn(HistoryFile.prototype, "add");
-  full.mockRejectedValue(Object.assign(new Error("no space left"), { code: "ENOSPC" }));
-  try {
-    await open.use(folder, async (history) => {
-      await grow(history, "a1", "Hello");
-      await grow(history, "a1", "Hello you");
-      await expect(append(history, message("u2", "a1"))).rejects.toThrow("no space");
-      await expect(history.flush()).rejects.toThrow("no space");
-    });
-  } finally {
-    full.mockRestore();
-  }
-  expect(damage).toEqual([expect.stringMatching(/can't be saved.*no space left/)]);
-  const held = await read(open);
-  expect(JSON.stringify(held)).toContain("Hello you");
-  await expect.poll(() => read(histories())).toStrictEqual(held);
-});
+it.each([
+  ["is full", "ENOSPC"],
+  ["is away", "ENOENT"],
+])(
+  "keeps a reply while the disk %s and says so, takes no new message, and writes it afterwards",
+  async (_, code) => {
+    const open = histories();
+    await open.use(folder, (history) => append(history, message("u1", null), message("a1", "u1")));
+    const full = vi.spyOn(HistoryFile.prototype, "add");
+    full.mockRejectedValue(Object.assign(new Error("no such place"), { code }));
+    try {
+      await open.use(folder, async (history) => {
+        await grow(history, "a1", "Hello");
+        await grow(history, "a1", "Hello you");
+        await expect(append(history, message("u2", "a1"))).rejects.toThrow("no such place");
+        await expect(history.flush()).rejects.toThrow("no such place");
+      });
+    } finally {
+      full.mockRestore();
+    }
+    expect(damage).toEqual([expect.stringMatching(/can't be saved.*no such place/)]);
+    const held = await read(open);
+    expect(JSON.stringify(held)).toContain("Hello you");
+    await expect.poll(() => read(histories())).toStrictEqual(held);
+  },
+);
 
 it("writes everything anew when the file was cleaned away", async () => {
   const open = histories();
