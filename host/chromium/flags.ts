@@ -18,8 +18,9 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
     // No window of ours has an address bar, yet each would load two pages for its suggestions, in a process of their own.
-    // None fills in forms either, yet each would ask the browser's maker what its text fields are for.
-    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication",
+    // None fills in forms either, yet each would ask the browser's maker what its text fields are for. And each would
+    // keep a database of what its user does, to tell what kind of user that is.
+    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication,SegmentationPlatform",
   ];
   // These browsers don't start at all for root with their sandbox.
   if (process.getuid?.() === 0) flags.push("--no-sandbox");

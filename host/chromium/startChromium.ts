@@ -38,7 +38,13 @@ export interface Chromium extends Connection {
 export async function startChromium(options: ChromiumOptions): Promise<Chromium> {
   const { profileDir, flags = [], executable = findBrowser() } = options;
   if (!executable) throw new Error("No Chromium, Chrome, Edge or Brave is installed.");
-  const headless = ["--headless", "--remote-debugging-pipe", "--no-startup-window"];
+  const headless = [
+    "--headless",
+    "--remote-debugging-pipe",
+    "--no-startup-window",
+    // The toolbar is drawn though nobody sees it, and would soon invite to sign in with a moving button.
+    "--disable-signin-promo-on-avatar-pill-for-testing",
+  ];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     windowsHide: true,
