@@ -188,7 +188,7 @@ export async function openHost(
     reportDamage: tellUser,
   });
   ending.before(routines.close);
-  const targets = createTargets(windows, projects, known, async (folder) => {
+  const targets = createTargets(windows, projects, known, turns, async (folder) => {
     // The studio shows its own projects only, and would close any other.
     if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
     await settings.set("preferences", { ...(settings.get("preferences") as object), workspaceMode: "code" });

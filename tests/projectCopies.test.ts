@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { cp, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -211,6 +212,31 @@ it("finds chats, a draft and a file's tab again in a project that was renamed, w
     .toBe("half a thought");
   await page.getByRole("tab", { name: "a.txt" }).waitFor();
   expect(await client.request("store:get", "recentProjects")).toMatchObject([{ path: at("work/renamed") }]);
+});
+
+it("loses nothing of a reply whose project is renamed meanwhile, and then follows it", async () => {
+  await client.request("store:set", "preferences", {
+    lastChosenPermissionMode: PermissionMode.EverythingYes,
+  });
+  await page.reload();
+  const command = "touch begun; until [ -e go ]; do sleep 0.1; done";
+  provider.nextRound({ call: "Bash", input: { command, description: "Wait" } });
+  provider.nextRound({ call: "Write", input: { file_path: "new.txt", content: "lost" } });
+  provider.nextRound("That is all.");
+  await page.getByTestId("chat-input").filter({ visible: true }).click();
+  await page.keyboard.type("Work");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => existsSync(at("work/app/begun")), { timeout: 20_000 }).toBe(true);
+  await rename(at("work/app"), at("work/renamed"));
+  await writeFile(at("work/renamed/go"), "");
+  await page.getByText("That is all.").waitFor();
+  await expect
+    .poll(async () => Object.values(JSON.parse(await readFile(at("data/windows.json"), "utf8")).projects))
+    .toEqual([at("work/renamed")]);
+  await page.getByText("renamed", { exact: true }).first().waitFor();
+  await page.reload();
+  await page.getByText("That is all.").waitFor();
+  expect(existsSync(at("work/app"))).toBe(false);
 });
 
 it("shows a chat's modes in another browser and in a copy of its project", async () => {

@@ -7,6 +7,7 @@
  */
 
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
@@ -69,8 +70,14 @@ export class OpenChats implements Chats {
     if (homes) this.homes = openHomes({ ...homes, links: this.links, reportDamage });
   }
 
+  /** A chat that goes on while its project is renamed still names the former folder. */
+  private placeOf(project: string): string {
+    const place = realFolder(project);
+    return existsSync(place) ? place : (this.options.homes?.known.find(place) ?? place);
+  }
+
   projectFolder(project: string): string {
-    const folder = chatsFolder(project, this.options.profile);
+    const folder = chatsFolder(this.placeOf(project), this.options.profile);
     this.links.clearProject(folder);
     return folder;
   }
@@ -112,7 +119,7 @@ export class OpenChats implements Chats {
     const folder = this.projectFolder(project);
     const known = this.projects.get(folder);
     const homes = await this.homes;
-    const formerPath = homes ? await homes.settle(realFolder(project), folder) : null;
+    const formerPath = homes ? await homes.settle(this.placeOf(project), folder) : null;
     // A backup may have been put in its place.
     await known?.then((records) => records.reconcile());
     return formerPath;

@@ -270,7 +270,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       // A disk may be away for long.
       if (before && Date.now() - (lookedFor.get(before) ?? 0) > LOOK_AGAIN_MS) {
         lookFor([before], path);
-        lookedFor.set(before, Date.now());
+        if (before.path === path) lookedFor.set(before, Date.now());
       }
       projectIn(path);
       return (before ?? tellAgain(path))?.path ?? path;

@@ -2,29 +2,46 @@ import { stat } from "node:fs/promises";
 import type { Caller } from "../channels";
 import type { KnownProjects } from "../storage/knownProjects";
 import { realFolder } from "../storage/realFolder";
+import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "./windowProjects";
-import type { Page, Windows } from "./windows";
+import type { Windows } from "./windows";
 
 /** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
 export function createTargets(
   windows: Windows,
   projects: WindowProjects,
   known: KnownProjects,
+  turns: Pick<OpenTurns, "countOf" | "onTurn">,
   /** has the windows show this folder, whatever they showed before */
   makeRoomFor: (folder: string) => Promise<void>,
 ) {
   /** files that no window could take yet */
   const waiting: string[] = [];
   const ready = new Set<string>();
-  windows.onPageGone((page) => ready.delete(page.pageId));
+  windows.onPageGone(({ pageId }) => {
+    ready.delete(pageId);
+    toFollow.delete(pageId);
+  });
 
-  const show = (page: Page, folderPath: string) =>
+  const show = (page: Caller, folderPath: string) =>
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
-  // Its windows have its new name already, and their pages follow.
+  // Its windows have its new name already. Their pages follow, but would leave a reply behind that is being written.
+  const toFollow = new Map<string, string>();
+  function follow(page: Caller): void {
+    const to = toFollow.get(page.pageId);
+    if (to === undefined || turns.countOf(page) > 0) return;
+    toFollow.delete(page.pageId);
+    if (projects.of(page.windowId) === to) show(page, to);
+  }
+  turns.onTurn({ admitted: () => {}, ended: ({ page }) => void setImmediate(follow, page) });
   known.follow({
     moved: (_from, to) => {
-      for (const page of windows.list()) if (projects.of(page.windowId) === to) show(page, to);
+      for (const page of windows.list())
+        if (projects.of(page.windowId) === to) {
+          toFollow.set(page.pageId, to);
+          follow(page);
+        }
     },
   });
 

@@ -1,7 +1,9 @@
+import { statSync } from "node:fs";
 import {
   CALL_BROKEN_OFF,
   CALL_STOPPED,
   type ContentBlock,
+  hostText,
   type PermissionInfo,
   TOOL_CANCELLED_BY_USER,
   type ToolPayload,
@@ -237,6 +239,10 @@ function prepare(
     throw new ToolError(
       "The arguments of this call aren't a JSON object that can be read. Write the call again.",
     );
+  // A file written there would make its folder anew, beside the project that was renamed meanwhile.
+  const { projectDir } = context;
+  if (!statSync(projectDir, { throwIfNoEntry: false }))
+    throw new ToolError(hostText("projectGone", { folder: projectDir }));
   return tool.prepare(tool.judgesArguments ? input : checkArguments(tool.parameters, input), context);
 }
 
