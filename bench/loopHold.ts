@@ -1,4 +1,5 @@
 import type { RunningVantre } from "../tests/support/vantre";
+import { askFor, running } from "./hostInside";
 
 const WATCH = `
   import { monitorEventLoopDelay } from "node:perf_hooks";
@@ -11,17 +12,8 @@ const WATCH = `
 `;
 
 /** Environment for a host that notes how long its loop is held at a time. */
-export const watchLoop = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(WATCH)}` };
+export const watchLoop = running(WATCH);
 
 /** The longest hold since the last question, in milliseconds. */
-export async function longestHold({ process: host, output }: RunningVantre): Promise<number> {
-  const from = output().length;
-  host.kill("SIGUSR2");
-  for (;;) {
-    const held = output()
-      .slice(from)
-      .match(/^Held: (.+)$/m);
-    if (held) return Number(held[1]);
-    await new Promise((resolve) => setTimeout(resolve, 2));
-  }
-}
+export const longestHold = async (vantre: RunningVantre): Promise<number> =>
+  Number(await askFor("Held", vantre));

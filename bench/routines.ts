@@ -10,14 +10,26 @@ import { addRoutine, nextEnd, runsOf, runToEnd } from "../tests/support/routines
 import { openTestbed, type Testbed } from "../tests/support/testbed";
 import { launchBrowser, openWindow } from "../tests/support/vantre";
 import { type Figure, timeOf } from "./figure";
+import { askFor, running } from "./hostInside";
 
 const MANY = 200;
+const collectsGarbage = running(`
+  import { setFlagsFromString } from "node:v8";
+  import { runInNewContext } from "node:vm";
+  setFlagsFromString("--expose-gc");
+  const collect = runInNewContext("gc");
+  process.on("SIGUSR2", () => {
+    collect();
+    const { heapUsed, external } = process.memoryUsage();
+    console.log("Kept: " + (heapUsed + external));
+  });
+`);
 /** The executor's browser ends after a minute, and needs a moment for it. */
 const IDLE_MS = 63_000;
 
 /** How fast a run begins, what runs leave behind, and a long list of routines. */
 export async function routines(): Promise<Figure[]> {
-  const bed = await openTestbed({ opensProject: true });
+  const bed = await openTestbed({ opensProject: true, env: () => collectsGarbage });
   try {
     await addPracticeModel(bed.client);
     bed.provider.whenever(() => true, ["Done."]);
@@ -78,20 +90,29 @@ async function measureDueTime({ client, project }: Testbed): Promise<Figure> {
 }
 
 async function measureMemory({ client, vantre, dataDir }: Testbed, routineId: string): Promise<Figure[]> {
-  const memoryAfter = async (runs: number) => {
-    for (let run = 0; run < runs; run++) await runToEnd(client, routineId);
-    await sleep(IDLE_MS);
-    return Number(execFileSync("ps", ["-o", "rss=", "-p", String(vantre.process.pid)])) / 1024;
+  const run = async (times: number) => {
+    for (let time = 0; time < times; time++) await runToEnd(client, routineId);
   };
-  const early = await memoryAfter(3);
-  const late = await memoryAfter(45);
+  const kept = async () => Number(await askFor("Kept", vantre)) / 1024 ** 2;
+  const whole = () =>
+    Number(execFileSync("ps", ["-o", "rss=", "-p", String(vantre.process.pid)], { encoding: "utf8" })) / 1024;
+  await run(3);
+  const early = await kept();
+  await run(45);
+  const late = await kept();
+  // By now the engine has taken the room that it works in.
+  const before = whole();
+  await run(50);
+  await sleep(IDLE_MS);
+  const growth = whole() - before;
   const left = processesWith(join(dataDir, "routines", "browser"));
   if (left.length > 0)
     throw new Error(`A minute after the last run, ${left.length} processes of its browser are left.`);
   return [
+    { what: "what the host keeps of 45 runs", value: late - early, limit: 5, unit: "MB" },
     {
-      what: `the host's growth from 5 runs (${early.toFixed(0)} MB) to 50, at rest; no browser is left`,
-      value: late - early,
+      what: `the host's growth from 50 runs (${before.toFixed(0)} MB) to 100, at rest; no browser is left`,
+      value: growth,
       limit: 20,
       unit: "MB",
     },

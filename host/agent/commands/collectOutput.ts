@@ -4,11 +4,10 @@ import { dirname } from "node:path";
 import type { Readable } from "node:stream";
 import { finished } from "node:stream/promises";
 import { StringDecoder } from "node:string_decoder";
+import { MOST_STORED_BYTES } from "./shells";
 
 /** Output up to this many characters is kept whole; longer output goes to a file. */
 export const LONGEST_OUTPUT = 30_000;
-/** No command may fill the disk with what it prints. */
-export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 const HEAD = 2000;
 const TAIL = 6000;
 

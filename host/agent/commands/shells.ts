@@ -37,6 +37,8 @@ export interface Shells {
   stopAll(): Promise<void>;
 }
 
+/** No command may fill the disk with what it prints. */
+export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 /** The shell reads commands byte by byte; longer data belongs into files. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
