@@ -36,7 +36,8 @@ const chats = {
 
 const READER = { id: "routine", permission_mode: "readonly" } as const;
 
-test.each(["*.log\nnode_modules\ncache\n", "*.log\nnode_modules\ncache\n.vantre\n"])(
+const IGNORED = "*.log\nnode_modules\ncache\npyvenv.cfg\n";
+test.each([IGNORED, `${IGNORED}.vantre\n`])(
   "old worktrees go, but nothing that a run made, and none that is open: %j is ignored",
   async (ignored) => {
     const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
@@ -63,7 +64,7 @@ test.each(["*.log\nnode_modules\ncache\n", "*.log\nnode_modules\ncache\n.vantre\
     }
     expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
     writeFileSync(join(folders.changed, "new.txt"), "");
-    writeFileSync(join(folders.ignored, "report.log"), "");
+    for (const name of ["report.log", "pyvenv.cfg"]) writeFileSync(join(folders.ignored, name), "");
     mkdirSync(join(folders.memory, ".vantre", "memory"));
     writeFileSync(join(folders.memory, ".vantre", "memory", "fact.md"), "");
     git(folders.commit, "commit", "-qm", "Work", "--allow-empty");

@@ -43,12 +43,17 @@ function placesOf(entry: string): string[] {
   return names.map((_, index) => names.slice(0, index + 1).join("/"));
 }
 
+const LITERAL = { GIT_LITERAL_PATHSPECS: "1" };
+
 /** The folders around ignored entries that only hold what a tool makes anew, such as installed packages. */
 async function findRemakeable(ignored: string[], path: string): Promise<Set<string>> {
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isMarked = async (place: string) => {
     const marks = await Promise.allSettled(MARKS.map((mark) => access(join(path, place, mark))));
-    return marks.some(({ status }) => status === "fulfilled");
+    if (!marks.some(({ status }) => status === "fulfilled")) return false;
+    // Some have an environment of Python right among their own files.
+    const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
+    return !(await runGit("unasked", path, listing, { env: LITERAL }));
   };
   const found = await Promise.all(
     places.map(async (place) => PACKAGES.test(place) || (await isMarked(place))),
@@ -93,7 +98,7 @@ export function createWorktrees(
     const isIgnored = (entry: string) => entry.startsWith("!! ");
     const remakeable = await findRemakeable(entries.filter(isIgnored), path);
     if (remakeable.size > 0) {
-      const call = { env: { GIT_LITERAL_PATHSPECS: "1" }, limitMs: LONG_LIMIT_MS };
+      const call = { env: LITERAL, limitMs: LONG_LIMIT_MS };
       await runGit("unasked", path, ["clean", "-q", "-ffdX", "--", ...remakeable], call);
     }
     const left = entries.filter(
