@@ -62,7 +62,9 @@ export async function askModel(question: Question): Promise<Answer> {
   const { alive, signal } = question;
   const { emit } = alive;
   let emptyOnce = false;
-  for (let tries = question.brokenOff + 1; ; tries++) {
+  /** A busy provider may refuse now for its limit and now for its trouble, and has as many tries for each. */
+  const tries = { limit: 0, trouble: question.brokenOff };
+  for (;;) {
     const answer = new Answer(emit);
     try {
       await readAnswer(question, answer).finally(() => question.count(answer));
@@ -74,19 +76,20 @@ export async function askModel(question: Question): Promise<Answer> {
       if (signal.aborted) return answer;
       if (!(error instanceof ModelCallError)) throw error;
       answer.breakOff();
-      const delay = retryDelay(error, tries, question, answer);
+      const tried = ++tries[isRateLimit(error) ? "limit" : "trouble"];
+      const delay = retryDelay(error, tried, question, answer);
       if (!delay) {
         const isTooLong = !answer.isShown && tellsOfFullWindow(error.message);
-        throw new (isTooLong ? PromptTooLong : RunFailure)(failureText(error, tries), { cause: error });
+        throw new (isTooLong ? PromptTooLong : RunFailure)(failureText(error, tried), { cause: error });
       }
       if (delay.kind) {
         const { kind, ms, maxAttempts } = delay;
-        const tell = () => emit({ transientRetry: { attempt: tries + 1, maxAttempts, kind, retryInMs: ms } });
+        const tell = () => emit({ transientRetry: { attempt: tried + 1, maxAttempts, kind, retryInMs: ms } });
         tell();
         alive.afterBeat = tell;
         await pause(ms, signal).catch(() => {});
         alive.afterBeat = undefined;
-      } else await waitForRateLimit(delay.ms, tries + 1, question).catch(() => {});
+      } else await waitForRateLimit(delay.ms, tried + 1, question).catch(() => {});
       if (signal.aborted || answer.isShown) return answer;
     }
   }

@@ -172,10 +172,13 @@ it("runs neighbours that only read side by side, and others one after another", 
 
 it("waits out a rate limit, and repeats a request in passing trouble", async () => {
   const limited = new ModelCallError("slow down", { status: 429, retryAfterMs: 20 });
-  const overloaded = new ModelCallError("busy", { status: 529, retryAfterMs: 10 });
-  const good = play([[limited], [...call("Echo"), overloaded], [text("Hello"), finish()]]);
+  const broken = new ModelCallError("it broke", { status: 500, retryAfterMs: 10 });
+  // Neither uses up the other's tries.
+  const good = play([[limited], [limited], [limited], [...call("Echo"), broken], [text("Hello"), finish()]]);
   await good.end;
   expect(kinds(good.events).filter((kind) => !/Countdown|usage|ArgUpdate/.test(kind))).toEqual([
+    "rateLimitWait",
+    "rateLimitWait",
     "rateLimitWait",
     "toolCallStart",
     "toolCallDiscard",
