@@ -110,9 +110,11 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
     attempt.failure ??= { error };
   });
   handle.onRateLimitWait(rateLimitWaitToChatState(store, chatId, replyId));
-  handle.onTransientRetry((retry) =>
-    store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId),
-  );
+  handle.onTransientRetry((retry) => {
+    store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId);
+    // Another try goes on with what the last one has said. The first one only tells of a long silence.
+    if (retry.attempt > 1) delivery.push(() => call.processor.goOn({ withinText: true }));
+  });
   handle.onLiveRoundUsage(liveRoundUsageToChatState(store, chatId));
   handle.onToolResultsEvicted(({ toolCallIds }) => {
     store

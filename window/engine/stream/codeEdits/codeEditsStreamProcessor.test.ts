@@ -91,11 +91,12 @@ describe("text and thoughts", () => {
   it("continue a cut answer without a seam, and stand apart after anything else", async () => {
     say("content", "The quick bro");
     processor.goOn({ withinText: true });
+    say("reasoning", "Where was I?");
     say("content", "wn fox.");
     processor.goOn();
     say("content", "Next.");
     await processor.onComplete({});
-    expect(shape()).toEqual(["The quick brown fox.", "Next."]);
+    expect(shape()).toEqual(["The quick brown fox.", "(Where was I?)", "Next."]);
   });
 });
 

@@ -31,6 +31,8 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   private readonly text: TextTrack;
   private readonly reasoning: ReasoningTrack;
   private readonly tools: ToolTrack;
+  /** A cut text is to go on. Thoughts on the way to its next words don't part it. */
+  private isWithinText = false;
 
   constructor(context: StreamProcessorContext) {
     super(context);
@@ -54,6 +56,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     if (this.isStopped) return;
     this.reasoning.end();
     this.tools.discard();
+    this.isWithinText = withinText;
     if (!withinText) this.text.split();
     this.watch();
   }
@@ -69,10 +72,11 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
 
   protected handleDelta({ type, text }: StreamDelta): void {
     if (type === "content") {
+      this.isWithinText = false;
       this.reasoning.endByText(text.length);
       this.text.add(text);
     } else if (!this.reasoning.joinLateWords(text)) {
-      this.text.split();
+      if (!this.isWithinText) this.text.split();
       this.reasoning.add(text);
     }
   }
