@@ -140,6 +140,7 @@ it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is 
 it.each([
   ["is full", "ENOSPC"],
   ["is away", "ENOENT"],
+  ["doesn't answer", "ETIMEDOUT"],
 ])(
   "keeps a reply while the disk %s and says so, takes no new message, and writes it afterwards",
   async (_, code) => {

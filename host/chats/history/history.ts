@@ -13,8 +13,8 @@ interface HistoryEditResult extends HistoryContent {
 
 /** So many of the latest changes can be told to a window that has missed them. */
 const REMEMBERED_CHANGES = 100;
-/** The last one tells that the project's folder is away. */
-const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", "ENOENT"];
+const DISK_IS_AWAY = ["ENOENT", "ETIMEDOUT", "EIO", "ESTALE", "ENOTCONN"];
+const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
 const TRY_AGAIN_MS = 2000;
 
 /**
