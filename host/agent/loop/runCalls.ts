@@ -199,6 +199,8 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
         );
     }
     signal.throwIfAborted();
+    // The question may have been open for hours.
+    if (info) expectProject(actor);
     report(prepared);
     ran = true;
     const graceMs = readsOnly(call, services) ? 0 : COMMANDS_END_MS;
@@ -239,11 +241,14 @@ function prepare(
     throw new ToolError(
       "The arguments of this call aren't a JSON object that can be read. Write the call again.",
     );
-  // A file written there would make its folder anew, beside the project that was renamed meanwhile.
-  const { projectDir } = context;
+  expectProject(context);
+  return tool.prepare(tool.judgesArguments ? input : checkArguments(tool.parameters, input), context);
+}
+
+/** A file written there would make its folder anew, beside the project that was renamed or is away meanwhile. */
+function expectProject({ projectDir }: Actor): void {
   if (!statSync(projectDir, { throwIfNoEntry: false }))
     throw new ToolError(hostText("projectGone", { folder: projectDir }));
-  return tool.prepare(tool.judgesArguments ? input : checkArguments(tool.parameters, input), context);
 }
 
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmdirSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { ANSWER_CUT, GETS_NOWHERE, type ModelPreset, PermissionMode } from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
@@ -333,6 +336,25 @@ it("leaves a prompt that takes up the whole window, and the end of a cut text, t
   const silent = play(Array.from({ length: 20 }, thinks), { finishesAnswers: true });
   await expect(silent.end).rejects.toThrow(ANSWER_CUT);
   expect(silent.asked).toHaveLength(4);
+});
+
+it("runs no call that was allowed only after its project's folder had gone", async () => {
+  const projectDir = mkdtempSync(join(tmpdir(), "loop-"));
+  const consent: Consent = {
+    decide: async () => {
+      rmdirSync(projectDir);
+      return { kind: "run" };
+    },
+    keepGrants: async () => {},
+  };
+  const asks = tool("Echo", () => ({ consent: { type: "directory" } as never, run: () => ({ raw: "ran" }) }));
+  const { end, events } = play([[...call("Echo"), finish("tool-calls")]], {
+    actor: { chatId: "c", projectDir, mode: () => 4 } as Actor,
+    consent,
+    tools: async () => [asks],
+  });
+  await end;
+  expect(events.find(({ toolResult }) => toolResult)?.toolResult?.error).toContain(`${projectDir} is gone`);
 });
 
 const hang = tool("Hang", (_, { signal }) => ({

@@ -1,15 +1,12 @@
-import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, relative, resolve } from "node:path";
-import { hostText } from "../../../contract";
 import { followLinks, isInside } from "../../files/disk/followLinks";
-import { ToolError } from "../tools/tool";
 import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
 export interface ChatPaths {
-  /** A path as the model wrote it, made absolute. Throws while the project's folder is away. */
+  /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
   /** the short form for texts */
   label(path: string): string;
@@ -51,13 +48,7 @@ export function createChatPaths(
     return `${mtimeMs}:${size}`;
   };
   return {
-    resolve(path) {
-      const place = resolve(projectDir, expandHome(path));
-      // An empty project would be taken for the truth, and a write would make a folder in the place of the real one.
-      if (isInside(place, projectDir) && !existsSync(projectDir))
-        throw new ToolError(hostText("projectGone", { folder: projectDir }));
-      return place;
-    },
+    resolve: (path) => resolve(projectDir, expandHome(path)),
     label: (path) => (isInside(path, projectDir) ? relative(projectDir, path) || "." : path),
     async placeOutside(path) {
       const place = await followLinks(path);

@@ -73,8 +73,6 @@ export async function prepareFileChange(
     change: { ...consent, editWhat: what, editWhy: why },
     run: async () => {
       const label = paths.label(path);
-      // The project's folder may have gone while the question was open.
-      paths.resolve(path);
       const file = { chatId: ownerChat(context), filePath: path, content: after };
       await fileChanges.writeForChat(file, async () => {
         await replaceTextFile(path, label, { before, after });

@@ -1,16 +1,5 @@
 import { execFileSync } from "node:child_process";
-import {
-  mkdir,
-  mkdtemp,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  stat,
-  symlink,
-  utimes,
-  writeFile,
-} from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
@@ -206,28 +195,6 @@ it("makes new files with their folders, and knows what lies outside the project"
       isExternal: true,
     });
   expect((await prepare(read, { file_path: "way-out/b.txt" })).consent).toMatchObject({ type: "directory" });
-});
-
-it("says so while the project's folder is away, and makes none in its place", async () => {
-  const write = createWrite(fileChanges);
-  const late = await prepare(write, { file_path: "a.txt", content: "hi", ...about });
-  await rename(project, join(outside, "elsewhere"));
-  const calls: [Tool, Record<string, unknown>][] = [
-    [write, { file_path: "b.txt", content: "hi", ...about }],
-    [read, { file_path: "a.txt" }],
-    [globTool, { pattern: "*" }],
-    [grepTool, { pattern: "hi" }],
-  ];
-  for (const call of [
-    late.run,
-    ...calls.map(
-      ([tool, input]) =>
-        () =>
-          use(tool, input),
-    ),
-  ])
-    await expect((async () => call())()).rejects.toThrow(`folder ${project} is gone`);
-  expect(await readdir(outside)).toEqual(["elsewhere"]);
 });
 
 it("names every place outside the project that a call would reach", async () => {
