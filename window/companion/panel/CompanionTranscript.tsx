@@ -11,13 +11,14 @@ import { useCompanionSessionStore } from "../session/sessionStore";
 import styles from "./CompanionPanel.module.css";
 
 /** Most answers are a sentence or two: a long talk of them shows at once without the parser. */
+const LONGEST_SPEECH = 1500;
 const HAS_LAYOUT = /^\s*(?:```|~~~|\||#{1,6} |[-*+] |\d+[.)] )|\]\(/m;
 
 const Bubble = memo(({ from, text }: { from: string; text: string }) => (
   <div className={styles.bubble} data-from={from}>
     {from !== "assistant" ? (
       text
-    ) : HAS_LAYOUT.test(text) ? (
+    ) : text.length > LONGEST_SPEECH || HAS_LAYOUT.test(text) ? (
       <MarkdownContent>
         <MarkdownTextSegment text={text} finalized />
       </MarkdownContent>
