@@ -37,11 +37,12 @@ function MentionList({ sections, onSelect, ...selection }: Omit<UnifiedMentionDr
     >
       {sections.map((section) => {
         const SectionIcon = SECTION_ICONS[section.id];
+        const label = t(`chat:mention.${section.id}`);
         return (
           // biome-ignore lint/a11y/useSemanticElements: a list box may hold groups, and no field sets
-          <div key={section.id} role="group" aria-label={section.label}>
+          <div key={section.id} role="group" aria-label={label}>
             <div className={styles.section} aria-hidden="true">
-              <SectionIcon size={12} /> {section.label}
+              <SectionIcon size={12} /> {label}
             </div>
             {section.items.map((item) => (
               <DropdownRow
@@ -60,13 +61,16 @@ function MentionList({ sections, onSelect, ...selection }: Omit<UnifiedMentionDr
   );
 }
 
-const FileTitle = ({ kind, displayName }: { kind: "file" | "folder"; displayName: string }) => (
-  <>
-    {kind === "folder" ? <FolderIcon size={16} /> : <FileTypeIcon name={displayName} size={16} />}
-    <span className={styles.name}>{displayName}</span>
-    <Badge>{kind}</Badge>
-  </>
-);
+function FileTitle({ kind, displayName }: { kind: "file" | "folder"; displayName: string }) {
+  const { t } = useTranslation();
+  return (
+    <>
+      {kind === "folder" ? <FolderIcon size={16} /> : <FileTypeIcon name={displayName} size={16} />}
+      <span className={styles.name}>{displayName}</span>
+      <Badge>{t(`chat:mention.${kind}`)}</Badge>
+    </>
+  );
+}
 
 const { mcpScope } = themeColors;
 

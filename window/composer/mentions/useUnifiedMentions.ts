@@ -10,7 +10,6 @@ export type MentionItem =
 
 export interface MentionSection {
   id: "files" | "resources";
-  label: string;
   items: MentionItem[];
 }
 
@@ -20,10 +19,9 @@ export function useUnifiedMentions(query: string | null): MentionSection[] {
   const resources = useMcpResources(useEnableMcpResourceMentions());
   return useMemo(() => {
     const sections: MentionSection[] = [
-      { id: "files", label: "Files", items: files.map((data) => ({ type: "file", data })) },
+      { id: "files", items: files.map((data) => ({ type: "file", data })) },
       {
         id: "resources",
-        label: "Resources",
         items:
           query === null
             ? []
