@@ -88,6 +88,20 @@ it("keeps apart what two projects have by path when one takes the other's place"
   expect([keyOf("app-old"), keyOf("far/app")]).toEqual(["new", "app"]);
   expect(kept.new).toBe("app-old");
 
+  // Two names are swapped.
+  kept = { app: "far/app", new: "app-old" };
+  events = [];
+  await rename(at("app-old"), at("far/x"));
+  await rename(at("far/app"), at("app-old"));
+  await rename(at("far/x"), at("far/app"));
+  expect([keyOf("app-old"), keyOf("far/app")]).toEqual(["app", "new"]);
+  expect(kept).toEqual({ app: "app-old", new: "far/app" });
+  expect(events.filter((one) => one.startsWith("told"))).toEqual([]);
+  await rename(at("app-old"), at("far/x"));
+  await rename(at("far/app"), at("app-old"));
+  await rename(at("far/x"), at("far/app"));
+  expect([keyOf("far/app"), keyOf("app-old")]).toEqual(["app", "new"]);
+
   // Two disks that are plugged in by turns have the same path.
   await rename(at("app-old"), at("far/new"));
   await rename(at("far/app"), at("app-old"));

@@ -172,19 +172,31 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   function move(project: Project, to: string, id: string): Project {
     const { path: from, left = [], isReplaced } = project;
-    if (from !== to || isReplaced) takePlace(to);
+    const other = from !== to || isReplaced ? ownerOf(to) : undefined;
+    const place = other && placesNow([other], to).get(other);
+    // Two names were swapped: what is kept by path stands aside meanwhile.
+    const aside = `${to}?`;
+    if (place) {
+      other.path = aside;
+      tell(({ moved }) => moved?.(to, aside));
+    } else if (other) takePlace(to);
     Object.assign(project, { path: to, id, isReplaced: undefined, disk: topOfDisk(to) });
     if (from !== to) {
       project.written = undefined;
       project.left = [...left.filter((one) => one !== from && one !== to), from];
       if (!isReplaced) tell(({ moved }) => moved?.(from, to));
     }
+    if (place) {
+      move(other, place.path, place.id);
+      other.left = other.left?.map((one) => (one === aside ? to : one));
+    }
     save();
     return project;
   }
 
   /** Renamed folders lie beside known ones. */
-  function lookFor(lost: Project[], near: string): void {
+  function placesNow(lost: Project[], near: string): Map<Project, { path: string; id: string }> {
+    const places = new Map<Project, { path: string; id: string }>();
     const sought = new Set(lost.filter((one) => one.id && !isAt(one)));
     for (const parent of new Set([near, ...projects.map(({ path }) => path)].map(dirname)))
       for (const name of sought.size > 0 ? foldersIn(parent) : []) {
@@ -193,9 +205,15 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         for (const one of sought)
           if (id && isSame(one, path, id)) {
             sought.delete(one);
-            move(one, path, id);
+            places.set(one, { path, id });
           }
       }
+    return places;
+  }
+
+  function lookFor(lost: Project[], near: string): void {
+    // One of them may have moved already, to make room for another.
+    for (const [one, { path, id }] of placesNow(lost, near)) if (one.path !== path) move(one, path, id);
   }
 
   function add(path: string, id: string, former?: string): Project {

@@ -40,7 +40,7 @@ export function createTargets(
       for (const page of windows.list())
         if (projects.of(page.windowId) === to) {
           toFollow.set(page.pageId, to);
-          follow(page);
+          setImmediate(follow, page);
         }
     },
   });
