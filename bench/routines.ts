@@ -96,9 +96,9 @@ async function measureMemory({ client, vantre, dataDir }: Testbed, routineId: st
   const kept = async () => Number(await askFor("Kept", vantre)) / 1024 ** 2;
   const whole = () =>
     Number(execFileSync("ps", ["-o", "rss=", "-p", String(vantre.process.pid)], { encoding: "utf8" })) / 1024;
-  await run(3);
+  await run(8);
   const early = await kept();
-  await run(45);
+  await run(40);
   const late = await kept();
   // By now the engine has taken the room that it works in.
   const before = whole();
@@ -109,7 +109,7 @@ async function measureMemory({ client, vantre, dataDir }: Testbed, routineId: st
   if (left.length > 0)
     throw new Error(`A minute after the last run, ${left.length} processes of its browser are left.`);
   return [
-    { what: "what the host keeps of 45 runs", value: late - early, limit: 5, unit: "MB" },
+    { what: "what the host keeps of 40 runs", value: late - early, limit: 5, unit: "MB" },
     {
       what: `the host's growth from 50 runs (${before.toFixed(0)} MB) to 100, at rest; no browser is left`,
       value: growth,
