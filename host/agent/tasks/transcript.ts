@@ -6,8 +6,11 @@ export class Transcript {
   readonly segments: ResponseContentItem[] = [];
   private readonly tools = new Map<string, ToolEventContent>();
   private thinkingSince = 0;
+  /** An answer broke off and is to go on. Thoughts on the way to its next words don't part it. */
+  private isBrokenOff = false;
 
-  take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard }: LoopEvent): void {
+  take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {
+    if (transientRetry) this.isBrokenOff = true;
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
     if (toolCallStart) this.addTool("start", toolCallStart);
@@ -21,7 +24,10 @@ export class Transcript {
   }
 
   private addText(text: string): void {
-    const last = this.segments.at(-1);
+    const last = this.isBrokenOff
+      ? this.segments.findLast(({ type }) => type !== "reasoning_block")
+      : this.segments.at(-1);
+    this.isBrokenOff = false;
     this.endReasoning();
     if (last?.type === "raw_text") last.content += text;
     else if (text) this.segments.push({ type: "raw_text", content: text });
