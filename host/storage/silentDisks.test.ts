@@ -12,7 +12,7 @@ import { existsSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync 
 import { open, readFile, rename } from "node:fs/promises";
 import { guardAgainstSilentDisks } from ${MODULE};
 
-const [root] = process.argv.slice(1);
+const root = realpathSync(process.argv[1]);
 const [disk, quiet, local] = ["disk with space", "quiet", "local"].map((name) => root + "/" + name);
 execFileSync("mkdir", ["-p", disk + "/app"]);
 execFileSync("ln", ["-s", disk, root + "/link"]);
