@@ -49,8 +49,10 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const status = [code, type].map(Number).find((one) => one >= 400 && one < 600) ?? STATUS_OF_KIND[kind];
   if (!hasBegun && status) return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(raw)) });
   const isKnown = /^(api_error|server_error|internal_server_error)$/.test(kind);
+  // A filter's refusal or an empty account would only come again, after another answer that is billed.
+  const isFinal = (status && status < 500 && ![408, 429].includes(status)) || tellsOfFullWindow(words);
   return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`, {
-    passing: hasBegun && !tellsOfFullWindow(words) ? "serverError" : undefined,
+    passing: hasBegun && !isFinal ? "serverError" : undefined,
   });
 }
 

@@ -270,6 +270,14 @@ describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
   });
 });
 
+it("tells that only trouble in mid-sentence may pass, and no refusal", async () => {
+  const passing = async (type: string) => {
+    provider.next("Half a sen", { errorEvent: "Not now", type });
+    return (await failure({ preset: PRESETS.openai })).details.passing;
+  };
+  expect([await passing("502"), await passing("403")]).toEqual(["serverError", undefined]);
+});
+
 describe("attachments", () => {
   const PNG =
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
