@@ -118,6 +118,16 @@ it("asks again for a summary that broke off, before the work so far is forgotten
   expect(told).not.toContain("Half a sum");
 });
 
+it("has the agent's own model write the summary when the helper can't", async () => {
+  const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
+  const { asked, conversation } = await shrink([...start, ...rounds], "All is well.", {
+    helper: { ...preset, model: "helper" },
+    failures: [new ModelCallError("Bad key", { status: 401 })],
+  });
+  expect(asked).toEqual(["helper", "main"]);
+  expect(JSON.stringify(conversation.messages[1])).toContain("All is well.");
+});
+
 it("goes on with a list of the steps when no summary can be had", async () => {
   const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
   const { conversation } = await shrink([start[0], request("Please mend it."), ...rounds], "");

@@ -1,5 +1,5 @@
 import { type ModelPreset, withoutSummaryTags } from "../../../contract";
-import { type CallModel, isModelGone, type ModelMessage, type ModelUsage } from "../../models/modelCall";
+import type { CallModel, ModelMessage, ModelUsage } from "../../models/modelCall";
 import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText } from "./tokenSize";
@@ -17,7 +17,7 @@ const instructions = (words: number): string =>
 export interface SummaryServices {
   callModel: CallModel;
   preset: ModelPreset;
-  /** writes it when the provider no longer has the first model */
+  /** writes it when the first model can't, for whatever reason */
   standIn?: ModelPreset;
   signal: AbortSignal;
   onUsage(usage: ModelUsage, preset: ModelPreset): void;
@@ -62,13 +62,8 @@ export async function summarize(
 ): Promise<void> {
   const folded = conversation.messages.slice(from, to);
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
-  const written = await askForSummary(folded, most, { ...services, preset })
-    .catch((error) =>
-      standIn && isModelGone(error.cause)
-        ? askForSummary(folded, most, { ...services, preset: standIn })
-        : "",
-    )
-    .catch(() => "");
+  const ask = (preset: ModelPreset) => askForSummary(folded, most, { ...services, preset }).catch(() => "");
+  const written = (await ask(preset)) || (standIn && (await ask(standIn))) || "";
   if (services.signal.aborted) return;
   const summary = clip(withoutSummaryTags(written) || withoutSummaryTags(listSteps(folded)), most);
   const requests = requestsIn(folded);
