@@ -215,6 +215,19 @@ it.each<[string, ...Script]>([
   ]);
 });
 
+it("keeps an answer that broke off when all was said", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { end } = play([
+    [text("All is well."), lost],
+    [finish()],
+    [finish()],
+    [text(" That's all."), finish()],
+  ]);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect((await end).text).toBe("All is well. That's all.");
+});
+
 it("gives up after a minute of broken answers, and at once when it's stopped", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

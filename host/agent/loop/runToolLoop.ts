@@ -238,6 +238,8 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (answer.text.trim() || answer.reason !== "stop") break;
       if (rounds > 1 && !correctiveIssued) {
         correctiveIssued = true;
+        // A text that broke off at its very end needs nothing more, and is still the answer.
+        begun = before;
         conversation.add({ role: "user", content: GO_ON_OR_END });
         continue;
       }
