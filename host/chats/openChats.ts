@@ -7,11 +7,11 @@
  */
 
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import { isGone } from "../storage/isGone";
 import { realFolder } from "../storage/realFolder";
 import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
@@ -73,7 +73,7 @@ export class OpenChats implements Chats {
   /** A chat that goes on while its project is renamed still names the former folder. */
   private placeOf(project: string): string {
     const place = realFolder(project);
-    return existsSync(place) ? place : (this.options.homes?.known.find(place) ?? place);
+    return isGone(place) ? (this.options.homes?.known.find(place) ?? place) : place;
   }
 
   projectFolder(project: string): string {

@@ -1,5 +1,5 @@
 import type { DecidedFile, DecidedFiles } from "../../contract";
-import { isFolder } from "../files/disk/readFile";
+import { expectFolder } from "../files/disk/readFile";
 import { expectText, writeProjectFile } from "../files/disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
@@ -11,9 +11,7 @@ export async function writeDecided(
 ): Promise<void> {
   if (!wanted) return;
   const { before, content } = wanted;
-  // Or its folder would be made anew, with nothing but this file in it.
-  if (!(await isFolder(project)))
-    throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
+  await expectFolder(project);
   const write = () => writeProjectFile(filePath, content, { check: () => expectText(filePath, before) });
   return isOfTool
     ? fileChanges.writeForChat({ chatId, filePath, content }, write)

@@ -19,7 +19,7 @@ import type { Windows } from "../windows/windows";
 import { checkName, createFile, createFolder, renameEntry } from "./disk/editTree";
 import { isInside } from "./disk/followLinks";
 import { fullPath } from "./disk/fullPath";
-import { fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
+import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
 import { expectText, writeProjectFile } from "./disk/writeFile";
 import { extractAttachment } from "./extract/extractAttachment";
 import type { FolderPicker } from "./folderPicker/folderPicker";
@@ -81,10 +81,8 @@ export function filesChannels({
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
     "write-file-content": async (caller, path, content, before) => {
-      // Or its folder would be made anew, with nothing but this file in it.
       const project = folders.current(caller);
-      if (project && isInside(path, project) && !(await isFolder(project)))
-        throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
+      if (project && isInside(path, project)) await expectFolder(project);
       const check = async () => before === undefined || expectText(path, before);
       await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content, { check }));
       return true;

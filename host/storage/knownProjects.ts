@@ -4,6 +4,7 @@ import { homedir } from "node:os";
 import { dirname, join, parse, resolve, sep } from "node:path";
 import { isRecord } from "../../contract";
 import { createSaver } from "./createSaver";
+import { isGone } from "./isGone";
 import { readRecordFile } from "./readRecordFile";
 import { realFolder } from "./realFolder";
 import { replaceFile } from "./replaceFile";
@@ -153,7 +154,14 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     (![id, found].some((one) => one.endsWith(" 0")) || readMark(path)?.project === known);
 
   /** It will come back with its disk, so nothing that looks like it can be it. */
-  const isAway = ({ disk }: Project) => disk !== undefined && topOfDisk(disk) !== disk;
+  function isAway({ disk }: Project): boolean {
+    try {
+      return disk !== undefined && topOfDisk(disk) !== disk;
+    } catch {
+      // It doesn't answer.
+      return true;
+    }
+  }
 
   const ownerOf = (path: string) => projects.find((one) => one.path === path && !one.isReplaced);
 
@@ -252,8 +260,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
     // On another disk, or from a backup.
     if (project && !isAt(project) && !isAway(project)) return move(project, path, id);
-    const isUnknown =
-      !project && !existsSync(mark.project) && !projects.some(({ key }) => key === mark.project);
+    const isUnknown = !project && isGone(mark.project) && !projects.some(({ key }) => key === mark.project);
     return add(path, id, isUnknown ? mark.project : undefined);
   }
 

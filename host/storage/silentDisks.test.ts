@@ -9,7 +9,7 @@ const MODULE = JSON.stringify(new URL("./silentDisks.ts", import.meta.url).href)
 const SCRIPT = `
 import { execFileSync, spawn } from "node:child_process";
 import { existsSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { open, readFile, rename } from "node:fs/promises";
+import { access, open, readFile, rename } from "node:fs/promises";
 import { guardAgainstSilentDisks } from ${MODULE};
 
 const root = realpathSync(process.argv[1]);
@@ -50,9 +50,12 @@ async function tryAll() {
 }
 const results = [await tryAll()];
 writeFileSync(quiet, "");
+setTimeout(rmSync, 1500, quiet);
+results.push(await tryAll());
+writeFileSync(quiet, "");
 results.push(await tryAll());
 rmSync(quiet);
-while (!existsSync(disk)) await new Promise((resolve) => setTimeout(resolve, 20));
+while (await access(disk).then(() => false, () => true)) await new Promise((resolve) => setTimeout(resolve, 20));
 results.push(await tryAll());
 
 // More than there are threads.
@@ -60,7 +63,8 @@ const file = await open(disk + "/a");
 for (let count = 0; count < 6; count++) readFile(disk + "/never ends").catch(() => {});
 file.stat();
 results.push(await readFile(local, "utf8"));
-process.stdout.write(JSON.stringify(results), () => process.kill(process.pid, "SIGKILL"));
+writeFileSync(quiet, "");
+process.stdout.write(JSON.stringify(results), () => process.exit());
 `;
 
 it.skipIf(process.platform === "win32")(
@@ -70,7 +74,7 @@ it.skipIf(process.platform === "win32")(
     onTestFinished(folder.remove);
     const args = ["--import", "tsx", "--input-type=module", "-e", SCRIPT, folder.path];
     const host = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
-    const [before, silent, after, beside] = JSON.parse(await text(host.stdout));
+    const [before, late, silent, after, beside] = JSON.parse(await text(host.stdout));
     const answered = {
       look: 4,
       list: 0,
@@ -81,8 +85,11 @@ it.skipIf(process.platform === "win32")(
       start: 0,
     };
     expect(before).toEqual({ ...answered, elsewhere: "text" });
-    const [look, list, byLink, read, moveThere, start] = Array(6).fill("ETIMEDOUT");
-    expect(silent).toEqual({ look, list, exists: false, byLink, read, moveThere, start, elsewhere: "text" });
+    const timedOut = Object.fromEntries(Object.keys(answered).map((call) => [call, "ETIMEDOUT"]));
+    // Only what would hold the loop doesn't wait for a slow one.
+    const { look, list, exists, byLink } = timedOut;
+    expect(late).toEqual({ ...before, look, list, exists, byLink });
+    expect(silent).toEqual({ ...timedOut, elsewhere: "text" });
     expect(after).toEqual(before);
     expect(beside).toBe("text");
   },

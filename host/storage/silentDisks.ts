@@ -2,6 +2,7 @@ import { ChildProcess, type SpawnOptions } from "node:child_process";
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
+import { isMainThread } from "node:worker_threads";
 import { isInside } from "../files/disk/followLinks";
 import { TouchedDisk } from "./touchDisk";
 
@@ -14,7 +15,7 @@ import { TouchedDisk } from "./touchDisk";
  * that works for several projects.
  */
 export function guardAgainstSilentDisks(dataDir = "", given: Partial<Mounts> = {}): void {
-  const placeOf = createPlaces(dataDir, { read: readMounts, ...given });
+  const { placeOf, isAnySilent } = createPlaces(dataDir, { read: readMounts, ...given });
   const inTurn = createTurns();
   const calls = fs as unknown as Record<string, Call>;
   const later = fs.promises as unknown as Record<string, Call<Promise<unknown>>>;
@@ -31,9 +32,10 @@ export function guardAgainstSilentDisks(dataDir = "", given: Partial<Mounts> = {
   }
   const { existsSync, realpathSync } = fs;
   const { native } = realpathSync;
+  // "No" would be taken for the truth, and a right or a deletion may hang on that.
   fs.existsSync = (path) => {
-    const place = placeOf(path);
-    return (!place || place.disk.answersNow(place.path, true)) && existsSync(path);
+    expectAnswer(placeOf(path), "stat");
+    return existsSync(path);
   };
   realpathSync.native = ((path: string, ...rest: []) => {
     expectAnswer(placeOf(path), "stat");
@@ -69,6 +71,15 @@ export function guardAgainstSilentDisks(dataDir = "", given: Partial<Mounts> = {
     },
   });
   syncBuiltinESMExports();
+
+  // A thread that waits for a disk can't be ended, and the process would wait for that thread.
+  const { reallyExit } = process as unknown as { reallyExit: Call };
+  Object.assign(process, {
+    reallyExit(code: number) {
+      if (isMainThread && isAnySilent()) process.kill(process.pid, "SIGKILL");
+      reallyExit.call(process, code);
+    },
+  });
 }
 
 type Call<Result = unknown> = (...args: unknown[]) => Result;
@@ -166,7 +177,7 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
     }
   }
 
-  return (...given: unknown[]): Place | undefined => {
+  function placeOf(...given: unknown[]): Place | undefined {
     if (performance.now() - lookedAt > LOOK_AGAIN_MS) look();
     if (mounts.size === 0) return undefined;
     for (const one of given) {
@@ -176,7 +187,12 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
       if (disk) return { disk, path };
     }
     return undefined;
-  };
+  }
+
+  const isAnySilent = () =>
+    [...mounts.values()].some(({ top, disk }) => disk && !disk.answersNow(top, false));
+
+  return { placeOf, isAnySilent };
 }
 
 /** Calls that wait for one disk leave threads for all others. */

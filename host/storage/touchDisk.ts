@@ -1,7 +1,9 @@
 import { Worker } from "node:worker_threads";
 
-/** One that was asleep may take longer. Its calls fail until then. */
-const PATIENCE_MS = 1000;
+/** For calls that hold the loop meanwhile. */
+const MOST_HELD_MS = 1000;
+/** Longer than a slow network or a disk that was asleep mostly takes. Who waits here holds up nobody. */
+const PATIENCE_MS = 5000;
 /** For calls that can't hold the loop. */
 const TRUSTED_MS = 200;
 
@@ -21,7 +23,10 @@ parentPort.on("message", ({ path, isRemembered, number, hasAnswered }) => {
 export class TouchedDisk {
   private readonly thread: Worker;
   private touches = 0;
+  /** its last touch is waiting, and so would whoever holds the loop for it */
   private isSilent = false;
+  /** it has been silent for so long that nobody waits any more */
+  private isLost = false;
   private isUnknown = false;
   private answeredAt = Number.NEGATIVE_INFINITY;
   private answer?: Promise<void>;
@@ -33,12 +38,14 @@ export class TouchedDisk {
   ) {
     this.thread = new Worker(touch, { eval: true, execArgv: [] }).on("message", (number: number) => {
       if (number === this.touches) this.isSilent = false;
+      this.isLost = false;
       this.answeredAt = performance.now();
       this.hear();
     });
     // Without a thread, it's trusted.
     this.thread.on("error", () => {
       this.isUnknown = true;
+      this.hear();
     });
     this.thread.unref();
   }
@@ -51,29 +58,31 @@ export class TouchedDisk {
     if (this.isUnknown) return true;
     if (!this.isSilent) {
       const hasAnswered = this.touch(path, isRemembered);
-      this.isSilent = Atomics.wait(hasAnswered, 0, 0, PATIENCE_MS) === "timed-out";
+      this.isSilent = Atomics.wait(hasAnswered, 0, 0, MOST_HELD_MS) === "timed-out";
     }
     return !this.isSilent;
   }
 
   async answers(path: string): Promise<boolean> {
-    if (this.isUnknown) return true;
-    if (this.isSilent || performance.now() - this.answeredAt < TRUSTED_MS) return !this.isSilent;
+    if (this.isUnknown || performance.now() - this.answeredAt < TRUSTED_MS) return true;
+    if (this.isLost) return false;
     this.answer ??= new Promise<void>((resolve) => {
       const timer = setTimeout(() => {
         this.isSilent = true;
+        this.isLost = true;
         resolve();
       }, PATIENCE_MS);
       this.hear = () => {
         clearTimeout(timer);
         resolve();
       };
-      this.touch(path, false);
+      // One that waits already will tell.
+      if (!this.isSilent) this.touch(path, false);
     }).finally(() => {
       this.answer = undefined;
     });
     await this.answer;
-    return !this.isSilent;
+    return !this.isLost;
   }
 
   /** It's gone, and whoever waits for it needn't any more. */

@@ -58,3 +58,12 @@ export const isFolder = (path: string): Promise<boolean> =>
     (stats) => stats.isDirectory(),
     () => false,
   );
+
+/** For a project before a write in it, which would make its folder anew, with nothing but that file. */
+export async function expectFolder(path: string): Promise<void> {
+  const found = await stat(path).catch((error) => {
+    if (!isMissing(error)) throw error;
+  });
+  if (!found?.isDirectory())
+    throw Object.assign(new Error(`ENOENT: ${path} is no longer there.`), { code: "ENOENT" });
+}
