@@ -3,6 +3,7 @@ import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import { isMainThread } from "node:worker_threads";
+import { hostText } from "../../contract/hostTexts";
 import { isInside } from "../files/disk/followLinks";
 import { TouchedDisk } from "./touchDisk";
 
@@ -117,7 +118,7 @@ const readMounts = () =>
   process.platform === "linux" ? fs.readFileSync("/proc/self/mountinfo", "utf8") : "";
 
 const silenceOf = ({ disk, path }: Place) =>
-  Object.assign(new Error(`The disk at ${disk.top} doesn't answer.`), { code: "ETIMEDOUT", path });
+  Object.assign(new Error(hostText("diskSilent", { folder: disk.top })), { code: "ETIMEDOUT", path });
 
 /** Finds the disk that can fall silent among what a call is given. */
 function createPlaces(dataDir: string, { read, touch }: Mounts) {
