@@ -36,6 +36,13 @@ const chats = {
 
 const READER = { id: "routine", permission_mode: "readonly" } as const;
 
+/** as newer versions of Python make it, which has Git ignore all that is beside it */
+function makeEnvironment(folder: string) {
+  mkdirSync(join(folder, "lib"), { recursive: true });
+  writeFileSync(join(folder, "pyvenv.cfg"), "");
+  writeFileSync(join(folder, ".gitignore"), "*");
+}
+
 const IGNORED = "*.log\nnode_modules\ncache\npyvenv.cfg\n";
 test.each([IGNORED, `${IGNORED}.vantre\n`])(
   "old worktrees go, but nothing that a run made, and none that is open: %j is ignored",
@@ -53,7 +60,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     const store = { worktrees: new Set<Worktree>(), save: async () => {} };
     const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
     const folders: Record<string, string> = {};
-    for (const name of ["idle", "open", "changed", "ignored", "memory", "commit", "recent"]) {
+    for (const name of ["idle", "open", "changed", "ignored", "results", "memory", "commit", "recent"]) {
       folders[name] = (await worktrees.add(READER, name, project, null)).folder;
       await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
       writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
@@ -61,10 +68,13 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
         mkdirSync(join(folders[name], remakeable), { recursive: true });
       writeFileSync(join(folders[name], "node_modules", "a", "a.log"), "");
       writeFileSync(join(folders[name], "cache", "CACHEDIR.TAG"), "");
+      makeEnvironment(join(folders[name], "tools"));
     }
     expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
     writeFileSync(join(folders.changed, "new.txt"), "");
     for (const name of ["report.log", "pyvenv.cfg"]) writeFileSync(join(folders.ignored, name), "");
+    makeEnvironment(join(folders.results, "analysis"));
+    writeFileSync(join(folders.results, "analysis", "results.csv"), "");
     mkdirSync(join(folders.memory, ".vantre", "memory"));
     writeFileSync(join(folders.memory, ".vantre", "memory", "fact.md"), "");
     git(folders.commit, "commit", "-qm", "Work", "--allow-empty");
@@ -82,6 +92,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
       "open",
       "changed",
       "ignored",
+      "results",
       "memory",
       "recent",
     ]);
@@ -90,6 +101,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     );
     expect(withPackages).toEqual(["open", "recent"]);
     expect(existsSync(join(folders.ignored, "report.log"))).toBe(true);
+    expect(existsSync(join(folders.results, "analysis", "results.csv"))).toBe(true);
     // What is kept elsewhere for the chats of these goes too.
     expect(removed.sort()).toEqual([folders.commit, folders.idle].sort());
     expect(git(project, "branch")).toContain("vantre/routine-commit");

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { access, mkdir, readdir, rm } from "node:fs/promises";
+import { mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import type { Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
@@ -35,7 +35,10 @@ async function isOwn(entry: string, path: string): Promise<boolean> {
 
 const PACKAGES = /(^|\/)(node_modules|__pycache__)$/;
 /** Tools mark what they can make anew with these: a cache, and an environment of Python. */
-const MARKS = ["CACHEDIR.TAG", "pyvenv.cfg"];
+const ENVIRONMENT = "pyvenv.cfg";
+const MARKS = ["CACHEDIR.TAG", ENVIRONMENT];
+const IN_ENVIRONMENT =
+  /^(bin|etc|include|lib|lib64|man|scripts|share|pyvenv\.cfg|cachedir\.tag|\.gitignore|\.lock)$/i;
 
 /** "a" and "a/b" for the line "!! a/b/" of `git status` */
 function placesOf(entry: string): string[] {
@@ -49,9 +52,10 @@ const LITERAL = { GIT_LITERAL_PATHSPECS: "1" };
 async function findRemakeable(ignored: string[], path: string): Promise<Set<string>> {
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isMarked = async (place: string) => {
-    const marks = await Promise.allSettled(MARKS.map((mark) => access(join(path, place, mark))));
-    if (!marks.some(({ status }) => status === "fulfilled")) return false;
-    // Some have an environment of Python right among their own files.
+    const names: string[] = await readdir(join(path, place)).catch(() => []);
+    if (!MARKS.some((mark) => names.includes(mark))) return false;
+    // Some have an environment right among their own files. It may have Git ignore all of them.
+    if (names.includes(ENVIRONMENT) && !names.every((name) => IN_ENVIRONMENT.test(name))) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
   };
