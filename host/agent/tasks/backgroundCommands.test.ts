@@ -27,7 +27,8 @@ it("begins the output of a command anew before it fills the disk, and misses not
     outputFile,
   });
   await vi.waitFor(() => expect(update).toHaveBeenCalled(), 20_000);
-  const { text } = await readOutput(outputFile);
+  const whereItHadCome = 100_001;
+  const { text } = await readOutput(outputFile, whereItHadCome);
   expect(text).toMatch(/^\[What was here before is gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
   expect((await stat(outputFile)).size).toBe(text.length);
 });

@@ -9,13 +9,16 @@ export interface OutputPart {
   size: number;
 }
 
-/** Reads a part of a growing file. A negative offset counts from its end. */
+/**
+ * Reads a part of a growing file. A negative offset counts from its end. A file that is shorter than it was has begun
+ * anew, and is read from there.
+ */
 export async function readOutput(path: string, offset = 0): Promise<OutputPart> {
   const file = await open(path).catch(() => null);
   if (!file) return { text: "", next: 0, size: 0 };
   try {
     const { size } = await file.stat();
-    const from = offset < 0 ? Math.max(0, size + offset) : Math.min(offset, size);
+    const from = offset < 0 ? Math.max(0, size + offset) : offset > size ? 0 : offset;
     const buffer = Buffer.alloc(Math.min(MOST_BYTES, size - from));
     const { bytesRead } = await file.read(buffer, 0, buffer.length, from);
     return { text: buffer.toString("utf8", 0, bytesRead), next: from + bytesRead, size };
