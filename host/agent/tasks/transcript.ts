@@ -10,7 +10,8 @@ export class Transcript {
   private isBrokenOff = false;
 
   take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {
-    if (transientRetry) this.isBrokenOff = true;
+    // The first try only tells of a long silence.
+    if (transientRetry && transientRetry.attempt > 1) this.isBrokenOff = true;
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
     if (toolCallStart) this.addTool("start", toolCallStart);
