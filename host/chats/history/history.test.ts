@@ -165,9 +165,12 @@ it.each([
   },
 );
 
-it("writes everything anew when the file was cleaned away", async () => {
+it("writes everything anew when the file was cleaned away, also of a chat that has rested", async () => {
   const open = histories();
   await open.use(folder, (history) => append(history, message("u1", null)));
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 20 * 60_000);
+  await open.use(join(folder, "other"), async () => {});
+  clock.mockRestore();
   await rm(join(folder, "history.jsonl"));
   const last = await open.use(folder, (history) => append(history, message("a1", "u1")));
   expect(await read(histories())).toStrictEqual(await toSnapshot(last[0]));
@@ -236,9 +239,17 @@ it("lets go of the histories that weren't used for longest, and never of one in 
   expect(later.messages).toHaveLength(1);
 });
 
-it("lets go of a history that nobody has used for a while", async () => {
-  const open = histories();
-  const theOne = (name: string) => open.use(join(folder, name), async (history) => history);
+it("lets go of a history that nobody has used for a while when there are many", async () => {
+  const { size } = await histories().use(folder, async (history) => {
+    await append(history, message("u1", null));
+    return history;
+  });
+  const open = new OpenHistories((what) => damage.push(what), 5 * size);
+  const theOne = (name: string) =>
+    open.use(join(folder, name), async (history) => {
+      if (history.size === 0) await append(history, message("u1", null));
+      return history;
+    });
   const [old, recent] = [await theOne("a"), await theOne("b")];
   const now = performance.now();
   const clock = vi.spyOn(performance, "now").mockReturnValue(now + 10 * 60_000);

@@ -7,8 +7,12 @@ export const HISTORY_FILE = "history.jsonl";
 
 /** The histories in use stay in memory, at most about this much of them. */
 const MAX_BYTES = 256 * 1024 * 1024;
-/** Agents and routines leave many chats that nobody looks into again. */
+/**
+ * Agents and routines leave many chats that nobody looks into again. A few rest here all the same: one that a window
+ * shows is written anew when its file was cleaned away with the project's.
+ */
 const REST_MS = 15 * 60_000;
+const RESTING_SHARE = 1 / 8;
 
 interface OpenHistory {
   opened: Promise<History>;
@@ -72,7 +76,7 @@ export class OpenHistories {
     for (const { history } of this.open.values()) bytes += history?.size ?? 0;
     const oldest = performance.now() - REST_MS;
     for (const [folder, { history, users, usedAt }] of this.open) {
-      if (bytes <= this.maxBytes && usedAt > oldest) return;
+      if (bytes <= this.maxBytes * (usedAt > oldest ? 1 : RESTING_SHARE)) return;
       if (users > 0 || !history || history.isBusy) continue;
       this.open.delete(folder);
       bytes -= history.size;
