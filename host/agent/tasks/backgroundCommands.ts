@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { appendFile, mkdir, stat, truncate, writeFile } from "node:fs/promises";
+import { mkdir, open, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { TaskStatus } from "../../../contract";
 import { MOST_STORED_BYTES, type Shells } from "../commands/shells";
@@ -30,9 +30,14 @@ function keepShort(file: string, mostBytes: number): () => void {
   const look = async () => {
     const { size } = await stat(file);
     if (size <= mostBytes) return;
-    await truncate(file);
-    // The command may have printed more by now.
-    await appendFile(file, BEGUN_ANEW);
+    const output = await open(file, "r+");
+    try {
+      // In this order, since the command goes on printing behind whatever is there.
+      await output.write(BEGUN_ANEW, 0);
+      await output.truncate(BEGUN_ANEW.length);
+    } finally {
+      await output.close();
+    }
   };
   const timer = setInterval(() => look().catch(() => {}), LOOK_MS).unref();
   return () => clearInterval(timer);
