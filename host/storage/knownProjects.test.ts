@@ -190,7 +190,7 @@ it("tells again of a project that moved just before the program was killed", asy
   expect(kept).toEqual({ app: "renamed" });
 });
 
-it("waits for a disk that is away, and gives its project's rights to no copy", async () => {
+it("waits for a disk that is away, and gives its project's rights to no copy but a restored one", async () => {
   await known.leaveMark(at("app"));
   await allSaved();
   const file = at("data/projects.json");
@@ -203,8 +203,8 @@ it("waits for a disk that is away, and gives its project's rights to no copy", a
   await cp(at("far/unplugged"), at("app"), { recursive: true });
   await rename(at("far"), at("unplugged"));
   await start();
-  expect([keyOf("copy"), keyOf("app")]).toEqual(["copy", "app?"]);
-  expect(events).toEqual(["told of app"]);
+  expect([keyOf("copy"), keyOf("app")]).toEqual(["copy", "app"]);
+  expect(events).toEqual([]);
   await rm(at("app"), { recursive: true });
   await rename(at("unplugged/unplugged"), at("app"));
   expect(keyOf("app")).toBe("app");

@@ -153,7 +153,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     fits(id, found) &&
     (![id, found].some((one) => one.endsWith(" 0")) || readMark(path)?.project === known);
 
-  /** It will come back with its disk, so nothing that looks like it can be it. */
+  /** It will come back with its disk, so nothing elsewhere that looks like it can be it. */
   function isAway({ disk }: Project): boolean {
     try {
       return disk !== undefined && topOfDisk(disk) !== disk;
@@ -253,13 +253,13 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     if (!mark) {
       // Deleted and cloned again.
       const gone = ownerOf(path);
-      const isCloned = gone?.origin && !isAway(gone) && gone.origin === originOf(path);
-      return isCloned ? move(gone, path, id) : add(path, id);
+      return gone?.origin && gone.origin === originOf(path) ? move(gone, path, id) : add(path, id);
     }
     const marked = projects.filter((one) => one.path === mark.project);
     const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
-    // On another disk, or from a backup.
-    if (project && !isAt(project) && !isAway(project)) return move(project, path, id);
+    // On another disk, or from a backup. In its old place it is that also on a computer without the former disk.
+    if (project && !isAt(project) && (project.path === path || !isAway(project)))
+      return move(project, path, id);
     const isUnknown = !project && isGone(mark.project) && !projects.some(({ key }) => key === mark.project);
     return add(path, id, isUnknown ? mark.project : undefined);
   }
