@@ -188,6 +188,12 @@ it("tells again of a project that moved just before the program was killed", asy
   expect([known.find(at("app")), known.find(at("app"))]).toEqual([at("renamed"), at("renamed")]);
   expect(events).toEqual(["app to renamed"]);
   expect(kept).toEqual({ app: "renamed" });
+
+  await rm(at("renamed"), { recursive: true });
+  await mkdir(at("renamed"));
+  expect(keyOf("renamed")).toBe("renamed");
+  await start();
+  expect(known.find(at("app"))).toBe(at("app"));
 });
 
 it("waits for a disk that is away, and gives its project's rights to no copy but a restored one", async () => {

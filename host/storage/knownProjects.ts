@@ -267,7 +267,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   /** Who keeps a path may have missed that its project left, when the program was killed just then. */
   function tellAgain(path: string): Project | undefined {
     const [project, ...others] = projects.filter(({ left }) => left?.includes(path));
-    if (!project || others.length > 0 || idOf(path)) return undefined;
+    if (!project || project.isReplaced || others.length > 0 || idOf(path)) return undefined;
     if (!toldAgain.has(path)) tell(({ moved }) => moved?.(path, project.path));
     toldAgain.add(path);
     return project;
