@@ -2,7 +2,7 @@ import { ChildProcess, type SpawnOptions } from "node:child_process";
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
-import { isMainThread } from "node:worker_threads";
+import { getEnvironmentData, isMainThread, setEnvironmentData } from "node:worker_threads";
 import { hostText } from "../../contract/hostTexts";
 import { isInside } from "../files/disk/followLinks";
 import { TouchedDisk } from "./touchDisk";
@@ -13,9 +13,13 @@ import { TouchedDisk } from "./touchDisk";
  *
  * So a thread of the disk's own touches it first, whichever code wants to. While that one waits, all calls on the
  * disk fail at once. What had begun waits on, and leaves threads to the other disks. To be called in each thread
- * that works for several projects.
+ * that works for several projects, which knows the data folder from the host.
  */
-export function guardAgainstSilentDisks(dataDir = "", given: Partial<Mounts> = {}): void {
+export function guardAgainstSilentDisks(
+  dataDir = String(getEnvironmentData(DATA_DIR) ?? ""),
+  given: Partial<Mounts> = {},
+): void {
+  setEnvironmentData(DATA_DIR, dataDir);
   const { placeOf, isAnySilent } = createPlaces(dataDir, { read: readMounts, ...given });
   const inTurn = createTurns();
   const calls = fs as unknown as Record<string, Call>;
@@ -97,6 +101,7 @@ interface Mounts {
   touch?: string;
 }
 
+const DATA_DIR = "vantre-data-dir";
 const CAN_FALL_SILENT = /^(nfs\d?|cifs|smb\w*|ceph|afs|lustre|fuse(blk)?(\..+)?)$/;
 const LOOK_AGAIN_MS = 2000;
 /** There are four threads for all. */
@@ -126,7 +131,7 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
   let listed = "";
   const ways = new Map<string, string>();
   let lookedAt = Number.NEGATIVE_INFINITY;
-  /** by the system's number: another one may come to the same folder */
+  /** by the system's number and the folder, of which each may come to another one */
   let mounts = new Map<string, { top: string; disk?: TouchedDisk }>();
 
   function look(): void {
@@ -139,7 +144,8 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
     mounts = new Map();
     for (const fields of list.split("\n").map((line) => line.split(" "))) {
       if (!CAN_FALL_SILENT.test(fields[fields.indexOf("-") + 1])) continue;
-      const [id, , , , shown] = fields;
+      const [number, , , , shown] = fields;
+      const id = `${number} ${shown}`;
       const top = shown.replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8)));
       // Without the data folder's the program can do nothing anyway.
       if (!isInside(dataDir, top)) mounts.set(id, before.get(id) ?? { top });
