@@ -156,7 +156,8 @@ async function loadCommits(page: "first" | "next"): Promise<void> {
   const shown = get().commits ?? [];
   const held = page === "first" ? [] : shown;
   // Read anew, the history keeps its length, and whoever has scrolled down in it their place.
-  const limit = page === "first" ? Math.max(COMMIT_PAGE_SIZE, shown.length) : COMMIT_PAGE_SIZE;
+  const pages = page === "first" ? Math.ceil(shown.length / COMMIT_PAGE_SIZE) : 1;
+  const limit = Math.max(1, pages) * COMMIT_PAGE_SIZE;
   setLoading({ commits: true });
   const request = {
     ref: (get().branchMode === "pinned" && get().branch) || undefined,
