@@ -1,9 +1,9 @@
-import { execFile, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { cp, readFile, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
-import { dirname, join } from "node:path";
-import { promisify } from "node:util";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import type { Browser } from "playwright-core";
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { WebSocketServer } from "ws";
@@ -19,58 +19,39 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-/** Starts the program with a script in place of the one that shows its window. Answers what that one was told. */
-async function toldAtStart(program: string, env: NodeJS.ProcessEnv): Promise<string> {
-  const words = join(dirname(program), "words");
-  const script = `#!/bin/sh\nprintf '%s\\n' "$@" > "${words}.new"; mv "${words}.new" "${words}"; exec sleep 9`;
-  await writeFile(program, script, { mode: 0o700 });
-  const data = join(dirname(program), "data");
-  const host = spawn(process.execPath, ["dist/host/main.js", "--data-dir", data], {
-    env: { ...process.env, ...env },
+it("opens a window without its address on a command line", async () => {
+  const folder = await makeFolder();
+  onTestFinished(folder.remove);
+  const at = (name: string) => join(folder.path, name);
+  await writeFile(at("browser"), `#!/bin/sh\nprintf '%s\\n' "$@" > "${at("words")}"; exec sleep 9`, {
+    mode: 0o700,
+  });
+  const host = spawn(process.execPath, ["dist/host/main.js", "--data-dir", at("data")], {
+    env: { ...process.env, VANTRE_BROWSER: at("browser") },
   });
   onTestFinished(async () => {
     host.kill("SIGKILL");
     await once(host, "exit");
   });
-  return vi.waitFor(() => readFile(words, "utf8"), 30_000);
-}
+  const words = await vi.waitFor(async () => {
+    const text = await readFile(at("words"), "utf8");
+    expect(text).toContain("--user-data-dir");
+    return text;
+  }, 30_000);
+  expect(words).not.toMatch(/https?:/);
+  const address = /^--app=(.*)$/m.exec(words)?.[1] ?? "";
+  expect((await stat(fileURLToPath(address))).mode & 0o077).toBe(0);
 
-async function opensOnce(address: string): Promise<void> {
-  const [page, again] = [await browser.newPage(), await browser.newPage()];
-  onTestFinished(() => Promise.all([page.close(), again.close()]).then(() => {}));
+  const page = await browser.newPage();
+  onTestFinished(() => page.close());
   await page.goto(address);
   await page.waitForURL(/^http:.*window=/);
   expect(await page.evaluate(() => window.hostAPI.isFirstWindow())).toBe(true);
+  const again = await browser.newPage();
+  onTestFinished(() => again.close());
   await again.goto(address);
   await again.getByText("This address isn't valid, or not any more.").waitFor();
-}
-
-it("names a private file to the default browser, not the window's address", async () => {
-  const folder = await makeFolder();
-  onTestFinished(folder.remove);
-  const file = await toldAtStart(join(folder.path, "xdg-open"), {
-    VANTRE_BROWSER: "/nowhere/chromium",
-    PATH: `${folder.path}:${process.env.PATH}`,
-  });
-  expect((await stat(file.trim())).mode & 0o077).toBe(0);
-  await opensOnce(`file://${file.trim()}`);
 });
-
-it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
-  "opens its window for no other account that reads the address on the browser's command line",
-  async () => {
-    const folder = await makeFolder();
-    onTestFinished(folder.remove);
-    const program = join(folder.path, "browser");
-    const words = await toldAtStart(program, { VANTRE_BROWSER: program });
-    const address = /^--app=(http:.*)$/m.exec(words)?.[1] ?? "";
-    const ask = "fetch(process.argv[1]).then(({ status }) => console.log(status))";
-    const stranger = { uid: 65_534, gid: 65_534, cwd: "/" };
-    const { stdout } = await promisify(execFile)(process.execPath, ["-e", ask, address], stranger);
-    expect(stdout).toBe("403\n");
-    await opensOnce(address);
-  },
-);
 
 it.each([
   ["answers whatever it's asked", true],

@@ -9,7 +9,6 @@ import { normalizePreferences, type PictureProblem, type SavedMedia, type StartR
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Gateway } from "../apps/gateway/gateway";
 import type { Caller } from "../channels";
-import { isFromOther } from "../network/ownerOf";
 import type { EarlyWindow } from "../windows/earlyWindow";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
@@ -114,10 +113,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     const once = url.pathname.slice(1);
     const windowId = onceAddresses.get(once);
     if (windowId) {
-      // The browser's command line can name it, which every account can read.
-      if ((await isFromOther(request.socket)) || !onceAddresses.delete(once)) return refuse(response);
-      const address = `${base}?window=${encodeURIComponent(await windowId)}`;
-      return comesFromHere(request) ? redirect(response, address) : leadOn(response, address);
+      onceAddresses.delete(once);
+      return leadOn(response, `${base}?window=${encodeURIComponent(await windowId)}`);
     }
     if (!comesFromHere(request)) return refuse(response);
     if (url.pathname === "/proof") {

@@ -7,8 +7,8 @@ import { replaceFile } from "../storage/replaceFile";
 import { openWithSystem } from "../system/openWithSystem";
 
 /**
- * Every account of the machine can read a program's command line. So a browser is told of a file that nobody else can
- * read, and that file leads on to the address.
+ * Every account of the machine can read a program's command line. So a browser is only told of a file that nobody else
+ * can read, and that file leads on to the address.
  */
 export async function writeLead(address: string, folder: string, name: string): Promise<string> {
   const file = join(folder, `open-${encodeURIComponent(name)}.html`);
