@@ -298,7 +298,7 @@ test("three failures pause a routine, the next window is told, and switching it 
   expect((await fail(1)).enabled).toBe(0);
 });
 
-test("a routine outlives a night in which its project or its provider is away, but not three days", async () => {
+test("a routine outlives an hour in which its project or its provider is away, but not three", async () => {
   const id = await add({ targetProject: join(folder, "moved") });
   const { routine } = host.routines.get(id);
   const fail = async () => {
@@ -308,9 +308,9 @@ test("a routine outlives a night in which its project or its provider is away, b
   for (let count = 0; count < 5; count++) await fail();
   expect(runs(id)[0].note).toContain(join(folder, "moved"));
   expect(routine).toMatchObject({ enabled: 1, consecutive_failures: 5 });
-  for (const day of ["05", "06"]) {
+  for (const hour of ["10", "11"]) {
     expect(routine.enabled).toBe(1);
-    vi.setSystemTime(Date.parse(`2027-01-${day}T09:00Z`));
+    vi.setSystemTime(Date.parse(`2027-01-04T${hour}:00Z`));
     await fail();
   }
   expect(routine.enabled).toBe(0);

@@ -102,7 +102,9 @@ interface Mounts {
 }
 
 const DATA_DIR = "vantre-data-dir";
-const CAN_FALL_SILENT = /^(nfs\d?|cifs|smb\w*|ceph|afs|lustre|fuse(blk)?(\..+)?)$/;
+/** Not what every desktop or container has mounted, or each of them would follow all links before a call. */
+const CAN_FALL_SILENT =
+  /^(nfs\d?|cifs|smb\w*|ceph|afs|lustre|fuse(\.(?!(gvfsd-fuse|lxcfs|portal|snapfuse|squashfuse)$).+)?)$/;
 const LOOK_AGAIN_MS = 2000;
 /** There are four threads for all. */
 const MOST_CALLS = 3;

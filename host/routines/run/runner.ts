@@ -21,10 +21,10 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * Of runs in which the model never answered only one counts in this time: its provider or the project's disk was
- * away, which may last a night and costs nothing.
+ * Of runs in which the model never answered only one counts in this time: its provider or the project's disk may be
+ * away for a while. But nobody would want to hear only days later that a key isn't valid any more.
  */
-const OUTAGE_MS = 24 * 60 * 60_000;
+const OUTAGE_MS = 60 * 60_000;
 
 /** What routines have to know of the studio's projects and of apps. */
 export interface RoutineOwners {
