@@ -23,13 +23,21 @@ const round = (id: string, name: string, size: number): ModelMessage[] => [
 async function shrink(
   messages: ModelMessage[],
   summary: string,
-  more: { main?: ModelPreset; helper?: ModelPreset; failures?: ModelCallError[] } = {},
+  more: {
+    main?: ModelPreset;
+    helper?: ModelPreset;
+    failures?: ModelCallError[];
+    silent?: string[];
+    signal?: AbortSignal;
+  } = {},
 ) {
   const events: LoopEvent[] = [];
   const asked: string[] = [];
   let transcript = "";
-  const callModel: CallModel = async function* ({ preset, messages }) {
+  const callModel: CallModel = async function* ({ preset, messages, signal }) {
     asked.push(preset.model);
+    if (more.silent?.includes(preset.model))
+      return await new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve()));
     transcript = String(messages.at(-1)?.content);
     const failure = more.failures?.shift();
     if (failure) yield { type: "text", text: "Half a sum" };
@@ -44,7 +52,7 @@ async function shrink(
     helper: more.helper,
     usage,
     emit: (event) => events.push(event),
-    signal: new AbortController().signal,
+    signal: more.signal ?? new AbortController().signal,
     keepText: async (callId) => `/kept/${callId}`,
   });
   await end.catch((error) => events.push({ error: error.message }));
@@ -126,6 +134,28 @@ it("has the agent's own model write the summary when the helper can't", async ()
   });
   expect(asked).toEqual(["helper", "main"]);
   expect(JSON.stringify(conversation.messages[1])).toContain("All is well.");
+});
+
+it("doesn't wait long for a summary when a model is silent, and not at all when it's stopped", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
+  const helper = { ...preset, model: "helper" };
+  const shrunk = (silent: string[], signal?: AbortSignal) =>
+    shrink([...start, ...rounds], "All is well.", { helper, silent, signal });
+  const stop = new AbortController();
+  const [stopped, helped, alone] = [
+    shrunk(["helper"], stop.signal),
+    shrunk(["helper"]),
+    shrunk(["helper", "main"]),
+  ];
+  await vi.advanceTimersByTimeAsync(1000);
+  stop.abort();
+  expect((await stopped).asked).toEqual(["helper"]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(JSON.stringify((await helped).conversation.messages[1])).toContain("All is well.");
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(JSON.stringify((await alone).conversation.messages[1])).toContain("Agent calls Edit");
 });
 
 it("goes on with a list of the steps when no summary can be had", async () => {

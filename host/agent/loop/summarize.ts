@@ -1,4 +1,5 @@
 import { type ModelPreset, withoutSummaryTags } from "../../../contract";
+import { startAwakeTimer } from "../../../contract/awakeTimer";
 import type { CallModel, ModelMessage, ModelUsage } from "../../models/modelCall";
 import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
@@ -6,7 +7,11 @@ import { messageTokens, shownText } from "./tokenSize";
 
 const LONGEST_RESULT = 500;
 const LONGEST_LIST = 4000;
-const WAIT_MS = 3 * 60_000;
+/** for all who try to write it */
+const WAIT_MS = 5 * 60_000;
+/** The run stands still meanwhile, so a model that says nothing isn't waited for, least of all while another can. */
+const SILENCE_MS = 2 * 60_000;
+const HELPER_SILENCE_MS = 60_000;
 const SUMMARY_START = "<summary>\n";
 /** in characters; a summary shouldn't take the room that it was made for */
 const LONGEST_SUMMARY = 12_000;
@@ -58,13 +63,23 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 export async function summarize(
   conversation: Conversation,
   { from, to, tokens }: Foldable,
-  { preset, standIn, ...services }: SummaryServices,
+  { preset, standIn, signal: stop, ...services }: SummaryServices,
 ): Promise<void> {
   const folded = conversation.messages.slice(from, to);
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
-  const ask = (preset: ModelPreset) => askForSummary(folded, most, { ...services, preset }).catch(() => "");
-  const written = (await ask(preset)) || (standIn && (await ask(standIn))) || "";
-  if (services.signal.aborted) return;
+  const signal = AbortSignal.any([stop, AbortSignal.timeout(WAIT_MS)]);
+  const ask = async (preset: ModelPreset, silenceMs: number): Promise<string> => {
+    if (signal.aborted) return "";
+    const silence = new AbortController();
+    const watch = startAwakeTimer(silenceMs, () => silence.abort());
+    const heard = { ...services, preset, signal: AbortSignal.any([signal, silence.signal]) };
+    return askForSummary(folded, most, { ...heard, onSign: watch.refresh })
+      .catch(() => "")
+      .finally(watch.stop);
+  };
+  const written =
+    (standIn && (await ask(preset, HELPER_SILENCE_MS))) || (await ask(standIn ?? preset, SILENCE_MS));
+  if (stop.aborted) return;
   const summary = clip(withoutSummaryTags(written) || withoutSummaryTags(listSteps(folded)), most);
   const requests = requestsIn(folded);
   const note = requests.length ? " What the user asks for stands before this, word for word." : "";
@@ -84,7 +99,7 @@ export async function summarize(
 async function askForSummary(
   messages: ModelMessage[],
   most: number,
-  { callModel, preset, signal, onUsage }: Omit<SummaryServices, "standIn">,
+  { callModel, preset, signal, onUsage, onSign }: Omit<SummaryServices, "standIn"> & { onSign(): void },
 ): Promise<string> {
   const room = Math.max(20_000, ((preset.max_tokens ?? 100_000) / 2) * 3);
   const text = joinWithin(room, messages.map(transcribe));
@@ -96,14 +111,14 @@ async function askForSummary(
       { role: "user", content: text },
     ],
     tools: [],
-    alive: { emit: () => {}, stop: () => {} },
-    signal: AbortSignal.any([signal, AbortSignal.timeout(WAIT_MS)]),
+    alive: { emit: onSign, stop: () => {} },
+    signal,
     isPatient: true,
     brokenOff: 0,
     count: ({ usage }) => onUsage(usage, preset),
   };
   let answer = await askModel(question);
-  while (answer.reason === undefined && !question.signal.aborted) {
+  while (answer.reason === undefined && !signal.aborted) {
     question.brokenOff++;
     answer = await askModel(question);
   }
