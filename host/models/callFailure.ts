@@ -1,11 +1,13 @@
-import { tellsOfFullWindow } from "../../contract";
+import { parseJson, tellsOfFullWindow } from "../../contract";
 import { ModelCallError } from "./modelCall";
+import { refusalStatus } from "./refusalStatus";
 
 /** What the packages and Node tell of a failure, read field by field since its classes differ. */
 interface Failure {
   message?: string;
   code?: string | number | null;
   type?: string;
+  detail?: string;
   cause?: unknown;
   errors?: Failure[];
   statusCode?: number;
@@ -28,6 +30,9 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (connection) return failed(connection, { connectionLost: true });
   const { statusCode: status, responseBody = "", responseHeaders = {} } = failure;
   if (!status) return failed(failure.message ?? String(thrown));
+  // Of an error in place of the first event, the packages only guess a status.
+  if (responseHeaders["content-type"]?.includes("event-stream"))
+    return brokenAnswer(parseJson(responseBody), false, apiKey);
   return failed(refusalWords(responseBody) ?? failure.message ?? "", {
     status,
     ...limitsIn(responseBody, responseHeaders),
@@ -35,35 +40,25 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * An error event in place of an answer, or inside one. Its kind in brackets tells the window that the
- * provider broke off; before the answer began, a status is worth as much as one in the response's head.
+ * An error event in place of an answer, or inside one. What the provider refuses counts like a refusal in the
+ * response's head, since it would only be refused again, after another answer that is billed. Trouble of its own can
+ * pass, and so can what it gives no known name.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
   const connection = connectionError(failure);
   if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
-  const raw = ((failure.value as Failure | undefined)?.error ?? failure.value ?? event) as Failure | string;
-  const { message, type, code, metadata }: Failure = typeof raw === "string" ? { message: raw } : raw;
-  const words = withoutKey(withVendorWords(message ?? JSON.stringify(raw), metadata), apiKey);
-  const kind = String(type ?? code ?? "");
-  const status = [code, type].map(Number).find((one) => one >= 400 && one < 600) ?? STATUS_OF_KIND[kind];
-  if (!hasBegun && status) return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(raw)) });
-  const isKnown = /^(api_error|server_error|internal_server_error)$/.test(kind);
-  // A filter's refusal or an empty account would only come again, after another answer that is billed.
-  const isFinal = (status && status < 500 && ![408, 429].includes(status)) || tellsOfFullWindow(words);
-  return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`, {
-    passing: hasBegun && !isFinal ? "serverError" : undefined,
+  const error = errorIn(failure.value ?? event);
+  const words = withoutKey(wordsOf(error) ?? JSON.stringify(error), apiKey);
+  const status = typeof error === "string" ? undefined : refusalStatus(error);
+  if (status && (status < 500 || !hasBegun))
+    return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(error)) });
+  // The word in brackets tells the window that the provider broke off.
+  return new ModelCallError(`[api_error] ${words}`, {
+    passing: tellsOfFullWindow(words) ? undefined : "serverError",
+    isUnclear: !status,
   });
 }
-
-const STATUS_OF_KIND: Record<string, number | undefined> = {
-  overloaded_error: 529,
-  rate_limit_error: 429,
-  timeout_error: 504,
-  api_error: 500,
-  server_error: 500,
-  internal_server_error: 500,
-};
 
 const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
 
@@ -90,18 +85,27 @@ function connectionError(failure: Failure): string | undefined {
   return undefined;
 }
 
-/** The message of a JSON body, with its code in front where the words alone don't tell it. */
+/** Where the different interfaces put it. */
+function errorIn(answer: unknown): Failure | string {
+  const whole = (Array.isArray(answer) ? answer[0] : answer) ?? {};
+  return whole.error ?? whole.response?.error ?? whole;
+}
+
 function refusalWords(body: string): string | undefined {
   try {
-    const parsed = JSON.parse(body);
-    const error = (Array.isArray(parsed) ? parsed[0] : parsed).error ?? parsed.response?.error ?? parsed;
-    const message = typeof error === "string" ? error : (error.message ?? error.detail);
-    if (typeof message !== "string" || !message) return body.slice(0, 2000) || undefined;
-    const code = typeof error.code === "string" && !message.includes(error.code) ? `(${error.code}) ` : "";
-    return withVendorWords(`${code}${message}`, error.metadata);
+    return wordsOf(errorIn(JSON.parse(body))) ?? (body.slice(0, 2000) || undefined);
   } catch {
     return undefined;
   }
+}
+
+/** The message of an error, with its code in front where the words alone don't tell it. */
+function wordsOf(error: Failure | string): string | undefined {
+  if (typeof error === "string") return error || undefined;
+  const message = error.message ?? error.detail;
+  if (typeof message !== "string" || !message) return undefined;
+  const code = typeof error.code === "string" && !message.includes(error.code) ? `(${error.code}) ` : "";
+  return withVendorWords(`${code}${message}`, error.metadata);
 }
 
 function withVendorWords(message: string, metadata: Failure["metadata"]): string {

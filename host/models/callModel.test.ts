@@ -270,12 +270,31 @@ describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
   });
 });
 
-it("tells that only trouble in mid-sentence may pass, and no refusal", async () => {
-  const passing = async (type: string) => {
-    provider.next("Half a sen", { errorEvent: "Not now", type });
-    return (await failure({ preset: PRESETS.openai })).details.passing;
-  };
-  expect([await passing("502"), await passing("403")]).toEqual(["serverError", undefined]);
+it.each<[keyof typeof PRESETS, string, ModelCallError["details"]]>([
+  ["anthropic", "invalid_request_error", { status: 400 }],
+  ["anthropic", "billing_error", { status: 402 }],
+  ["anthropic", "rate_limit_error", { status: 429 }],
+  ["openai", "invalid_prompt", { status: 400 }],
+  ["openai", "rate_limit_exceeded", { status: 429 }],
+  ["chat completions", "insufficient_quota", { status: 429, quota: "spent" }],
+  ["chat completions", "403", { status: 403 }],
+])("%s: %s is a refusal before an answer and in mid-sentence", async (model, type, details) => {
+  const refusal = { errorEvent: "Not now", type };
+  for (const parts of [[refusal], ["Half a sen", refusal]]) {
+    provider.next(...parts);
+    expect((await failure({ preset: PRESETS[model] })).details).toEqual(details);
+  }
+});
+
+it.each<[keyof typeof PRESETS, string, boolean]>([
+  ["anthropic", "overloaded_error", false],
+  ["openai", "server_error", false],
+  ["chat completions", "502", false],
+  ["chat completions", "upstream_mishap", true],
+])("%s: %s in mid-sentence may pass", async (model, type, isUnclear) => {
+  provider.next("Half a sen", { errorEvent: "Not now", type });
+  const { details } = await failure({ preset: PRESETS[model] });
+  expect(details).toEqual({ passing: "serverError", isUnclear });
 });
 
 describe("attachments", () => {
@@ -397,6 +416,13 @@ describe("a server that the user added", () => {
     const { signal } = new AbortController();
     const parts = callModel({ preset: model, messages: [user("Hi")], tools: [], signal });
     expect((await parts[Symbol.asyncIterator]().next()).value).toEqual({ type: "text", text: "Hello" });
+  });
+
+  it("counts as lost when its stream ends in good order before the answer does", async () => {
+    const model = await alwaysOk((_request, response) =>
+      response.end(`data: ${JSON.stringify({ choices: [{ delta: { content: "Hello" } }] })}\n\n`),
+    );
+    expect((await failure({ preset: model })).details).toEqual({ connectionLost: true });
   });
 
   it.each([401, 402, 429, 500])("isn't asked in another way after a %i", async (refuse) => {

@@ -70,6 +70,8 @@ export class ModelCallError extends Error {
       connectionLost?: boolean;
       /** another try may do better, though no status says so */
       passing?: TransientRetry["kind"];
+      /** nobody knows whether it would */
+      isUnclear?: boolean;
     } = {},
   ) {
     super(message);

@@ -1,5 +1,6 @@
 import { ANSWER_IS_PAGE, isRecord } from "../../contract";
 import { ModelCallError } from "./modelCall";
+import { refusalStatus } from "./refusalStatus";
 
 /**
  * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would find
@@ -27,8 +28,7 @@ function statusOfError(body: string): number | undefined {
   try {
     const { error } = JSON.parse(body);
     if (!error) return undefined;
-    const told = isRecord(error) ? [error.code, error.status].map(Number) : [];
-    return told.find((status) => Number.isInteger(status) && status >= 400 && status < 600) ?? 400;
+    return (isRecord(error) && refusalStatus(error)) || 400;
   } catch {
     return undefined;
   }

@@ -1,4 +1,8 @@
-import type { LanguageModelV3StreamPart, SharedV3ProviderMetadata } from "@ai-sdk/provider";
+import {
+  InvalidResponseDataError,
+  type LanguageModelV3StreamPart,
+  type SharedV3ProviderMetadata,
+} from "@ai-sdk/provider";
 import { isRecord } from "../../contract";
 import { brokenAnswer } from "./callFailure";
 import { ModelCallError, type ModelPart } from "./modelCall";
@@ -65,6 +69,7 @@ export async function* readAnswer(
         break;
       }
       case "error":
+        if (rawError === undefined && isMissingEnd(part.error)) throw brokenOff();
         throw brokenAnswer(rawError ?? part.error, hasBegun, apiKey);
       case "finish": {
         const { unified, raw } = part.finishReason;
@@ -97,6 +102,10 @@ const brokenOff = () =>
   new ModelCallError("premature close: the provider stopped before the end of its answer", {
     connectionLost: true,
   });
+
+/** One package notices it by itself. */
+const isMissingEnd = (error: unknown): boolean =>
+  InvalidResponseDataError.isInstance(error) && error.data === undefined;
 
 function readInput(text: string): Record<string, unknown> | null {
   if (!text.trim()) return {};

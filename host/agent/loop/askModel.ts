@@ -63,7 +63,7 @@ export async function askModel(question: Question): Promise<Answer> {
   const { emit } = alive;
   let emptyOnce = false;
   /** A busy provider may refuse now for its limit and now for its trouble, and has as many tries for each. */
-  const tries = { limit: 0, trouble: question.brokenOff };
+  const tries = { limit: question.brokenOff, trouble: question.brokenOff };
   for (;;) {
     const answer = new Answer(emit);
     try {
@@ -162,9 +162,9 @@ function retryDelay(
   const kind = passingTrouble(error);
   const ms = error.details.retryAfterMs ?? RETRY_MS * 2 ** (tries - 1);
   if (!kind) return undefined;
-  const { message } = error;
+  const { message, details } = error;
   const isOffline = OFFLINE.test(message) || (NOT_FOUND.test(message) && answered.has(preset.apiEndpoint));
-  const takesTime = isPatient || isShown || (kind === "connection" && isOffline);
+  const takesTime = !details.isUnclear && (isPatient || isShown || (kind === "connection" && isOffline));
   const maxAttempts = takesTime && kind !== "silent" ? MOST_PATIENT_TRIES : MOST_TRIES[kind];
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }

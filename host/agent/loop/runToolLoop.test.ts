@@ -243,6 +243,20 @@ it("gives up after a minute of broken answers, and at once when it's stopped", a
   expect(left.asked).toHaveLength(7);
 });
 
+it.each([
+  ["of no known kind", { passing: "serverError", isUnclear: true } as const, 3],
+  ["for a limit", { status: 429 }, 8],
+])("asks only so often for an answer that is broken off by a refusal %s", async (_, details, most) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const refused = new ModelCallError("No", details);
+  const { end, asked } = play(Array.from({ length: 20 }, () => [text("Half"), refused]));
+  const ended = expect(end).rejects.toThrow("No");
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  await ended;
+  expect(asked).toHaveLength(most);
+});
+
 it("goes on giving signs of life when the clock is put back", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

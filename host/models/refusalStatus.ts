@@ -1,0 +1,35 @@
+/** The fields in which providers name the kind of an error, the most exact one first. */
+interface ErrorKind {
+  code?: string | number | null;
+  status?: string | number | null;
+  type?: string | null;
+}
+
+/** The words of which providers make these names, in each vendor's way of writing them. */
+const STATUSES: [RegExp, number][] = [
+  [/billing|balance|credit|payment|arrear/i, 402],
+  [/rate.?limit|too.?many|throttl|exhausted|quota/i, 429],
+  [/overload|unavailable|capacity|busy/i, 503],
+  [/time.?out|timed.?out|deadline/i, 504],
+  [/authent|api.?key/i, 401],
+  [/permission|forbidden|denied|policy|filter|moderat|safety|country|deactivated/i, 403],
+  [/not.?found/i, 404],
+  [/too.?large/i, 413],
+  [/invalid|bad.?request|validation|precondition|unsupported|context.?length/i, 400],
+  [/api.?error|server.?error|internal/i, 500],
+];
+
+/**
+ * The status that an error would have had as a refusal: inside a stream most providers only name its kind.
+ * Answers nothing for a name that tells nobody whether another try would help.
+ */
+export function refusalStatus({ code, status, type }: ErrorKind): number | undefined {
+  const told = [code, status, type];
+  const number = told.map(Number).find((one) => Number.isInteger(one) && one >= 400 && one < 600);
+  if (number) return number;
+  for (const name of told) {
+    const known = typeof name === "string" && STATUSES.find(([words]) => words.test(name));
+    if (known) return known[1];
+  }
+  return undefined;
+}
