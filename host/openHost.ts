@@ -264,7 +264,7 @@ export async function openHost(
     fileChanges,
   });
 
-  const hostKey = seals(dataDir)("host", "");
+  const hostKey = seals(realFolder(dataDir)).make("host", "");
   const windowServer = startWindowServer({
     server,
     earlyWindow,

@@ -30,7 +30,7 @@ import type { Actor } from "./actor";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
-import { chatKey, createChatModes } from "./permissions/chatModes";
+import { createChatModes } from "./permissions/chatModes";
 import { createConsent } from "./permissions/consent";
 import { type McpRules, openMcpRules } from "./permissions/mcpRules";
 import { openPermissionRequests, type PermissionRequests } from "./permissions/permissionRequests";
@@ -119,7 +119,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   /** What a chat has read is remembered from turn to turn, for the chats that worked last. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (projectDir: string, chatId: string): Actor["paths"] => {
-    const key = chatKey(projectDir, chatId);
+    const key = `${projectDir}\0${chatId}`;
     const paths = chatPaths.get(key) ?? makePaths(projectDir, chatId);
     chatPaths.delete(key);
     chatPaths.set(key, paths);
@@ -127,11 +127,13 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     return paths;
   };
   const makePaths = (projectDir: string, chatId: string): Actor["paths"] => {
-    const { toolOutput } = chats.folder(projectDir, chatId);
     const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
     return createChatPaths(
       projectDir,
-      toolOutput,
+      {
+        home: () => chats.home(projectDir, chatId),
+        toolOutput: () => chats.folder(projectDir, chatId).toolOutput,
+      },
       allowed,
       dataDir,
       (place) => needs.isOpenToRead(place, projectDir),

@@ -74,7 +74,7 @@ export const recordDecision = (
       }));
       const underWay: UnderWay = { ...decision, files };
       await chats.sideRecords
-        .write(places.underWay, underWay, sealOf(chats, project, chatId))
+        .write(places.underWay, underWay, chats.seal(project, chatId))
         .catch(leaveToWindow);
     }
     const { [decision.messageId]: stored } = await readStored(chats, places.edits);
@@ -109,11 +109,6 @@ function refuseOutdated({ filePath, edits, known }: DecidedFile, stored?: Messag
 const readStored = async ({ sideRecords }: Pick<Chats, "sideRecords">, path: string): Promise<StoredEdits> =>
   ((await sideRecords.read(path, EDITS)) ?? {}) as StoredEdits;
 
-const sealOf =
-  (chats: Chats, project: string, chatId: string) =>
-  (text: string): string =>
-    chats.seal(project)(`decision under way in ${chatId}`, text);
-
 async function record(
   chats: Chats,
   { project, chatId, messageId, _actionStack }: Omit<DecidedFiles, "files">,
@@ -127,7 +122,7 @@ async function record(
 /** Each file was written whole or not at all, and so its edits are decided or open. */
 async function settleCutOff(chats: Chats, project: string, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);
-  const { value, isOwn } = await chats.sideRecords.readSealed(underWay, sealOf(chats, project, chatId));
+  const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project, chatId));
   if (!value) return;
   const decision = value as UnderWay;
   const written: UnderWay["files"] = [];

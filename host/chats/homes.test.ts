@@ -106,6 +106,7 @@ it("goes on with the new ids that a killed host had begun to give", async () => 
   const homes = await openHomes({
     path: at("data/homes.json"),
     known,
+    seal: seals,
     reportDamage: console.error,
     links: {
       clearProject: () => {},
@@ -254,4 +255,34 @@ it("finds a message that was on its way in a moved folder, for as long as no pag
   await chats.sent.drop(at("moved"), id, ["x"]);
   await start();
   expect(await take("next", () => false)).toEqual([]);
+});
+
+it("keeps a chat's rights, and what is written to it, while its project is renamed and another takes its place", async () => {
+  const [id] = await makeChats();
+  const { EverythingYes, ReadOnly } = PermissionMode;
+  const rights = async (name: string) => {
+    const record = await chats.record(at(name), id);
+    return record && [record.permissionMode, record.allowedCommands];
+  };
+  await chats.setPermissionMode(at("app"), id, EverythingYes);
+  await rename(at("app"), at("renamed"));
+  await cp(at("renamed"), at("app"), { recursive: true });
+  // The turn goes on under the name that it began with.
+  await chats.grant(at("app"), id, "bash", "npm test");
+  await chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: ["u1", "late"] }));
+  const all = [EverythingYes, ["npm test"]];
+  expect(await rights("renamed")).toEqual(all);
+  await start();
+  expect(await rights("renamed")).toEqual(all);
+  expect((await chats.history(at("renamed"), id)).activeBranchPath).toEqual(["u1", "late"]);
+  for (const copy of await idsOf("app")) {
+    expect(copy).not.toBe(id);
+    expect((await chats.record(at("app"), copy))?.permissionMode).toBe(PermissionMode.AskBeforeEdits);
+  }
+
+  // What was lowered elsewhere is lower when the project comes back.
+  await rm(at("app"), { recursive: true });
+  await chats.setPermissionMode(at("renamed"), id, ReadOnly);
+  await rename(at("renamed"), at("app"));
+  expect(await rights("app")).toEqual([ReadOnly, ["npm test"]]);
 });

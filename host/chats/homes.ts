@@ -7,13 +7,14 @@ import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
+import type { Seal } from "../storage/seals";
 import { changeHistory } from "./history/copyHistory";
 import { HistoryFile } from "./history/historyFile";
 import { HISTORY_FILE } from "./history/openHistories";
 import { ignoreMissing } from "./ignoreMissing";
 import type { LinkGuard } from "./linkGuard";
 import { INDEX_FILE } from "./records/recordIndex";
-import { isSealed } from "./sideRecords/sideRecords";
+import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
  * A chat is known by its id, so no two projects may hold the same one. Chats lie in their project's folder and
@@ -31,6 +32,7 @@ export interface HomesOptions {
   path: string;
   known: KnownProjects;
   links: LinkGuard;
+  seal(project: string): Seal;
   /** what lies elsewhere and names the files of these chats' project has to follow */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
@@ -46,7 +48,8 @@ const CHAT = "chat-";
 const AT_ONCE = 4;
 const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
-export async function openHomes({ path, known, links, moved, reportDamage }: HomesOptions): Promise<Homes> {
+export async function openHomes(options: HomesOptions): Promise<Homes> {
+  const { path, known, links, seal, moved, reportDamage } = options;
   const stored = await readRecordFile(path, reportDamage, {
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
     "moved?": { "*": { from: "string", to: "string" } },
@@ -96,16 +99,16 @@ export async function openHomes({ path, known, links, moved, reportDamage }: Hom
       await save();
     }
     if (known.leftBy(project).includes(before)) {
-      const change = inPlaceOf(before, project);
+      const [change, own] = [inPlaceOf(before, project), seal(project)];
+      const changeOwn = (text: string, file: string) => changeRecord(file, text, own, change);
       for (const id of ids)
         movedHistories.set(id, { from: movedHistories.get(id)?.from ?? before, to: project });
       await save();
       await severalAtOnce(ids, async (id) => {
         links.clearChat(join(chats, CHAT + id));
-        const records = await recordsIn(join(chats, CHAT + id, "records"));
-        await renameIn(records, (text) => (isSealed(text) ? text : change(text)));
+        await renameIn(await recordsIn(join(chats, CHAT + id, "records")), changeOwn);
       });
-      await renameIn(layoutsIn(chats), change);
+      await renameIn(layoutsIn(chats), changeOwn);
       await moved?.(ids, before, project);
     }
     await known.leaveMark(project);
@@ -178,10 +181,13 @@ export function inPlaceOf(from: string, to: string): (text: string) => string {
   return (text) => text.replaceAll(inJson(from), inJson(to));
 }
 
-export async function renameIn(files: string[], change: (text: string) => string): Promise<void> {
+export async function renameIn(
+  files: string[],
+  change: (text: string, file: string) => string,
+): Promise<void> {
   for (const file of files) {
     const text = await readFile(file, "utf8").catch(ignoreMissing);
-    const changed = text && change(text);
+    const changed = text && change(text, file);
     if (changed && changed !== text) await replaceFile(file, changed);
   }
 }

@@ -30,7 +30,7 @@ import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
 import { PlanOwners } from "./planOwners";
 import { ChatRecords } from "./records/chatRecords";
-import { createChatRights } from "./records/chatRights";
+import { createChatRights, rightsAsStored } from "./records/chatRights";
 import { SENT_FILE, SentMessages } from "./sideRecords/sentMessages";
 import { SideRecords } from "./sideRecords/sideRecords";
 
@@ -38,7 +38,8 @@ export interface ChatsOptions {
   profile: DataProfile;
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
-  seals: Seals;
+  /** without them, nobody asks for a chat's rights */
+  seals?: Seals;
   reportDamage(what: string): void;
   /** without them, chats are only read */
   homes?: Pick<HomesOptions, "path" | "known" | "moved">;
@@ -49,7 +50,8 @@ export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
   readonly sent: SentMessages;
   readonly plans = new PlanOwners();
-  private readonly projects = new Map<string, Promise<ChatRecords>>();
+  /** by `keyOf`, since a folder may hold another project by now */
+  private readonly projects = new Map<string, { folder: string; records: Promise<ChatRecords> }>();
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly links: LinkGuard;
@@ -60,30 +62,40 @@ export class OpenChats implements Chats {
     this.sent = new SentMessages({
       records: this.sideRecords,
       folder: (project, chatId) => this.folder(project, chatId),
-      seals: (project) => this.sealsOf(project),
+      seal: (project, chatId) => this.seal(project, chatId),
     });
     this.histories = new OpenHistories(options.reportDamage, undefined, async (folder) =>
       (await this.homes)?.prepareHistory(folder),
     );
     this.links = createLinkGuard(options.reportDamage);
     const { homes, reportDamage } = options;
-    if (homes) this.homes = openHomes({ ...homes, links: this.links, reportDamage });
+    const seal = (project: string) => this.seal(project);
+    if (homes) this.homes = openHomes({ ...homes, links: this.links, seal, reportDamage });
   }
 
-  /** A chat that goes on while its project is renamed still names the former folder. */
-  private placeOf(project: string): string {
+  home(project: string, chatId?: string): string {
     const place = realFolder(project);
-    return isGone(place) ? (this.options.homes?.known.find(place) ?? place) : place;
+    const known = this.options.homes?.known;
+    if (!known) return place;
+    const now = isGone(place) ? known.find(place) : place;
+    const hasChat = (one: string) =>
+      !isGone(chatFolder(chatsFolder(one, this.options.profile), chatId as string).path);
+    return (chatId !== undefined && known.gone(place).find(hasChat)) || now;
   }
 
-  projectFolder(project: string): string {
-    const folder = chatsFolder(this.placeOf(project), this.options.profile);
+  keyOf(project: string, chatId?: string): string {
+    const home = this.home(project, chatId);
+    return this.options.homes?.known.keyOf(home) ?? home;
+  }
+
+  projectFolder(project: string, chatId?: string): string {
+    const folder = chatsFolder(this.home(project, chatId), this.options.profile);
     this.links.clearProject(folder);
     return folder;
   }
 
   folder(project: string, chatId: string): ChatFolder {
-    const folder = chatFolder(this.projectFolder(project), chatId);
+    const folder = chatFolder(this.projectFolder(project, chatId), chatId);
     this.links.clearChat(folder.path);
     return folder;
   }
@@ -92,19 +104,12 @@ export class OpenChats implements Chats {
     return this.options.newChatMode();
   }
 
-  seal(project: string): Seal {
-    return this.options.seals(project);
-  }
-
-  /** The folders in which the project was before. What was sealed there is still the user's own. */
-  formerPlaces(project: string): { folder: string; seal: Seal }[] {
-    const left = this.options.homes?.known.leftBy(project) ?? [];
-    return left.map((folder) => ({ folder, seal: this.options.seals(folder, true) }));
-  }
-
-  /** The first one is for what is stored from now on. */
-  sealsOf(project: string): Seal[] {
-    return [this.seal(project), ...this.formerPlaces(project).map(({ seal }) => seal)];
+  seal(project: string, chatId?: string): Seal {
+    const { seals, homes } = this.options;
+    if (!seals) throw new Error("Whoever only reads chats has no seals.");
+    const home = this.home(project, chatId);
+    // Earlier versions sealed for the folder.
+    return seals(`project ${this.keyOf(home)}`, home, ...(homes?.known.leftBy(home) ?? []));
   }
 
   makeProjectFolder(project: string): Promise<void> {
@@ -116,29 +121,41 @@ export class OpenChats implements Chats {
    * was moved since it was last open.
    */
   async settle(project: string): Promise<string | null> {
-    const folder = this.projectFolder(project);
-    const known = this.projects.get(folder);
+    const [home, folder] = [this.home(project), this.projectFolder(project)];
+    const known = this.projects.get(this.keyOf(home));
     const homes = await this.homes;
-    const formerPath = homes ? await homes.settle(this.placeOf(project), folder) : null;
+    const formerPath = homes ? await homes.settle(home, folder) : null;
     // A backup may have been put in its place.
-    await known?.then((records) => records.reconcile());
+    if (known?.folder === folder) await known.records.then((records) => records.reconcile());
     return formerPath;
   }
 
-  /** The records of a project, opened once. */
-  of(project: string): Promise<ChatRecords> {
-    const folder = this.projectFolder(project);
-    const known = this.projects.get(folder);
-    if (known) return known;
-    const rights = createChatRights(this.seal(project), this.options.newChatMode);
-    const opened = this.settle(project).then(() => ChatRecords.open(folder, rights, this.links));
-    this.projects.set(folder, opened);
-    opened.catch(() => this.projects.delete(folder));
-    return opened;
+  /** The records of a project, or of the one that has this chat, opened once in each of its folders. */
+  of(project: string, chatId?: string): Promise<ChatRecords> {
+    const home = this.home(project, chatId);
+    const [key, folder] = [this.keyOf(home), this.projectFolder(home)];
+    const known = this.projects.get(key);
+    if (known?.folder === folder) return known.records;
+    const { seals, newChatMode } = this.options;
+    const rights = seals ? createChatRights(this.seal(home), newChatMode) : rightsAsStored(newChatMode);
+    const records = this.settle(home).then(() => ChatRecords.open(folder, rights, this.links));
+    const opened = { folder, records };
+    this.projects.set(key, opened);
+    records.catch(() => this.projects.get(key) === opened && this.projects.delete(key));
+    return records;
   }
 
   async record(project: string, chatId: string): Promise<ChatRecord | null> {
-    return (await this.of(project)).get(chatId) ?? null;
+    const record = (await this.of(project, chatId)).get(chatId);
+    if (!record?.allowedCommands && !record?.grants) return record ?? null;
+    // Where the project was before, anything may lie by now.
+    const home = this.home(project, chatId);
+    const isMeant = (value: unknown) => !this.options.homes?.known.leftFolderIn(home, String(value));
+    return {
+      ...record,
+      allowedCommands: record.allowedCommands?.filter(isMeant),
+      grants: record.grants?.filter(({ value }) => isMeant(value)),
+    };
   }
 
   async records(project: string): Promise<ListedChat[]> {
@@ -157,7 +174,7 @@ export class OpenChats implements Chats {
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,
     by?: Caller,
   ): Promise<ChatRecord | null> {
-    const records = await this.of(project);
+    const records = await this.of(project, chatId);
     const before = records.get(chatId);
     if (!before) return null;
     const changes = changeIn(before);
@@ -179,6 +196,7 @@ export class OpenChats implements Chats {
   }
 
   async grant(project: string, chatId: string, kind: string, value: unknown): Promise<void> {
+    this.options.homes?.known.noteWritten(this.home(project, chatId), String(value));
     await this.change(project, chatId, (record) => withoutGrant(record, kind, value, [value]));
   }
 
@@ -211,7 +229,7 @@ export class OpenChats implements Chats {
 
   /** Changes a chat's history; with its first message a chat becomes one of the project's. */
   async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
-    const records = await this.of(project);
+    const records = await this.of(project, chatId);
     records.refuseDeleted(chatId);
     let isChanged = false;
     const history = await this.withHistory(project, chatId, (open) =>
@@ -236,7 +254,7 @@ export class OpenChats implements Chats {
   }
 
   async remove(project: string, chatId: string, by?: Caller, isMoved = false): Promise<void> {
-    const records = await this.of(project);
+    const records = await this.of(project, chatId);
     await this.histories.end(this.folder(project, chatId).path, async () => {
       await records.remove(chatId);
       return true;
@@ -246,12 +264,12 @@ export class OpenChats implements Chats {
 
   /** For the end of a chat's turn: if the chat was deleted meanwhile, the turn has still written something. */
   async clearRemains(project: string, chatId: string): Promise<void> {
-    await (await this.of(project)).clearRemains(chatId);
+    await (await this.of(project, chatId)).clearRemains(chatId);
   }
 
   /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
   async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
-    const records = await this.of(project);
+    const records = await this.of(project, chatId);
     if (!records.get(chatId) || (await this.sent.isWaiting(project, chatId))) return false;
     let isUnsent = false;
     await this.histories.end(this.folder(project, chatId).path, async (history) => {
@@ -331,9 +349,9 @@ export class OpenChats implements Chats {
 
   /** Before a project's folder is taken away: a new one in its place mustn't find these chats in memory. */
   async closeProject(project: string): Promise<void> {
-    const folder = this.projectFolder(project);
+    const [key, folder] = [this.keyOf(project), this.projectFolder(project)];
     await this.histories.forget(folder);
-    this.projects.delete(folder);
+    this.projects.delete(key);
   }
 
   async removeWithFolder(project: string, removeFolder: () => Promise<unknown>): Promise<void> {
@@ -348,7 +366,7 @@ export class OpenChats implements Chats {
   }
 
   private tell(given: ChatChange): void {
-    const change = { ...given, project: realFolder(given.project) };
+    const change = { ...given, project: this.home(given.project, given.chatId) };
     for (const listener of this.listeners) listener(change);
   }
 }

@@ -1,4 +1,4 @@
-import { isAbsolute, join, relative } from "node:path";
+import { isAbsolute, join } from "node:path";
 import {
   type ChatModelConfig,
   type ChatModes,
@@ -10,11 +10,10 @@ import {
 } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
-import { realFolder } from "../storage/realFolder";
+import type { Seal } from "../storage/seals";
 import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
 import { keepEdits, readEdits } from "./decidedEdits";
-import { inPlaceOf } from "./homes";
 import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";
@@ -82,37 +81,21 @@ export function sideRecordChannels(chats: OpenChats) {
   const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
-  const sealFor = (path: string, project: string, seal = chats.seal(project)) => {
-    const name = relative(project, path);
-    return (text: string) => seal(name, text);
-  };
   /** For records that start something: what isn't the user's own passes `harmless` first. */
-  const sealed = <Value>(
-    path: string,
-    project: string,
-    harmless: (value: unknown) => Value | Promise<Value>,
-  ) => {
-    const seal = sealFor(path, project);
-    return {
-      save: (value: unknown) => records.write(path, value, seal),
-      read: async () => {
-        const { value, isOwn } = await records.readSealed(path, seal);
-        return isOwn ? (value as Value) : harmless(value);
-      },
-    };
-  };
+  const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
+    save: (value: unknown) => records.write(path, value, seal),
+    read: async () => {
+      const { value, isOwn } = await records.readSealed(path, seal);
+      return isOwn ? (value as Value) : harmless(value);
+    },
+  });
   /** Its tasks run with every permission, and it names the scripts that test them. */
-  const taskGraph = (project: string, chatId: string) => {
-    const path = at(project, chatId, "task-graph.json");
-    return sealed<SavedDagState | null>(path, project, async (stored) => {
-      // The user has moved the project, and what was built goes with it.
-      for (const { folder, seal } of stored ? chats.formerPlaces(project) : []) {
-        const { value, isOwn } = await records.readSealed(path, sealFor(path, project, seal));
-        if (isOwn) return JSON.parse(inPlaceOf(folder, realFolder(project))(JSON.stringify(value)));
-      }
-      return null;
-    });
-  };
+  const taskGraph = (project: string, chatId: string) =>
+    sealed<SavedDagState | null>(
+      at(project, chatId, "task-graph.json"),
+      chats.seal(project, chatId),
+      () => null,
+    );
 
   const plan = (project: string, key: string) =>
     key.endsWith(TEST_PLAN)
@@ -121,17 +104,19 @@ export function sideRecordChannels(chats: OpenChats) {
   const workflow = (project: string, chatId: string, messageId: string) =>
     at(project, chatId, "workflows", `${messageId}.json`);
   /** Their text goes to the model. */
-  const selectedPaths = (project: string, chatId: string) =>
-    sealed(at(project, chatId, "selected-paths.json"), project, async (stored) => {
+  const selectedPaths = (project: string, chatId: string) => {
+    const [home, seal] = [chats.home(project, chatId), chats.seal(project, chatId)];
+    return sealed(at(project, chatId, "selected-paths.json"), seal, async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
-      const inside = await Promise.all(paths.map((path) => staysInside(path, project)));
+      const inside = await Promise.all(paths.map((path) => staysInside(path, home)));
       return paths.filter((_path, index) => inside[index]);
     });
+  };
   /** Most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a file. */
   const layout = (project: string, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
       join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
-      project,
+      chats.seal(project),
       async (stored) => {
         if (!isRecord(stored) || !Array.isArray(stored.tabs)) return null;
         const harmless = await Promise.all(stored.tabs.map((tab) => isHarmlessTab(tab, project)));
@@ -149,8 +134,10 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-branch-selections": readOr("branch-selections", {}),
     "chat:save-selected-paths": (_caller, project, chatId, paths) =>
       selectedPaths(project, chatId).save(paths),
-    "chat:get-selected-paths": async (_caller, project, chatId) =>
-      (await selectedPaths(project, chatId).read()) ?? [],
+    "chat:get-selected-paths": async (_caller, project, chatId) => {
+      await chats.of(project, chatId);
+      return (await selectedPaths(project, chatId).read()) ?? [];
+    },
     "chat:save-chat-file-diffs": (_caller, project, chatId, changes) =>
       keepEdits(chats, project, chatId, changes),
     "chat:get-chat-file-diffs": (_caller, project, chatId) => readEdits(chats, project, chatId),
@@ -162,7 +149,11 @@ export function sideRecordChannels(chats: OpenChats) {
       chats.plans.noteChange(chatId, caller);
       return true;
     },
-    "chat:get-dag-state": (_caller, project, chatId) => taskGraph(project, chatId).read(),
+    "chat:get-dag-state": async (_caller, project, chatId) => {
+      // What it names in a project that was moved follows only then.
+      await chats.of(project, chatId);
+      return taskGraph(project, chatId).read();
+    },
     "chat:save-model-config": save("model-config"),
     "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null, MODEL_CONFIG),
     "chat:save-modes": save("modes"),

@@ -18,6 +18,7 @@ import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
 import { writeProjectFile } from "../files/disk/writeFile";
+import { createSeals } from "../storage/seals";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
@@ -53,7 +54,7 @@ function start(): void {
   const chats = {
     folder: () => ({ path: join(folder, "chat") }) as ChatFolder,
     sideRecords: new SideRecords(),
-    seal: () => () => "seal",
+    seal: createSeals(),
   };
   fcs = fileChangesChannels({ fileChanges: changes, chats, windows }).requests;
 }

@@ -28,6 +28,8 @@ export interface KnownProjects {
   formerPath(folder: string): string | null;
   /** all folders in which the project was before */
   leftBy(folder: string): string[];
+  /** where those projects are now that were in this folder before, whoever is there by now */
+  gone(folder: string): string[];
   /** The folder that the project has left, when this text still names it and was written before. */
   leftFolderIn(folder: string, text: string): string | undefined;
   /** The user has written or allowed this text now, and so means whoever is by now in the folders that it names. */
@@ -126,16 +128,14 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const toldAgain = new Set<string>();
 
   // The data folder may be moved too. Earlier marks fit only where it was.
-  const [sealOf, formerSealOf] = [parse(dataDir).root, dataDir].map(
-    (place) => (project: string) => seals(place)("home", project),
-  );
+  const seal = seals(parse(dataDir).root, dataDir);
 
   function readMark(folder: string): { project: string; inode?: unknown } | undefined {
     try {
       const mark: unknown = JSON.parse(readOwn(folder, MARK) ?? "");
       if (!isRecord(mark) || typeof mark.project !== "string") return undefined;
-      const { project, inode, seal } = mark;
-      return [sealOf(project), formerSealOf(project)].includes(String(seal)) ? { project, inode } : undefined;
+      const { project, inode } = mark;
+      return seal.fits(mark.seal, "home", project) ? { project, inode } : undefined;
     } catch {
       return undefined;
     }
@@ -305,6 +305,13 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return former && !ownerOf(former)?.isOpened ? former : null;
     },
     leftBy: (folder) => projectIn(folder)?.left ?? [],
+    gone(folder) {
+      const path = realFolder(folder);
+      projectIn(path);
+      return projects
+        .filter((one) => one.path !== path && !one.isReplaced && one.left?.includes(path))
+        .map((one) => one.path);
+    },
     leftFolderIn: (folder, text) => leftFolderIn(projectIn(folder), text),
     noteWritten(folder, text) {
       const project = projectIn(folder);
@@ -330,7 +337,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         Object.assign(project, { isOpened: true, origin: originOf(folder), disk: topOfDisk(folder) });
       if (JSON.stringify(project) !== before) save();
       const inode = idOf(folder)?.split(" ")[0];
-      const mark = JSON.stringify({ project: folder, inode, seal: sealOf(folder) });
+      const mark = JSON.stringify({ project: folder, inode, seal: seal.make("home", folder) });
       await replaceFile(join(folder, MARK), mark).catch((error: NodeJS.ErrnoException) => {
         if (error.code !== "ENOENT") throw error;
       });

@@ -1,18 +1,19 @@
 import { createHmac, randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { realFolder } from "./realFolder";
 import { replaceFile } from "./replaceFile";
 
 /**
- * Vouches for what is stored in a project's folder, where anybody could have put it. Store the seal beside
- * the text; when it's read, make the seal again and compare. It fits only for this user, in this folder
- * and under this name: a clone or a copy has none.
+ * Vouches for what is stored in a project's folder, where anybody could have put it. Store what `make` answers
+ * beside the text, and ask `fits` when both are read. It fits only for this user, this owner and this name.
  */
-export type Seal = (name: string, text: string) => string;
+export interface Seal {
+  make(name: string, text: string): string;
+  fits(seal: unknown, name: string, text: string): boolean;
+}
 
-/** The seal of a project; with `wasThere`, of one that has been in this folder, whatever the path leads to now. */
-export type Seals = (project: string, wasThere?: boolean) => Seal;
+/** The seal of an owner, for which those fit too that were made under its former names. */
+export type Seals = (owner: string, ...former: string[]) => Seal;
 
 const KEY_BYTES = 32;
 
@@ -27,15 +28,14 @@ export async function openSeals(dataDir: string): Promise<Seals> {
   return createSeals(key);
 }
 
-export const createSeals =
-  (key: Buffer = randomBytes(KEY_BYTES)): Seals =>
-  (project, wasThere) => {
-    let place = wasThere ? project : undefined;
-    return (name, text) => {
-      place ??= realFolder(project);
-      return createHmac("sha256", key)
-        .update(JSON.stringify([place, name]))
-        .update(text)
-        .digest("base64url");
-    };
-  };
+export function createSeals(key: Buffer = randomBytes(KEY_BYTES)): Seals {
+  const make = (owner: string, name: string, text: string) =>
+    createHmac("sha256", key)
+      .update(JSON.stringify([owner, name]))
+      .update(text)
+      .digest("base64url");
+  return (owner, ...former) => ({
+    make: (name, text) => make(owner, name, text),
+    fits: (seal, name, text) => [owner, ...former].some((one) => seal === make(one, name, text)),
+  });
+}

@@ -66,7 +66,7 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
 
   const earlierAreSealed = studio.sealEarlier(async (path) => {
     const seal = chats.seal(path);
-    const { text, isOwn } = await readInstructions(path, [seal]);
+    const { text, isOwn } = await readInstructions(path, seal);
     if (!isOwn) await writeInstructions(path, text, seal);
   });
 
@@ -97,7 +97,7 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
     },
     "studio:read-instructions": async (_caller, project) => {
       await earlierAreSealed;
-      return readInstructions(project, chats.sealsOf(project));
+      return readInstructions(project, chats.seal(project));
     },
     "studio:write-instructions": (_caller, project, text) =>
       writeInstructions(project, text, chats.seal(project)).then(() => OK, failure),

@@ -85,12 +85,9 @@ async function readInside(project: string, name: string): Promise<string> {
 const INSTRUCTIONS = "instructions.md";
 const SEAL = "instructions.seal";
 
-export async function readInstructions(project: string, seals: Seal[]): Promise<ProjectInstructions> {
+export async function readInstructions(project: string, seal: Seal): Promise<ProjectInstructions> {
   const text = await readInside(project, INSTRUCTIONS);
-  const isSealed = async () => {
-    const stored = await readInside(project, SEAL);
-    return seals.some((seal) => stored === seal(INSTRUCTIONS, text));
-  };
+  const isSealed = async () => seal.fits(await readInside(project, SEAL), INSTRUCTIONS, text);
   return { text, isOwn: !text.trim() || (await isSealed().catch(() => false)) };
 }
 
@@ -100,5 +97,5 @@ export async function writeInstructions(project: string, text: string, seal: Sea
   const folder = join(project, ".vantre");
   await makeFolder(folder);
   await replaceFile(join(folder, INSTRUCTIONS), text);
-  await replaceFile(join(folder, SEAL), seal(INSTRUCTIONS, text));
+  await replaceFile(join(folder, SEAL), seal.make(INSTRUCTIONS, text));
 }

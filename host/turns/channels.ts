@@ -37,7 +37,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     const { chatId, token, cwd } = reservation;
     await turns.reserve(reservation, caller);
     try {
-      (await chats.of(cwd)).expect(chatId);
+      (await chats.of(cwd, chatId)).expect(chatId);
       return await answer(await chats.state(cwd, chatId));
     } catch (error) {
       turns.release(chatId, token);
@@ -57,7 +57,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
     "chat:keep-sent": async (page, project, chatId, id, draft) => {
-      (await chats.of(project)).refuseDeleted(chatId);
+      (await chats.of(project, chatId)).refuseDeleted(chatId);
       await chats.sent.keep(project, chatId, id, draft, page);
     },
     "chat:drop-sent": async (_caller, project, chatId, id) =>

@@ -6,6 +6,7 @@ export const unmovedProjects: KnownProjects = {
   find: (folder) => folder,
   formerPath: () => null,
   leftBy: () => [],
+  gone: () => [],
   leftFolderIn: () => undefined,
   noteWritten: () => {},
   folders: () => [],

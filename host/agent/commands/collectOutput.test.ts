@@ -20,7 +20,7 @@ async function collect(text: string, file = join(folder, "deep", "output.txt"), 
   let live = 0;
   const finish = collectOutput(
     command,
-    file,
+    () => file,
     (piece) => {
       live += piece.length;
     },

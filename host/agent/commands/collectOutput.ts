@@ -52,7 +52,8 @@ class CutText {
  */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
-  file: string,
+  /** where that is now: its folder can be renamed while the command runs */
+  outputFile: () => string,
   onText: (text: string) => void,
   mostStored = MOST_STORED_BYTES,
 ): () => Promise<CollectedOutput> {
@@ -66,6 +67,7 @@ export function collectOutput(
   let failed: Error | undefined;
 
   function openSpill(): void {
+    const file = outputFile();
     opening = mkdir(dirname(file), { recursive: true }).then(() => {
       spill = createWriteStream(file);
       spill.on("error", (error) => {
@@ -126,7 +128,7 @@ export function collectOutput(
     if (failed) return cut;
     return {
       ...cut,
-      outputFile: file,
+      outputFile: outputFile(),
       ...(length > mostStored && { isFileCut: true }),
       outputLineCount: lines + (endsInLine ? 1 : 0),
     };

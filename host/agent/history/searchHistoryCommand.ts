@@ -3,7 +3,6 @@ import { parseArgs } from "node:util";
 import { isRecord, PermissionMode } from "../../../contract";
 import { OpenChats } from "../../chats/openChats";
 import { readRecordFile } from "../../storage/readRecordFile";
-import { openSeals } from "../../storage/seals";
 import { type HistorySearch, searchHistory } from "./searchHistory";
 
 /** The program behind VANTRE_SEARCH_HISTORY in an agent's shell. */
@@ -18,7 +17,6 @@ const { values } = parseArgs({
 const chats = new OpenChats({
   profile: "default",
   newChatMode: () => PermissionMode.AskBeforeEdits,
-  seals: await openSeals(values["data-dir"]),
   reportDamage: console.error,
 });
 const settings = await readRecordFile(join(values["data-dir"], "settings.json"), console.error);

@@ -1,4 +1,3 @@
-import { statSync } from "node:fs";
 import {
   CALL_BROKEN_OFF,
   CALL_STOPPED,
@@ -246,9 +245,8 @@ function prepare(
 }
 
 /** A file written there would make its folder anew, beside the project that was renamed or is away meanwhile. */
-function expectProject({ projectDir }: Actor): void {
-  if (!statSync(projectDir, { throwIfNoEntry: false }))
-    throw new ToolError(hostText("projectGone", { folder: projectDir }));
+function expectProject({ projectDir, paths }: Actor): void {
+  if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: projectDir }));
 }
 
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmdirSync } from "node:fs";
+import { existsSync, mkdtempSync, rmdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -39,6 +39,14 @@ const tool = (name: string, run: Tool["prepare"], more: Partial<Tool> = {}): Too
 });
 const echo = tool("Echo", ({ say }) => ({ run: () => ({ raw: say }) }));
 
+const actorIn = (projectDir: string) =>
+  ({
+    chatId: "c",
+    projectDir,
+    mode: () => 4,
+    paths: { isProjectThere: () => existsSync(projectDir) },
+  }) as unknown as Actor;
+
 /** Plays one script a round, and records what was asked and what was told. */
 function play(scripts: Script[], more: Partial<ToolLoop> = {}) {
   const asked: ModelCall["messages"][] = [];
@@ -65,7 +73,7 @@ function play(scripts: Script[], more: Partial<ToolLoop> = {}) {
     callModel,
     preset,
     messages: [{ role: "user", content: "Go" }],
-    actor: { chatId: "c", projectDir: "/tmp", mode: () => 4 } as Actor,
+    actor: actorIn("/tmp"),
     consent,
     hooks: { run: async () => "" },
     tools: async () => [echo],
@@ -376,7 +384,7 @@ it("runs no call that was allowed only after its project's folder had gone", asy
   };
   const asks = tool("Echo", () => ({ consent: { type: "directory" } as never, run: () => ({ raw: "ran" }) }));
   const { end, events } = play([[...call("Echo"), finish("tool-calls")]], {
-    actor: { chatId: "c", projectDir, mode: () => 4 } as Actor,
+    actor: actorIn(projectDir),
     consent,
     tools: async () => [asks],
   });

@@ -1,11 +1,15 @@
+import { statSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, relative, resolve } from "node:path";
 import { followLinks, isInside } from "../../files/disk/followLinks";
+import { realFolder } from "../../storage/realFolder";
 import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
 export interface ChatPaths {
+  /** whether the project is still in the folder that this turn names, and no other one */
+  isProjectThere(): boolean;
   /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
   /** the short form for texts */
@@ -34,9 +38,15 @@ export const commonPlace = ([first, ...others]: string[]): string =>
 
 export const expandHome = (path: string): string => path.replace(/^~(?=\/|$)/, homedir());
 
+/** Where the chat is now: its project may be renamed or moved at any time. */
+interface ChatPlace {
+  home(): string;
+  toolOutput(): string;
+}
+
 export function createChatPaths(
   projectDir: string,
-  toolOutput: string,
+  { home, toolOutput }: ChatPlace,
   allowedDirectories: () => Promise<string[]>,
   dataDir?: string,
   isOpenToRead: ChatPaths["isOpenToRead"] = async () => false,
@@ -48,6 +58,8 @@ export function createChatPaths(
     return `${mtimeMs}:${size}`;
   };
   return {
+    isProjectThere: () =>
+      statSync(projectDir, { throwIfNoEntry: false }) !== undefined && home() === realFolder(projectDir),
     resolve: (path) => resolve(projectDir, expandHome(path)),
     label: (path) => (isInside(path, projectDir) ? relative(projectDir, path) || "." : path),
     async placeOutside(path) {
@@ -71,6 +83,6 @@ export function createChatPaths(
       return then !== undefined && then !== (await state(path).catch(() => undefined));
     },
     // Names are made of the ids of calls, which the model chooses.
-    outputFile: (name) => join(toolOutput, name.replace(/[/\\\0]/g, "_")),
+    outputFile: (name) => join(toolOutput(), name.replace(/[/\\\0]/g, "_")),
   };
 }

@@ -1,4 +1,3 @@
-import { resolve } from "node:path";
 import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 
@@ -15,14 +14,13 @@ export interface ChatModes {
   onChange(listener: () => void): void;
 }
 
-/** Until a copied project is opened, its chats have the ids of the original's. */
-export const chatKey = (project: string, chatId: string): string => `${resolve(project)}\0${chatId}`;
-
 export const lowerMode = (one: PermissionMode, other: PermissionMode): PermissionMode =>
   one < other ? one : other;
 
 export function createChatModes(chats: Chats): ChatModes {
   const modes = new Map<string, PermissionMode>();
+  // Until a copied project is opened, its chats have the ids of the original's.
+  const chatKey = (project: string, chatId: string) => `${chats.keyOf(project, chatId)}\0${chatId}`;
   const listeners: (() => void)[] = [];
   chats.onChange(({ project, chatId, permissionMode }) => {
     if (permissionMode === undefined) return;

@@ -24,7 +24,7 @@ it("begins the output of a command anew before it fills the disk, and misses not
     env: {},
     chatId: "chat",
     toolCallId: "call",
-    outputFile,
+    outputFile: () => outputFile,
   });
   await vi.waitFor(() => expect(update).toHaveBeenCalled(), 20_000);
   const whereItHadCome = 100_001;

@@ -13,7 +13,8 @@ interface BackgroundCommand {
   env: Record<string, string>;
   chatId: string;
   toolCallId: string;
-  outputFile: string;
+  /** where its output is now */
+  outputFile(): string;
 }
 
 /** Commands that go on after the turn that started them; the chat is told when they end. */
@@ -26,8 +27,9 @@ const LOOK_MS = 2000;
 const BEGUN_ANEW = "[What was here before is gone, since it had grown too long.]\n";
 
 /** A server may print for weeks. Its output begins anew before it fills the disk. */
-function keepShort(file: string, mostBytes: number): () => void {
+function keepShort(outputFile: () => string, mostBytes: number): () => void {
   const look = async () => {
+    const file = outputFile();
     const { size } = await stat(file);
     if (size <= mostBytes) return;
     const output = await open(file, "r+");
@@ -49,12 +51,13 @@ export const createBackgroundCommands = (
   notifications: Notifications,
   mostBytes = MOST_STORED_BYTES,
 ): BackgroundCommands => ({
-  async start({ command, cwd, env, chatId, toolCallId, outputFile }) {
+  async start({ command, cwd, env, chatId, toolCallId, outputFile: whereOutputIs }) {
+    const outputFile = whereOutputIs();
     await mkdir(dirname(outputFile), { recursive: true });
     await writeFile(outputFile, "");
     const id = `command-${randomUUID().slice(0, 8)}`;
     const running = shells.run({ text: command, cwd, env, outputFile });
-    const letGo = keepShort(outputFile, mostBytes);
+    const letGo = keepShort(whereOutputIs, mostBytes);
     running.ended.then(letGo, letGo);
     const createdAt = Date.now();
     let stopped = false;
@@ -81,10 +84,11 @@ export const createBackgroundCommands = (
       async ({ code }) => {
         const status: TaskStatus = stopped ? "cancelled" : code === 0 ? "completed" : "failed";
         const exitCode = code ?? undefined;
+        const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
         // The final state comes first: a window that hears of the end asks for it.
-        tasks.update(id, { status, completedAt: Date.now(), exitCode, result: text });
+        tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;
         const end = stopped ? "was stopped" : killed;

@@ -69,7 +69,7 @@ async function startInBackground(
     cwd: context.projectDir,
     chatId: context.chatId,
     toolCallId: context.callId,
-    outputFile: context.paths.outputFile(`${context.callId}.txt`),
+    outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
   });
   const task = { task_id: id, outputFile };
   return {
@@ -102,7 +102,7 @@ async function waitFor(
   const { signal, projectDir, callId } = context;
   signal.throwIfAborted();
   const command = shells.run({ text, cwd: projectDir, env: { VANTRE_PROJECT: context.projectDir } });
-  const finish = collectOutput(command, context.paths.outputFile(`${callId}.txt`), context.showOutput);
+  const finish = collectOutput(command, () => context.paths.outputFile(`${callId}.txt`), context.showOutput);
   let late = false;
   const timer = setTimeout(() => {
     late = true;

@@ -43,7 +43,11 @@ beforeEach(async () => {
     projectDir: project,
     mode: () => 4,
     signal: new AbortController().signal,
-    paths: createChatPaths(project, join(project, "out"), async () => [project]),
+    paths: createChatPaths(
+      project,
+      { home: () => project, toolOutput: () => join(project, "out") },
+      async () => [project],
+    ),
     askFirst: async () => {},
     showOutput: () => {},
   };

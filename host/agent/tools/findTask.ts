@@ -1,11 +1,16 @@
+import { basename } from "node:path";
 import type { BackgroundTask } from "../../../contract";
 import type { Tasks } from "../tasks/tasks";
 import { type ToolContext, ToolError } from "./tool";
 
 /** A task that this chat started. */
-export function findTask(tasks: Tasks, taskId: string, { chatId }: ToolContext): BackgroundTask {
+export function findTask(tasks: Tasks, taskId: string, { chatId, paths }: ToolContext): BackgroundTask {
   const task = tasks.get(taskId);
-  if (task?.sessionId === chatId) return task;
+  if (task?.sessionId === chatId) {
+    // The project may have been moved since.
+    const { outputFile } = task;
+    return outputFile ? { ...task, outputFile: paths.outputFile(basename(outputFile)) } : task;
+  }
   const known = tasks.list(chatId).map(({ id }) => id);
   throw new ToolError(
     `There is no task ${taskId}.${known.length ? ` This chat's tasks: ${known.join(", ")}.` : ""}`,

@@ -11,14 +11,21 @@ export interface ChatRights {
   checked(record: ChatRecord): ChatRecord;
 }
 
+/** For whoever only reads what was said. */
+export const rightsAsStored = (newChatMode: () => PermissionMode): ChatRights => ({
+  newChatMode,
+  sealed: (record) => record,
+  checked: (record) => record,
+});
+
 export function createChatRights(seal: Seal, newChatMode: () => PermissionMode): ChatRights {
-  const sealOf = ({ id, permissionMode, allowedCommands, grants }: ChatRecord) =>
-    seal("chat", JSON.stringify([id, permissionMode, allowedCommands, grants]));
+  const textOf = ({ id, permissionMode, allowedCommands, grants }: ChatRecord) =>
+    JSON.stringify([id, permissionMode, allowedCommands, grants]);
   return {
     newChatMode,
-    sealed: (record) => ({ ...record, seal: sealOf(record) }),
+    sealed: (record) => ({ ...record, seal: seal.make("chat", textOf(record)) }),
     checked(record) {
-      if (record.seal && record.seal === sealOf(record)) return record;
+      if (record.seal && seal.fits(record.seal, "chat", textOf(record))) return record;
       const present = newChatMode();
       const { permissionMode } = record;
       // A lower mode gives nothing, and may be the user's own choice in a project that was moved.

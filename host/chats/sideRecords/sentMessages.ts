@@ -17,8 +17,7 @@ interface Sent {
 interface Services {
   records: SideRecords;
   folder(project: string, chatId: string): ChatFolder;
-  /** the first one for what is stored from now on */
-  seals(project: string): Seal[];
+  seal(project: string, chatId: string): Seal;
 }
 
 /**
@@ -82,9 +81,10 @@ export class SentMessages {
   private pathOf = (project: string, chatId: string) =>
     join(this.services.folder(project, chatId).path, "records", SENT_FILE);
 
-  private sealOf(project: string) {
-    const [seal] = this.services.seals(project);
-    return (text: string) => seal("sent", text);
+  private sealOf(project: string, chatId: string): Seal {
+    const { make, fits } = this.services.seal(project, chatId);
+    // Earlier versions sealed it under another name.
+    return { make, fits: (seal, name, text) => fits(seal, name, text) || fits(seal, "sent", text) };
   }
 
   private read(project: string, chatId: string): Promise<Sent[]> {
@@ -92,18 +92,11 @@ export class SentMessages {
     const known = this.lists.get(path);
     if (known) return known;
     // What came with a folder isn't the user's own, and a careless Enter would send it.
-    const stored = this.load(project, path);
+    const stored = this.services.records
+      .readSealed(path, this.sealOf(project, chatId))
+      .then(({ value, isOwn }) => (isOwn && Array.isArray(value) ? value : []));
     this.lists.set(path, stored);
     return stored;
-  }
-
-  private async load(project: string, path: string): Promise<Sent[]> {
-    const { records, seals } = this.services;
-    for (const seal of seals(project)) {
-      const { value, isOwn } = await records.readSealed(path, (text) => seal("sent", text));
-      if (isOwn) return Array.isArray(value) ? value : [];
-    }
-    return [];
   }
 
   private async change(project: string, chatId: string, edit: (list: Sent[]) => Sent[]): Promise<void> {
@@ -113,6 +106,6 @@ export class SentMessages {
     this.lists.set(path, next);
     const [old, list] = await Promise.all([before, next]);
     if (old !== list)
-      await this.services.records.write(path, list.length > 0 ? list : null, this.sealOf(project));
+      await this.services.records.write(path, list.length > 0 ? list : null, this.sealOf(project, chatId));
   }
 }

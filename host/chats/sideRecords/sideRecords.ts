@@ -2,16 +2,30 @@ import { readFile, rm } from "node:fs/promises";
 import { dirname, sep } from "node:path";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
+import type { Seal } from "../../storage/seals";
 import { type Fields, hasShape } from "../../storage/shapes";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
-type SealOfText = (text: string) => string;
-
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
-/** Another text would need another seal. */
-export const isSealed = (text: string): boolean => text.startsWith('{"seal":');
+/** A record is sealed under its place in the project. */
+const nameOf = (path: string) => path.slice(path.lastIndexOf(`${sep}.vantre${sep}`) + 1);
+
+const sealedText = (path: string, text: string, seal: Seal) =>
+  `{"seal":"${seal.make(nameOf(path), text)}","value":${text}}`;
+
+/** Changes a stored record. A sealed one is sealed anew, and stays as it is when that isn't its seal. */
+export function changeRecord(
+  path: string,
+  text: string,
+  seal: Seal,
+  change: (text: string) => string,
+): string {
+  const [, stored, value] = SEALED.exec(text) ?? [];
+  if (value === undefined) return change(text);
+  return seal.fits(stored, nameOf(path), value) ? sealedText(path, change(value), seal) : text;
+}
 
 /** What a window keeps beside a chat's messages: one file for each, given back as it came. */
 export class SideRecords {
@@ -44,18 +58,18 @@ export class SideRecords {
   }
 
   /** null deletes; what is written with a seal is read with `readSealed` */
-  async write(path: string, value: unknown, seal?: SealOfText): Promise<true> {
+  async write(path: string, value: unknown, seal?: Seal): Promise<true> {
     await this.inOrder(path, (path) => store(path, value, seal));
     return true;
   }
 
   /** `isOwn` says that it was stored with this seal, and not brought along or changed by somebody else. */
-  readSealed(path: string, seal: SealOfText): Promise<{ value: unknown; isOwn: boolean }> {
+  readSealed(path: string, seal: Seal): Promise<{ value: unknown; isOwn: boolean }> {
     return this.inOrder(path, async (path) => {
       const stored = await readFile(path, "utf8").catch(() => null);
       if (stored === null) return { value: null, isOwn: true };
       const [, storedSeal, text = stored] = SEALED.exec(stored) ?? [];
-      return { value: await this.parse(path, text), isOwn: storedSeal === seal(text) };
+      return { value: await this.parse(path, text), isOwn: seal.fits(storedSeal, nameOf(path), text) };
     });
   }
 
@@ -117,9 +131,9 @@ export class SideRecords {
   }
 }
 
-async function store(path: string, value: unknown, seal?: SealOfText): Promise<void> {
+async function store(path: string, value: unknown, seal?: Seal): Promise<void> {
   if (value === null || value === undefined) return rm(path, { force: true });
   await makeFolder(dirname(path));
   const text = await toSteppedJson(value);
-  await replaceFile(path, seal ? `{"seal":"${seal(text)}","value":${text}}` : text);
+  await replaceFile(path, seal ? sealedText(path, text, seal) : text);
 }
