@@ -27,8 +27,10 @@ it("begins the output of a command anew before it fills the disk, and misses not
     outputFile: () => outputFile,
   });
   await vi.waitFor(() => expect(update).toHaveBeenCalled(), 20_000);
-  const whereItHadCome = 100_001;
-  const { text } = await readOutput(outputFile, whereItHadCome);
-  expect(text).toMatch(/^\[What was here before is gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
+  const whereItHadCome = 30;
+  const { text, next, size } = await readOutput(outputFile, whereItHadCome);
+  expect(text).toMatch(/^\[The first \d{6} bytes are gone.*\]\n1\n2\n3\n4\n5\n6\n$/);
   expect((await stat(outputFile)).size).toBe(text.length);
+  expect(next).toBe(size);
+  expect((await readOutput(outputFile, next - 4)).text).toBe("5\n6\n");
 });

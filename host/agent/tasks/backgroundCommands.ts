@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, open, stat, writeFile } from "node:fs/promises";
+import { mkdir, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { TaskStatus } from "../../../contract";
 import { MOST_STORED_BYTES, type Shells } from "../commands/shells";
 import type { Notifications } from "./notifications";
-import { readOutput } from "./readOutput";
+import { beginAnew, readOutput } from "./readOutput";
 import type { Tasks } from "./tasks";
 
 interface BackgroundCommand {
@@ -24,22 +24,12 @@ export interface BackgroundCommands {
 
 const SHOWN_END = 2000;
 const LOOK_MS = 2000;
-const BEGUN_ANEW = "[What was here before is gone, since it had grown too long.]\n";
 
 /** A server may print for weeks. Its output begins anew before it fills the disk. */
 function keepShort(outputFile: () => string, mostBytes: number): () => void {
   const look = async () => {
     const file = outputFile();
-    const { size } = await stat(file);
-    if (size <= mostBytes) return;
-    const output = await open(file, "r+");
-    try {
-      // In this order, since the command goes on printing behind whatever is there.
-      await output.write(BEGUN_ANEW, 0);
-      await output.truncate(BEGUN_ANEW.length);
-    } finally {
-      await output.close();
-    }
+    if ((await stat(file)).size > mostBytes) await beginAnew(file);
   };
   const timer = setInterval(() => look().catch(() => {}), LOOK_MS).unref();
   return () => clearInterval(timer);

@@ -1,4 +1,4 @@
-import { open } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
 
 const MOST_BYTES = 30_000;
 
@@ -9,19 +9,42 @@ export interface OutputPart {
   size: number;
 }
 
+const BEGUN_ANEW = /^\[The first (\d+) bytes are gone/;
+
+/** How many bytes the file held before it began anew. */
+async function countGone(file: FileHandle): Promise<number> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(50), 0, 50, 0);
+  return Number(BEGUN_ANEW.exec(buffer.toString("latin1", 0, bytesRead))?.[1] ?? 0);
+}
+
+/** Empties a file that a command goes on writing to. Its first line says so, also to `readOutput`. */
+export async function beginAnew(path: string): Promise<void> {
+  const file = await open(path, "r+");
+  try {
+    const gone = (await countGone(file)) + (await file.stat()).size;
+    const line = `[The first ${gone} bytes are gone, since the output had grown too long.]\n`;
+    // In this order, since the command goes on printing behind whatever is there.
+    await file.write(line, 0);
+    await file.truncate(line.length);
+  } finally {
+    await file.close();
+  }
+}
+
 /**
- * Reads a part of a growing file. A negative offset counts from its end. A file that is shorter than it was has begun
- * anew, and is read from there.
+ * Reads a part of a growing file. A negative offset counts from its end. Offsets also count what is gone, so whoever
+ * had come less far reads the new beginning.
  */
 export async function readOutput(path: string, offset = 0): Promise<OutputPart> {
   const file = await open(path).catch(() => null);
   if (!file) return { text: "", next: 0, size: 0 };
   try {
+    const gone = await countGone(file);
     const { size } = await file.stat();
-    const from = offset < 0 ? Math.max(0, size + offset) : offset > size ? 0 : offset;
+    const from = Math.min(size, Math.max(0, offset < 0 ? size + offset : offset - gone));
     const buffer = Buffer.alloc(Math.min(MOST_BYTES, size - from));
     const { bytesRead } = await file.read(buffer, 0, buffer.length, from);
-    return { text: buffer.toString("utf8", 0, bytesRead), next: from + bytesRead, size };
+    return { text: buffer.toString("utf8", 0, bytesRead), next: gone + from + bytesRead, size: gone + size };
   } finally {
     await file.close();
   }
