@@ -55,6 +55,7 @@ const STORED: Fields = {
       branch: "string",
       "workFolder?": "string",
       usedAt: "number",
+      "triedAt?": "number",
       "isBegun?": "boolean",
     },
   ],

@@ -10,8 +10,8 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { join, sep } from "node:path";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { needsProgram } from "../../../tests/support/programs";
 import { makeFolder } from "../../chats/makeFolder";
 import { createWorktrees, type Worktree } from "./worktrees";
@@ -68,13 +68,16 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
         mkdirSync(join(folders[name], remakeable), { recursive: true });
       writeFileSync(join(folders[name], "node_modules", "a", "a.log"), "");
       writeFileSync(join(folders[name], "cache", "CACHEDIR.TAG"), "");
-      makeEnvironment(join(folders[name], "tools"));
+      makeEnvironment(join(folders[name], "tools", ".venv"));
     }
     expect(folders.idle).toBe(join(root, "worktrees", "app-idle", "app"));
     writeFileSync(join(folders.changed, "new.txt"), "");
     for (const name of ["report.log", "pyvenv.cfg"]) writeFileSync(join(folders.ignored, name), "");
-    makeEnvironment(join(folders.results, "analysis"));
-    writeFileSync(join(folders.results, "analysis", "results.csv"), "");
+    const results = [join("env", "results.csv"), join("analysis", "lib", "count.py")];
+    for (const result of results) {
+      makeEnvironment(join(folders.results, result.split(sep)[0]));
+      writeFileSync(join(folders.results, result), "");
+    }
     mkdirSync(join(folders.memory, ".vantre", "memory"));
     writeFileSync(join(folders.memory, ".vantre", "memory", "fact.md"), "");
     git(folders.commit, "commit", "-qm", "Work", "--allow-empty");
@@ -101,13 +104,40 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     );
     expect(withPackages).toEqual(["open", "recent"]);
     expect(existsSync(join(folders.ignored, "report.log"))).toBe(true);
-    expect(existsSync(join(folders.results, "analysis", "results.csv"))).toBe(true);
+    expect(results.filter((result) => existsSync(join(folders.results, result)))).toEqual(results);
     // What is kept elsewhere for the chats of these goes too.
     expect(removed.sort()).toEqual([folders.commit, folders.idle].sort());
     expect(git(project, "branch")).toContain("vantre/routine-commit");
     expect(git(project, "branch")).not.toContain("vantre/routine-idle");
   },
 );
+
+test("a worktree that holds work is looked at once a day, not after each run", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => {
+    vi.useRealTimers();
+    rmSync(root, { recursive: true });
+  });
+  const project = join(root, "project");
+  git(root, "init", "-q", "project");
+  git(project, "commit", "-qm", "First", "--allow-empty");
+  const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+  const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
+  const { folder } = await worktrees.add(READER, "run", project, null);
+  const isKept = async (afterDays: number) => {
+    vi.setSystemTime(Date.now() + afterDays * 24 * 60 * 60_000);
+    await worktrees.tidy(
+      () => [],
+      (error) => expect(error).toBeUndefined(),
+    );
+    return existsSync(folder);
+  };
+  writeFileSync(join(folder, "report"), "");
+  expect(await isKept(8)).toBe(true);
+  rmSync(join(folder, "report"));
+  expect(await isKept(0.5)).toBe(true);
+  expect(await isKept(0.6)).toBe(false);
+});
 
 test("a run that finds its branch or folder taken leaves them alone", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));

@@ -15,12 +15,16 @@ export interface Worktree {
   /** stands for the project in it, where that isn't the whole repository */
   workFolder?: string;
   usedAt: number;
+  /** when it was last to go; it stayed then, for what it holds */
+  triedAt?: number;
   /** nothing has run in it yet */
   isBegun?: true;
 }
 
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_OF_A_ROUTINE = 10;
+/** Git takes its time for each, and there may be thousands. */
+const TRY_AGAIN_MS = 24 * 60 * 60_000;
 /** A line of `git status` for the program's own files, which go with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
 /** Where the project ignores the whole folder, one line stands for all that is in it. */
@@ -37,6 +41,7 @@ const PACKAGES = /(^|\/)(node_modules|__pycache__)$/;
 /** Tools mark what they can make anew with these: a cache, and an environment of Python. */
 const ENVIRONMENT = "pyvenv.cfg";
 const MARKS = ["CACHEDIR.TAG", ENVIRONMENT];
+const ENVIRONMENT_NAME = /env[\d.]*$/i;
 const IN_ENVIRONMENT =
   /^(bin|etc|include|lib|lib64|man|scripts|share|pyvenv\.cfg|cachedir\.tag|\.gitignore|\.lock)$/i;
 
@@ -55,7 +60,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
     const names: string[] = await readdir(join(path, place)).catch(() => []);
     if (!MARKS.some((mark) => names.includes(mark))) return false;
     // Some have an environment right among their own files. It may have Git ignore all of them.
-    if (names.includes(ENVIRONMENT) && !names.every((name) => IN_ENVIRONMENT.test(name))) return false;
+    const isOnlyThat = ENVIRONMENT_NAME.test(place) && names.every((name) => IN_ENVIRONMENT.test(name));
+    if (names.includes(ENVIRONMENT) && !isOnlyThat) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
   };
@@ -186,14 +192,18 @@ export function createWorktrees(
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;
       const counts = new Map<string, number>();
+      const now = Date.now();
       for (const worktree of [...store.worktrees].reverse()) {
         const place = (counts.get(worktree.routineId) ?? 0) + 1;
         counts.set(worktree.routineId, place);
+        const isOld = place > KEPT_OF_A_ROUTINE || now - worktree.usedAt > KEPT_MS;
         if (leftBegun.delete(worktree)) await discard(worktree).catch(reportFailure);
         else if (inUse().some((used) => `${used}${sep}`.startsWith(worktree.path + sep)))
-          worktree.usedAt = Date.now();
-        else if (place > KEPT_OF_A_ROUTINE || Date.now() - worktree.usedAt > KEPT_MS)
+          worktree.usedAt = now;
+        else if (isOld && now - (worktree.triedAt ?? 0) > TRY_AGAIN_MS) {
+          worktree.triedAt = now;
           await remove(worktree).catch(reportFailure);
+        }
       }
       await store.save();
     },
