@@ -8,6 +8,7 @@ import {
   closePages,
   launchBrowser,
   makeFolder,
+  openProject as openFolder,
   openWindow,
   type RunningVantre,
   startVantre,
@@ -88,6 +89,16 @@ it("tells whether a key works, and uses the model that was picked with the keybo
 
   const again = await restart(page);
   await picker(again, "Anthropic Haiku 4.5").waitFor();
+});
+
+it("has who entered the first key from a chat write there at once", async () => {
+  const page = await start();
+  await openFolder(page, at("notes"));
+  await page.getByRole("button", { name: "Open Settings" }).click();
+  await page.getByLabel("Anthropic API Key").fill("good-key");
+  await page.getByRole("status", { name: "Valid API Key" }).waitFor();
+  await page.getByRole("button", { name: "Close Settings" }).click();
+  await page.locator("[data-testid=chat-input]:focus").waitFor();
 });
 
 it("finds the models of a server whose address was typed without scheme and version", async () => {

@@ -23,10 +23,27 @@ export function takeShortcut(id: ShortcutId, run: Run, surface?: Surface): () =>
     );
 }
 
+/** those who wait until no surface holds the keyboard */
+const waiting = new Set<() => void>();
+
 /** From now on no shortcut acts behind the surface, until the answer is called. */
 export function holdKeyboard(surface: HTMLElement): () => void {
   surfaces.push(surface);
-  return () => void surfaces.splice(surfaces.indexOf(surface), 1);
+  return () => {
+    surfaces.splice(surfaces.indexOf(surface), 1);
+    // The surface gives its focus back right after this.
+    setTimeout(() => {
+      if (surfaces.length) return;
+      for (const run of waiting) run();
+      waiting.clear();
+    });
+  };
+}
+
+/** Runs it once whatever lies over the window has gone, unless the answer is called before. */
+export function whenUncovered(run: () => void): () => void {
+  waiting.add(run);
+  return () => void waiting.delete(run);
 }
 
 const isShown = (surface: HTMLElement) =>

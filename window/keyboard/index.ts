@@ -4,7 +4,15 @@
  * and whatever lies over the window holds the keyboard with `holdKeyboard`, which the kit's dialogs and menus do.
  */
 
-export { holdKeyboard, isKeyForSurface, isKeyForText, isText, pressInApp, takeShortcut } from "./gate";
+export {
+  holdKeyboard,
+  isKeyForSurface,
+  isKeyForText,
+  isText,
+  pressInApp,
+  takeShortcut,
+  whenUncovered,
+} from "./gate";
 export { isPressed } from "./isPressed";
 export { keysOf, listedShortcuts } from "./listedShortcuts";
 export { isMac, modifierKey } from "./platform";

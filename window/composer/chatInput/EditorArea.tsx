@@ -3,6 +3,8 @@ import { isLocalPreset } from "../../catalogue";
 import { promptInputStore } from "../../chat";
 import { useCurrentProjectPath, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
+import { whenUncovered } from "../../keyboard";
+import { isFocusLost } from "../../kit";
 import { useIsActivePane } from "../../transcript";
 import { useDictationStore } from "../../voice";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
@@ -111,9 +113,14 @@ function useFocusAtFirst(canWrite: boolean): void {
   }, [chatId]);
   useEffect(() => {
     if (!isWaiting.current || !canWrite) return;
-    isWaiting.current = false;
     // The user may have opened a dialog meanwhile, or be entering the first model's key in one.
-    if (!isActivePane || document.activeElement?.closest("[aria-modal]")) return;
+    if (isActivePane && document.activeElement?.closest("[aria-modal]"))
+      return whenUncovered(() => {
+        isWaiting.current = false;
+        if (isFocusLost()) editor.current?.focus();
+      });
+    isWaiting.current = false;
+    if (!isActivePane) return;
     if (!isDrawnAnew.current) editor.current?.focus();
     else if (document.activeElement === document.body) editor.current?.focusEnd();
   }, [editor, canWrite, isActivePane]);
