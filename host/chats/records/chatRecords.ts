@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostText } from "../../../contract";
@@ -178,7 +179,10 @@ export class ChatRecords {
 
   private writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    const chats = [...this.touched].flatMap((id) => this.content.chats.get(id) ?? []);
+    // Another project may have taken this folder's name meanwhile.
+    const chats = [...this.touched].flatMap((id) =>
+      existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
+    );
     this.touched.clear();
     return this.index.add(...chats.map((chat) => ({ chat })));
   }
