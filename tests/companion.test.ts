@@ -737,6 +737,16 @@ describe("the companion", () => {
     await page.getByText("This conversation has ended.").waitFor();
     await button("Retry").click();
     await said("ready when you are");
+
+    bed.provider.nextRound("Twice upon", { silence: true });
+    await tell("Another one");
+    await said("Twice upon");
+    await page.goto("about:blank");
+    await bed.client.request("companion:clear-history", { projectRoot: bed.project.path });
+    await page.goBack();
+    await button("Companion").click();
+    await said("ready when you are");
+    expect(await page.getByRole("log").getByText("Twice upon").count()).toBe(0);
   });
 
   it("still hears somebody to whom it has shown the files, and says so, but nobody who left its panel", async () => {

@@ -22,7 +22,7 @@ export function openTalks(
   { keyOf }: Pick<KnownProjects, "keyOf">,
 ) {
   const inOrder = createQueues();
-  /** by project, and for all of them; what is older may still be on its way from a window */
+  /** by the project's file, and for all of them; what is older may still be on its way from a window */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: string) =>
     join(folder, `${createHash("sha256").update(keyOf(project)).digest("hex").slice(0, 32)}.jsonl`);
@@ -95,14 +95,14 @@ export function openTalks(
     read: (project: string) => work(() => read(project)),
     add: (project: string, { messages = [], recap, tourOfferedAt }: Partial<CompanionHistory>) =>
       work(async () => {
-        const since = Math.max(...[project, undefined].map((scope) => forgottenAt.get(scope) ?? 0));
+        const since = Math.max(...[pathOf(project), undefined].map((scope) => forgottenAt.get(scope) ?? 0));
         const known = messages.filter(({ createdAt }) => createdAt > since);
         if (known.length > 0 || recap !== undefined || tourOfferedAt)
           await append(project, { messages: known, recap, tourOfferedAt });
       }),
     clear: (project: string) =>
       work(async () => {
-        forgottenAt.set(project, Date.now());
+        forgottenAt.set(pathOf(project), Date.now());
         await rm(pathOf(project), { force: true });
       }),
     forget: () =>

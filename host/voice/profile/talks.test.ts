@@ -62,4 +62,10 @@ it("shortens a long talk, and brings nothing back that was forgotten", async () 
   const late = { ...say("late"), createdAt: Date.now() - 1000 };
   await Promise.all([talks.forget(), talks.add("/p", { messages: [late] })]);
   expect(await idsIn("/p")).toEqual([]);
+
+  // One window may still name the folder from before it was renamed.
+  const renamed = openTalks(join(folder, "talks"), settings, { keyOf: () => "/p" });
+  await renamed.clear("/renamed");
+  await renamed.add("/p", { messages: [late] });
+  expect(await idsIn("/p")).toEqual([]);
 });

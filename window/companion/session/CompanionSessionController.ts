@@ -20,9 +20,11 @@ const keyOf = (root: string) => root.trim() && root.replace(/\/+$/, "");
 const completed = (messages: CompanionMessage[]) =>
   messages.map((message) => ({ ...message, isComplete: true }));
 
-/** Adds to what is kept of the open project's talk. */
-async function keep({ messages = [], ...rest }: Partial<CompanionHistory>): Promise<void> {
-  const { activeProjectRoot: projectRoot } = getState();
+/** Adds to what is kept of a project's talk, by default the open one's. */
+async function keep(
+  { messages = [], ...rest }: Partial<CompanionHistory>,
+  projectRoot = getState().activeProjectRoot,
+): Promise<void> {
   if (!projectRoot) return;
   await invokeIpc("companion:add-to-history", { projectRoot, messages: completed(messages), ...rest }).catch(
     () => {},
@@ -85,13 +87,14 @@ class CompanionSessionController {
       const key = keyOf(projectRoot);
       if (!key) return;
       await this.closeNow();
-      const saved = await invokeIpc("companion:read-history", { projectRoot: key }).catch(() => undefined);
       const takenAlong = takeUnfinished(key);
       if (this.takenAlong?.to === key) takenAlong.push(...this.takenAlong.messages);
       this.takenAlong = undefined;
-      const messages = completed([...(saved?.messages ?? []), ...takenAlong]).slice(-COMPANION_MESSAGE_LIMIT);
+      // The host knows what was cleared meanwhile, and leaves that out.
+      if (takenAlong.length > 0) await keep({ messages: takenAlong }, key);
+      const saved = await invokeIpc("companion:read-history", { projectRoot: key }).catch(() => undefined);
+      const messages = completed(saved?.messages ?? []).slice(-COMPANION_MESSAGE_LIMIT);
       setState({ lifecycleState: "active", activeProjectRoot: key, messages, livePartial: null });
-      if (takenAlong.length > 0) void keep({ messages: takenAlong });
       try {
         await runtime.start({ ...saved, messages });
       } catch (cause) {
