@@ -82,7 +82,7 @@ export async function openHost(
     dataDir,
     seals,
     recent: recentProjects(settings).map(realFolder),
-    tellReplaced: (folder) => tellUser(hostText("projectReplaced", { folder })),
+    tellReplaced: (folder, isSo) => tellUser(isSo ? hostText("projectReplaced", { folder }) : "", folder),
     reportDamage: tellUser,
   });
   const projects = await openWindowProjects(join(dataDir, "windows.json"), windows, known, tellUser);

@@ -85,13 +85,19 @@ it("brings all that a user has set up for a project into its new folder, but not
   await rm(at("renamed"), { recursive: true });
 });
 
-it("gives a folder that takes a project's place none of its rights, and says so", async () => {
+it("gives a folder that takes a project's place none of its rights, and says so, until the project is restored there", async () => {
   const routineId = await addRoutine(bed.client, { targetProject: at("app") });
+  const isOn = async () => accepted(await request("routines:get", routineId)).routine.enabled === 1;
+  await cp(at("app"), at("far/backup"), { recursive: true });
   await rm(at("app"), { recursive: true });
   await mkdir(at("app"));
   expect(await ownIn(at("app"))).toEqual({ ...NOTHING, servers: {} });
-  const { routine } = accepted(await request("routines:get", routineId));
-  expect(routine.enabled).toBe(0);
-  const told = () => JSON.stringify(bed.client.events("host:notice"));
-  await expect.poll(told).toContain(`${at("app")} is another folder`);
+  expect(await isOn()).toBe(false);
+  const notices = () => bed.client.events("host:notice").filter(({ about }) => about === at("app"));
+  await expect.poll(() => notices().at(-1)?.text).toContain(`${at("app")} is another folder`);
+
+  await cp(at("far/backup"), at("app"), { recursive: true });
+  expect(await ownIn(at("app"))).toMatchObject({ commands: ["npm test"], password: "secret" });
+  expect(await isOn()).toBe(true);
+  await expect.poll(() => notices().at(-1)?.text).toBe("");
 });

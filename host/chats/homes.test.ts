@@ -69,6 +69,19 @@ async function makeChats(): Promise<string[]> {
   return [parent, child].sort();
 }
 
+it("keeps a project that is cloned again also when it was published only after its first chat", async () => {
+  await makeChats();
+  const clone = async () => {
+    await mkdir(at("app/.git"), { recursive: true });
+    await writeFile(at("app/.git/config"), '[remote "origin"]\n\turl = https://example.com/app.git\n');
+  };
+  await clone();
+  await chats.settle(at("app"));
+  await rm(at("app"), { recursive: true });
+  await clone();
+  expect(known.keyOf(at("app"))).toBe(at("app"));
+});
+
 it("gives the chats of a copied folder ids of their own, and what names them follows", async () => {
   const ids = await makeChats();
   await cp(at("app"), at("copy"), { recursive: true });

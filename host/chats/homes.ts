@@ -74,7 +74,11 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
     const formerPath = known.formerPath(project);
     const mark = known.readMark(project);
     const before = mark?.project ?? project;
-    if (mark?.isOwn && before === project) return formerPath;
+    if (mark?.isOwn && before === project) {
+      // Its repository may be published only now.
+      await known.leaveMark(project);
+      return formerPath;
+    }
     const ids = await idsIn(chats);
     /** the copied chats, each with the project that has it too */
     const copied = new Map<string, string>();

@@ -92,6 +92,8 @@ export async function openRoutines(
     for (const listener of runListeners) listener(run);
     return store.saveRun(run);
   };
+  /** by folder: those that were switched off since their project seemed to be gone */
+  const replaced = new Map<string, StoredRoutine[]>();
   needs.known.follow({
     moved(from, to) {
       const own = store.all().filter(({ routine }) => routine.target_project === from);
@@ -104,7 +106,13 @@ export async function openRoutines(
       const own = store.all().filter(({ routine }) => routine.enabled && routine.target_project === path);
       for (const { routine } of own) routine.enabled = 0;
       if (own.length) announce(store.save()).catch(reportFailure);
+      replaced.set(path, own);
       return own.length > 0;
+    },
+    restored(path) {
+      const own = (replaced.get(path) ?? []).filter(({ routine }) => routine.target_project === path);
+      for (const { routine } of own) routine.enabled = 1;
+      if (own.length) announce(store.save()).catch(reportFailure);
     },
   });
   const runner = createRunner({

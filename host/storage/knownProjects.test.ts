@@ -23,7 +23,7 @@ async function start(dataDir = "data"): Promise<void> {
     dataDir: at(dataDir),
     seals,
     recent: [],
-    tellReplaced: (folder) => events.push(`told of ${short(folder)}`),
+    tellReplaced: (folder, isSo) => events.push(`${isSo ? "told of" : "took back"} ${short(folder)}`),
     reportDamage: console.error,
   });
   known.follow({
@@ -32,6 +32,7 @@ async function start(dataDir = "data"): Promise<void> {
       for (const name in kept) if (kept[name] === short(from)) kept[name] = short(to);
     },
     replaced: (_path, key) => key.endsWith("app"),
+    restored: (path) => events.push(`restored ${short(path)}`),
   });
 }
 
@@ -145,6 +146,22 @@ it("goes by the mark on another disk and after a restored backup, but takes none
   await writeFile(at("clone/.vantre/chats/home.json"), JSON.stringify(mark));
   await rm(at("far/backup"), { recursive: true });
   expect(keyOf("clone")).toBe("clone");
+});
+
+it("knows a project again whose files come back one by one, unless the folder has chats of its own by then", async () => {
+  await known.leaveMark(at("app"));
+  await cp(at("app"), at("far/backup"), { recursive: true });
+  const restoreAfter = async (begun: string) => {
+    await rm(at("app"), { recursive: true });
+    await mkdir(at(begun), { recursive: true });
+    const before = keyOf("app");
+    await known.leaveMark(at("app"));
+    await cp(at("far/backup"), at("app"), { recursive: true });
+    return [before, keyOf("app")];
+  };
+  expect(await restoreAfter("app")).toEqual(["app?", "app"]);
+  expect(events).toEqual(["told of app", "restored app", "took back app"]);
+  expect(await restoreAfter("app/.vantre/chats")).toEqual(["app??", "app??"]);
 });
 
 it("goes on with a project that was deleted and cloned again, but not with another repository in its place", async () => {

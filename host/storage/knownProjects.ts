@@ -50,6 +50,8 @@ interface ProjectFollower {
    * whether the user had set something up for that one.
    */
   replaced?(path: string, key: string): boolean;
+  /** The other folder was that project itself, which was only being restored. */
+  restored?(path: string): void;
 }
 
 interface Project {
@@ -64,6 +66,8 @@ interface Project {
   origin?: string;
   /** another one is in its place, and has what is kept by path */
   isReplaced?: boolean;
+  /** It took another one's place and has no chats yet. That one may be coming back there from a backup, file by file. */
+  isUnsure?: boolean;
   /** the topmost folder of its disk, which may be unplugged */
   disk?: string;
   /** digests of texts that name folders which it had left before they were written */
@@ -75,9 +79,14 @@ interface Options {
   seals: Seals;
   /** the projects that are known from elsewhere, for the first time that this is asked */
   recent: string[];
-  /** the user had set something up for the project that was in this folder */
-  tellReplaced(folder: string): void;
+  /** the user had set something up for the project that was in this folder, or it's there again after all */
+  tellReplaced(folder: string, isSo: boolean): void;
   reportDamage(what: string): void;
+}
+
+interface Mark {
+  project: string;
+  inode?: unknown;
 }
 
 const MARK = join(".vantre", "chats", "home.json");
@@ -130,7 +139,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   // The data folder may be moved too. Earlier marks fit only where it was.
   const seal = seals(parse(dataDir).root, dataDir);
 
-  function readMark(folder: string): { project: string; inode?: unknown } | undefined {
+  function readMark(folder: string): Mark | undefined {
     try {
       const mark: unknown = JSON.parse(readOwn(folder, MARK) ?? "");
       if (!isRecord(mark) || typeof mark.project !== "string") return undefined;
@@ -172,7 +181,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     before.isReplaced = true;
     let isTold = false;
     const tellUser = () => {
-      if (!isTold) tellReplaced(path);
+      if (!isTold) tellReplaced(path, true);
       isTold = true;
     };
     tell(({ replaced }) => replaced?.(path, before.key) && tellUser());
@@ -227,8 +236,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   function add(path: string, id: string, former?: string): Project {
     let key = former ?? path;
     while (projects.some((one) => one.key === key)) key += "?";
+    const isUnsure = ownerOf(path) && true;
     takePlace(path);
-    const project = { key, path, id, disk: topOfDisk(path), ...(former && { left: [former] }) };
+    const project = { key, path, id, isUnsure, disk: topOfDisk(path), ...(former && { left: [former] }) };
     projects.push(project);
     save();
     if (former) tell(({ moved }) => moved?.(former, path));
@@ -237,7 +247,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   function recognise(path: string, id: string): Project {
     const here = projects.find((one) => one.path === path && one.id && fits(one.id, id));
-    if (here && !here.isReplaced) return here;
+    if (here && !here.isReplaced) return here.isUnsure ? restoredAs(here, id) : here;
     const same = here ?? projects.find((one) => isSame(one, path, id));
     // A folder can be at two places at once.
     const isElsewhere = same && !here && isAt(same);
@@ -249,19 +259,44 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     // Whoever was here may only have another name now, and then this is a copy or a stranger.
     const before = projects.filter((one) => [path, mark?.project].includes(one.path));
     lookFor(before, path);
-    if (same) return move(same, path, id);
+    const known = same ?? knownByFiles(path, mark, projects);
+    if (known) return move(known, path, id);
+    const isUnknown =
+      mark && isGone(mark.project) && !projects.some((one) => [one.key, one.path].includes(mark.project));
+    return add(path, id, isUnknown ? mark.project : undefined);
+  }
+
+  /** Which of these projects has come back in another folder, as its files tell. */
+  function knownByFiles(path: string, mark: Mark | undefined, among: Project[]): Project | undefined {
+    const lastIn = (place: string) => {
+      const were = among.filter((one) => one.path === place);
+      return were.find((one) => !one.isReplaced) ?? were.at(-1);
+    };
     if (!mark) {
       // Deleted and cloned again.
-      const gone = ownerOf(path);
-      return gone?.origin && gone.origin === originOf(path) ? move(gone, path, id) : add(path, id);
+      const gone = lastIn(path);
+      return gone?.origin && gone.origin === originOf(path) ? gone : undefined;
     }
-    const marked = projects.filter((one) => one.path === mark.project);
-    const project = marked.find((one) => one.id?.split(" ")[0] === mark.inode) ?? marked.at(-1);
+    const project =
+      among.find((one) => one.path === mark.project && one.id?.split(" ")[0] === mark.inode) ??
+      lastIn(mark.project);
     // On another disk, or from a backup. In its old place it is that also on a computer without the former disk.
-    if (project && !isAt(project) && (project.path === path || !isAway(project)))
-      return move(project, path, id);
-    const isUnknown = !project && isGone(mark.project) && !projects.some(({ key }) => key === mark.project);
-    return add(path, id, isUnknown ? mark.project : undefined);
+    const isBack = project && !isAt(project) && (project.path === path || !isAway(project));
+    return isBack ? project : undefined;
+  }
+
+  function restoredAs(unsure: Project, id: string): Project {
+    const { path } = unsure;
+    const mark = readMark(path);
+    const before = projects.filter((one) => one.path === path && one !== unsure);
+    const project = mark && knownByFiles(path, mark, before);
+    if (!project) return unsure;
+    // What was allowed meanwhile is nobody's: its key stays taken.
+    Object.assign(unsure, { path: `${path}?`, id: undefined, isReplaced: true });
+    move(project, path, id);
+    tell(({ restored }) => restored?.(path));
+    tellReplaced(path, false);
+    return project;
   }
 
   /** Who keeps a path may have missed that its project left, when the program was killed just then. */
@@ -333,10 +368,15 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     async leaveMark(folder) {
       const project = projectIn(folder);
       const before = JSON.stringify(project);
-      if (project)
-        Object.assign(project, { isOpened: true, origin: originOf(folder), disk: topOfDisk(folder) });
+      if (project) {
+        const isUnsure = project.isUnsure && isGone(dirname(join(folder, MARK)));
+        const [origin, disk] = [originOf(folder), topOfDisk(folder)];
+        Object.assign(project, { isOpened: true, isUnsure: isUnsure || undefined, origin, disk });
+      }
       if (JSON.stringify(project) !== before) save();
       const inode = idOf(folder)?.split(" ")[0];
+      const present = readMark(folder);
+      if (present?.project === folder && present.inode === inode) return;
       const mark = JSON.stringify({ project: folder, inode, seal: seal.make("home", folder) });
       await replaceFile(join(folder, MARK), mark).catch((error: NodeJS.ErrnoException) => {
         if (error.code !== "ENOENT") throw error;

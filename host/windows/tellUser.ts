@@ -14,8 +14,8 @@ export function createWhenWindow(windows: Windows): (use: (page: Page) => void) 
   };
 }
 
-/** Shows a note in a window, as soon as there is one. */
-export function createTellUser(windows: Windows): (text: string) => void {
+/** Shows a note in a window, as soon as there is one. An empty text takes back what was said `about` something. */
+export function createTellUser(windows: Windows): (text: string, about?: string) => void {
   const whenWindow = createWhenWindow(windows);
-  return (text) => whenWindow((page) => windows.send(page, "host:notice", { text }));
+  return (text, about) => whenWindow((page) => windows.send(page, "host:notice", { text, about }));
 }
