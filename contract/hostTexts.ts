@@ -77,6 +77,8 @@ export const HOST_TEXTS = {
   routineNameless: "A routine needs a name.",
   routineTimePassed: "The time of a single run must lie in the future.",
   routineCronOdd: 'The cron expression "{{cron}}" isn\'t valid, or never fires.',
+  worktreesHeld:
+    "Runs of routines have left {{number}} worktrees with files that aren't committed. They stay until you delete them in {{folder}}.",
   appPackageUnusable: "This file can't be installed as an app: {{reason}}.",
   appPackageNoZip: "it is no package, or a part of it is missing",
   appPackageTooMany: "it holds more than {{most}} files",

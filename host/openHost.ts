@@ -185,7 +185,7 @@ export async function openHost(
       },
       appState: appStore.appState,
     },
-    reportDamage: tellUser,
+    tellUser,
   });
   ending.before(routines.close);
   const targets = createTargets(windows, projects, known, turns, async (folder) => {

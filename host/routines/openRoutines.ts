@@ -48,7 +48,7 @@ export interface RoutinesNeeds {
   vault: Pick<Vault, "secrets">;
   log: Pick<Log, "warn">;
   owners: RoutineOwners;
-  reportDamage(what: string): void;
+  tellUser(what: string): void;
 }
 
 /** What is refused throws, in words for the user. Every change is on disk before it resolves. */
@@ -78,7 +78,7 @@ export async function openRoutines(
   const folder = join(needs.dataDir, "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
-  const store = await openRoutineStore(folder, needs.reportDamage);
+  const store = await openRoutineStore(folder, needs.tellUser);
   let address = "";
   let scheduler: Scheduler | undefined;
   let lastBound: string | null = null;
@@ -86,7 +86,7 @@ export async function openRoutines(
 
   const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId) ?? []);
   const pages = createRunPages({ windows, projects, browser, address: () => address, reportFailure });
-  const worktrees = createWorktrees(join(folder, "worktrees"), store, chats);
+  const worktrees = createWorktrees(join(folder, "worktrees"), store, chats, needs.tellUser);
   const runListeners: ((run: RoutineRun) => void)[] = [];
   const saveRun = (run: RoutineRun) => {
     for (const listener of runListeners) listener(run);

@@ -42,7 +42,7 @@ async function startHost() {
     vault: { secrets: () => ["hunter2"] },
     log: { warn: () => {} },
     owners: { studioState: () => null, appState: () => null },
-    reportDamage: () => {},
+    tellUser: () => {},
   } as RoutinesNeeds;
   const routines = await openRoutines(needs, {
     isInstalled: () => true,

@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, sep } from "node:path";
+import { basename, join, sep } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { needsProgram } from "../../../tests/support/programs";
 import { makeFolder } from "../../chats/makeFolder";
@@ -24,9 +24,12 @@ const git = (cwd: string, ...args: string[]) =>
   });
 
 let removed: string[] = [];
+let told: string[] = [];
 beforeEach(() => {
   removed = [];
+  told = [];
 });
+const tellUser = (text: string) => void told.push(text);
 const chats = {
   removeWithFolder: async (project: string, removeFolder: () => Promise<unknown>) => {
     await removeFolder();
@@ -58,7 +61,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     git(project, "commit", "-qm", "First");
 
     const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-    const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
+    const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
     const folders: Record<string, string> = {};
     for (const name of ["idle", "open", "changed", "ignored", "results", "memory", "commit", "recent"]) {
       folders[name] = (await worktrees.add(READER, name, project, null)).folder;
@@ -122,7 +125,7 @@ test("a worktree that holds work is looked at once a day, not after each run", a
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
+  const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
   const { folder } = await worktrees.add(READER, "run", project, null);
   const isKept = async (afterDays: number) => {
     vi.setSystemTime(Date.now() + afterDays * 24 * 60 * 60_000);
@@ -139,6 +142,45 @@ test("a worktree that holds work is looked at once a day, not after each run", a
   expect(await isKept(0.6)).toBe(false);
 });
 
+test("the user hears where worktrees lie that stay, when they become many", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const project = join(root, "project");
+  git(root, "init", "-q", "project");
+  writeFileSync(join(project, ".gitignore"), "dist\n__pycache__\n");
+  git(project, "add", ".");
+  git(project, "commit", "-qm", "First");
+  const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+  const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
+  const folders = Array.from({ length: 11 }, (_, run) => join(root, "worktrees", `run${run}`));
+  for (const path of folders) {
+    const branch = basename(path);
+    git(project, "worktree", "add", "-q", "-b", branch, path);
+    store.worktrees.add({ routineId: "routine", project, path, branch, usedAt: 0 });
+    mkdirSync(join(path, "dist"));
+    writeFileSync(join(path, "dist", "a.js"), "");
+  }
+  const [deleted, built] = folders;
+  rmSync(deleted, { recursive: true });
+  // Windows wouldn't take them all in one command line.
+  const caches = Array.from({ length: 150 }, (_, module) =>
+    join(built, `${module}`.padEnd(200, "x"), "__pycache__"),
+  );
+  for (const cache of caches) {
+    mkdirSync(cache, { recursive: true });
+    writeFileSync(join(cache, "a.pyc"), "");
+  }
+  for (let run = 0; run < 2; run++)
+    await worktrees.tidy(
+      () => [],
+      (error) => expect(error).toBeUndefined(),
+    );
+  expect(told).toEqual([expect.stringMatching(/10 worktrees .*worktrees\.$/)]);
+  expect(folders.filter((folder) => existsSync(folder))).toEqual(folders.slice(1));
+  expect(git(project, "branch")).not.toMatch(/run0\b/);
+  expect(caches.filter((cache) => existsSync(cache))).toEqual([]);
+});
+
 test("a run that finds its branch or folder taken leaves them alone", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
   onTestFinished(() => rmSync(root, { recursive: true }));
@@ -147,7 +189,7 @@ test("a run that finds its branch or folder taken leaves them alone", async () =
   git(project, "commit", "-qm", "First", "--allow-empty");
   git(project, "branch", "vantre/routine-one");
   mkdirSync(join(root, "project-two", "work"), { recursive: true });
-  const worktrees = createWorktrees(root, { worktrees: new Set(), save: async () => {} }, chats);
+  const worktrees = createWorktrees(root, { worktrees: new Set(), save: async () => {} }, chats, tellUser);
   for (const run of ["one", "two"])
     await expect(worktrees.add(READER, run, project, null)).rejects.toThrow("there already");
   expect(git(project, "branch")).toContain("vantre/routine-one");
@@ -166,7 +208,7 @@ test("what a host had only begun when it was killed goes at the next start", asy
   });
   const store = { worktrees: new Set([begun("locked"), begun("unmade")]), save: async () => {} };
   git(project, "worktree", "add", "-q", "--lock", "--no-checkout", "-b", "locked", join(root, "locked"));
-  const worktrees = createWorktrees(root, store, chats);
+  const worktrees = createWorktrees(root, store, chats, tellUser);
   const { folder } = await worktrees.add(READER, "run", project, null);
   await worktrees.tidy(
     () => [],
@@ -200,7 +242,7 @@ test.each([
   });
 
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store, chats);
+  const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
   const { folder } = await worktrees.add(READER, "run", project, null);
   expect(readFileSync(join(folder, "a"), "utf8")).toBe("One");
   utimesSync(join(folder, "a"), 1, 1);

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
-import type { Routine } from "../../../contract";
+import { hostText, type Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import { LONG_LIMIT_MS, runGit } from "../../sourceControl/git/runGit";
 import type { RoutineStore } from "../routineStore";
@@ -25,6 +25,8 @@ const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_OF_A_ROUTINE = 10;
 /** Git takes its time for each, and there may be thousands. */
 const TRY_AGAIN_MS = 24 * 60 * 60_000;
+/** The user hears of so many that hold work, and again whenever there are twice as many. */
+const MANY_HELD = 10;
 /** A line of `git status` for the program's own files, which go with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
 /** Where the project ignores the whole folder, one line stands for all that is in it. */
@@ -49,6 +51,23 @@ const IN_ENVIRONMENT =
 function placesOf(entry: string): string[] {
   const names = entry.slice("!! ".length).replace(/\/$/, "").split("/");
   return names.map((_, index) => names.slice(0, index + 1).join("/"));
+}
+
+/** Windows takes a command line of 32,767 characters, and Git reads these paths from nowhere else. */
+const LONGEST_LIST = 20_000;
+
+function inPieces(paths: Iterable<string>): string[][] {
+  const pieces: string[][] = [];
+  let room = 0;
+  for (const path of paths) {
+    if (path.length > room) {
+      pieces.push([]);
+      room = LONGEST_LIST;
+    }
+    pieces.at(-1)?.push(path);
+    room -= path.length + 1;
+  }
+  return pieces;
 }
 
 const LITERAL = { GIT_LITERAL_PATHSPECS: "1" };
@@ -90,6 +109,7 @@ export function createWorktrees(
   folder: string,
   store: Pick<RoutineStore, "worktrees" | "save">,
   chats: Pick<Chats, "removeWithFolder">,
+  tellUser: (text: string) => void,
 ) {
   /**
    * Clears away what tools make anew, and answers whether anything is left that may be somebody's work. Git minds
@@ -107,9 +127,9 @@ export function createWorktrees(
     const [head, ...entries] = status.split("\0").filter(Boolean);
     const isIgnored = (entry: string) => entry.startsWith("!! ");
     const remakeable = await findRemakeable(entries.filter(isIgnored), path);
-    if (remakeable.size > 0) {
+    for (const piece of inPieces(remakeable)) {
       const call = { env: LITERAL, limitMs: LONG_LIMIT_MS };
-      await runGit("unasked", path, ["clean", "-q", "-ffdX", "--", ...remakeable], call);
+      await runGit("unasked", path, ["clean", "-q", "-ffdX", "--", ...piece], call);
     }
     const left = entries.filter(
       (entry) => !isIgnored(entry) || !placesOf(entry).some((place) => remakeable.has(place)),
@@ -131,18 +151,23 @@ export function createWorktrees(
   }
 
   async function remove(worktree: Worktree): Promise<void> {
-    if (existsSync(worktree.path)) {
+    // The user may have deleted its folder.
+    if (!existsSync(worktree.path))
+      await runGit("unasked", worktree.project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
+    else {
       if ((await clearOut(worktree)) === "holds work") return;
       // It looks for changes itself, under the worktree's settings.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(worktree.workFolder ?? worktree.path, () =>
         runGit("unasked", worktree.project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
       );
-      // Refused while it has commits that are nowhere else, and then it stays.
-      await runGit("unasked", worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
     }
+    // Refused while it has commits that are nowhere else, and then it stays.
+    await runGit("unasked", worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
     store.worktrees.delete(worktree);
   }
+
+  const countHeld = () => [...store.worktrees].filter(({ triedAt }) => triedAt).length;
 
   return {
     /** Answers the folder that stands for the project in it. `start`: null for what is checked out. */
@@ -193,6 +218,7 @@ export function createWorktrees(
       if (store.worktrees.size === 0) return;
       const counts = new Map<string, number>();
       const now = Date.now();
+      const heldBefore = countHeld();
       for (const worktree of [...store.worktrees].reverse()) {
         const place = (counts.get(worktree.routineId) ?? 0) + 1;
         counts.set(worktree.routineId, place);
@@ -205,6 +231,10 @@ export function createWorktrees(
           await remove(worktree).catch(reportFailure);
         }
       }
+      const count = countHeld();
+      const timesDoubled = (held: number) => Math.floor(Math.log2(held / MANY_HELD));
+      if (count >= MANY_HELD && timesDoubled(count) > timesDoubled(heldBefore))
+        tellUser(hostText("worktreesHeld", { number: count, folder }));
       await store.save();
     },
   };
