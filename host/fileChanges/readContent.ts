@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
-import { createReadStream } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
+import { openToRead } from "../files/disk/readFile";
 import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from "./reviewText";
 
 /** One file as it is now. */
@@ -35,6 +35,6 @@ export async function readContent(path: string): Promise<Content | null> {
 
 async function hashOf(path: string): Promise<string> {
   const hash = createHash("sha256");
-  for await (const chunk of createReadStream(path)) hash.update(chunk);
+  for await (const chunk of (await openToRead(path)).createReadStream()) hash.update(chunk);
   return hash.digest("hex");
 }

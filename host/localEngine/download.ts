@@ -1,7 +1,6 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { createReadStream, createWriteStream } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { finished } from "node:stream/promises";
 import { hostText } from "../../contract";
@@ -58,7 +57,8 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     onProgress(phase, bytes);
   };
   if (await sizeOf(part))
-    for await (const chunk of createReadStream(part, { signal, ...BUFFER })) take("verifying", chunk);
+    for await (const chunk of (await open(part)).createReadStream({ signal, ...BUFFER }))
+      take("verifying", chunk);
   if (bytes >= file.bytes) return hash.digest("hex");
 
   const silence = new AbortController();
@@ -82,7 +82,11 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     }
     // A server that doesn't know ranges sends the whole file.
     if (status === 200) [hash, bytes] = [createHash("sha256"), 0];
-    const written = createWriteStream(part, { flags: bytes ? "a" : "w", flush: true, ...BUFFER });
+    const opened = await open(part, bytes ? "a" : "w").catch(async (error) => {
+      await body.cancel();
+      throw error;
+    });
+    const written = opened.createWriteStream({ flush: true, ...BUFFER });
     // A failure is awaited below, but may come before that.
     const closed = finished(written);
     closed.catch(() => {});

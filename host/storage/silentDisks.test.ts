@@ -8,24 +8,36 @@ const MODULE = JSON.stringify(new URL("./silentDisks.ts", import.meta.url).href)
 /** Runs in a process of its own, since it changes all calls there. `disk` is silent while `quiet` exists. */
 const SCRIPT = `
 import { execFileSync, spawn } from "node:child_process";
-import { existsSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { access, open, readFile, rename } from "node:fs/promises";
+import fs, { existsSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { access, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { guardAgainstSilentDisks } from ${MODULE};
 
 const root = realpathSync(process.argv[1]);
-const [disk, quiet, local] = ["disk with space", "quiet", "local"].map((name) => root + "/" + name);
-execFileSync("mkdir", ["-p", disk + "/app"]);
+const [disk, quiet, local, other] = ["disk with space", "quiet", "local", "other"].map((name) => root + "/" + name);
+execFileSync("mkdir", ["-p", disk + "/app", other]);
 execFileSync("ln", ["-s", disk, root + "/link"]);
 execFileSync("mkfifo", [disk + "/never ends"]);
-for (const path of [disk + "/a", local]) writeFileSync(path, "text");
+for (const path of [disk + "/a", local, other + "/a"]) writeFileSync(path, "text");
+
+let unlinking = 0;
+let mostUnlinking = 0;
+const { unlink } = fs;
+fs.unlink = (path, tell) => {
+  mostUnlinking = Math.max(mostUnlinking, ++unlinking);
+  unlink(path, (...answer) => {
+    unlinking--;
+    tell(...answer);
+  });
+};
 guardAgainstSilentDisks(root + "/data", {
-  read: () => "7 1 0:1 / " + disk.replaceAll(" ", "\\\\040") + " rw shared:1 - fuse.remote host rw",
+  read: () => [disk, other].map((top, nth) =>
+    nth + " 1 0:1 / " + top.replaceAll(" ", "\\\\040") + " rw shared:1 - fuse.remote host rw").join("\\n"),
   touch: \`
     const { parentPort } = require("node:worker_threads");
     const { existsSync } = require("node:fs");
     const rest = new Int32Array(new SharedArrayBuffer(4));
-    parentPort.on("message", ({ number, hasAnswered }) => {
-      while (existsSync(\${JSON.stringify(quiet)})) Atomics.wait(rest, 0, 0, 20);
+    parentPort.on("message", ({ path, number, hasAnswered }) => {
+      while (!path.startsWith(\${JSON.stringify(other)}) && existsSync(\${JSON.stringify(quiet)})) Atomics.wait(rest, 0, 0, 20);
       Atomics.store(hasAnswered, 0, 1);
       Atomics.notify(hasAnswered, 0);
       parentPort.postMessage(number);
@@ -39,6 +51,8 @@ const calls = {
   byLink: () => realpathSync.native(root + "/link/a").endsWith("/a"),
   read: () => readFile(root + "/link/a", "utf8"),
   moveThere: () => rename(local, disk + "/a").then(() => rename(disk + "/a", local)).then(() => writeFileSync(disk + "/a", "text")),
+  copyThere: () => copyFile(other + "/a", disk + "/copy"),
+  remove: () => rm(disk + "/copy"),
   start: () => new Promise((resolve) => spawn("true", { cwd: disk }).on("exit", resolve)),
   elsewhere: () => readFile(local, "utf8"),
 };
@@ -59,6 +73,10 @@ while (await access(disk).then(() => false, () => true)) await new Promise((reso
 results.push(await tryAll());
 
 // More than there are threads.
+await mkdir(disk + "/many");
+for (let nth = 0; nth < 9; nth++) await writeFile(disk + "/many/" + nth, "");
+await rm(disk + "/many", { recursive: true });
+results.push(mostUnlinking);
 const file = await open(disk + "/a");
 for (let count = 0; count < 6; count++) readFile(disk + "/never ends").catch(() => {});
 file.stat();
@@ -74,7 +92,7 @@ it.skipIf(process.platform === "win32")(
     onTestFinished(folder.remove);
     const args = ["--import", "tsx", "--input-type=module", "-e", SCRIPT, folder.path];
     const host = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
-    const [before, late, silent, after, beside] = JSON.parse(await text(host.stdout));
+    const [before, late, silent, after, unlinking, beside] = JSON.parse(await text(host.stdout));
     const answered = {
       look: 4,
       list: 0,
@@ -82,6 +100,8 @@ it.skipIf(process.platform === "win32")(
       byLink: true,
       read: "text",
       moveThere: "done",
+      copyThere: "done",
+      remove: "done",
       start: 0,
     };
     expect(before).toEqual({ ...answered, elsewhere: "text" });
@@ -91,6 +111,7 @@ it.skipIf(process.platform === "win32")(
     expect(late).toEqual({ ...before, look, list, exists, byLink });
     expect(silent).toEqual({ ...timedOut, elsewhere: "text" });
     expect(after).toEqual(before);
+    expect(unlinking).toBe(2);
     expect(beside).toBe("text");
   },
 );

@@ -5,7 +5,7 @@ import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import { getEnvironmentData, isMainThread, setEnvironmentData } from "node:worker_threads";
 import { hostText } from "../../contract/hostTexts";
 import { isInside } from "../files/disk/followLinks";
-import { TouchedDisk } from "./touchDisk";
+import { createTurns, TouchedDisk } from "./touchDisk";
 
 /**
  * A disk across a network, or one that another program serves, can fall silent. Whoever touches it then waits until
@@ -15,23 +15,21 @@ import { TouchedDisk } from "./touchDisk";
  * disk fail at once. What had begun waits on, and leaves threads to the other disks. To be called in each thread
  * that works for several projects, which knows the data folder from the host.
  */
-export function guardAgainstSilentDisks(
-  dataDir = String(getEnvironmentData(DATA_DIR) ?? ""),
-  given: Partial<Mounts> = {},
-): void {
+export function guardAgainstSilentDisks(dataDir = guardedDataDir(), given: Partial<Mounts> = {}): void {
   setEnvironmentData(DATA_DIR, dataDir);
-  const { placeOf, isAnySilent } = createPlaces(dataDir, { read: readMounts, ...given });
-  const inTurn = createTurns();
+  const { placesOf, isAnySilent } = createPlaces(dataDir, { read: readMounts, ...given });
+  const inTurn = createTurns(MOST_CALLS);
   const calls = fs as unknown as Record<string, Call>;
   const later = fs.promises as unknown as Record<string, Call<Promise<unknown>>>;
 
-  const expectAnswer = (place: Place | undefined, call: string) => {
-    if (place && !place.disk.answersNow(place.path, REMEMBERED.test(call))) throw silenceOf(place);
+  const expectAnswer = (places: Place[], call: string) => {
+    for (const place of places)
+      if (!place.disk.answersNow(place.path, REMEMBERED.test(call))) throw silenceOf(place);
   };
-  for (const name of [...CALLS.map((one) => `${one}Sync`), "watch"]) {
+  for (const name of [...CALLS.map((one) => `${one}Sync`), "rmSync", "watch"]) {
     const original = calls[name];
     calls[name] = (...args) => {
-      expectAnswer(placeOf(...pathsOf(name, args)), name);
+      expectAnswer(placesOf(...pathsOf(name, args)), name);
       return original(...args);
     };
   }
@@ -39,30 +37,45 @@ export function guardAgainstSilentDisks(
   const { native } = realpathSync;
   // "No" would be taken for the truth, and a right or a deletion may hang on that.
   fs.existsSync = (path) => {
-    expectAnswer(placeOf(path), "stat");
+    expectAnswer(placesOf(path), "stat");
     return existsSync(path);
   };
   realpathSync.native = ((path: string, ...rest: []) => {
-    expectAnswer(placeOf(path), "stat");
+    expectAnswer(placesOf(path), "stat");
     return native(path, ...rest);
   }) as typeof native;
 
   for (const name of [...CALLS, "realpath"]) {
     const original = later[name];
     later[name] = (...args) => {
-      const place = placeOf(...pathsOf(name, args));
-      return place ? callLater(place, () => original(...args)) : original(...args);
+      const places = placesOf(...pathsOf(name, args));
+      return places.length ? callLater(places, () => original(...args)) : original(...args);
     };
   }
-  async function callLater(place: Place, call: () => Promise<unknown>): Promise<unknown> {
-    const { disk, path } = place;
-    if (!(await disk.answers(path))) throw silenceOf(place);
-    const result = await inTurn(disk, call);
+  for (const name of WITH_CALLBACK) {
+    const original = calls[name];
+    calls[name] = (...args) => {
+      const places = placesOf(...pathsOf(name, args));
+      if (!places.length) return original(...args);
+      const tell = args.pop() as Call;
+      const call = (end: Call) =>
+        original(...args, (...answer: unknown[]) => {
+          end();
+          tell(...answer);
+        });
+      callLater(places, () => new Promise(call)).catch(tell);
+    };
+  }
+  async function callLater(places: Place[], call: () => Promise<unknown>): Promise<unknown> {
+    for (const place of places) if (!(await place.disk.answers(place.path))) throw silenceOf(place);
+    const [{ disk }] = places;
+    const begin = <Result>(one: () => Promise<Result>) => disk.inTurn(() => inTurn(one));
+    const result = await begin(call);
     const file = result as Record<string, Call<Promise<unknown>>> | undefined;
     if (typeof file?.datasync === "function")
       for (const name of OF_OPEN_FILES) {
         const original = file[name].bind(file);
-        file[name] = (...args) => inTurn(disk, () => original(...args));
+        file[name] = (...args) => begin(() => original(...args));
       }
     return result;
   }
@@ -71,7 +84,7 @@ export function guardAgainstSilentDisks(
   const { spawn } = ChildProcess.prototype as unknown as { spawn: Call };
   Object.assign(ChildProcess.prototype, {
     spawn(this: ChildProcess, options: SpawnOptions) {
-      expectAnswer(placeOf(options.cwd), "spawn");
+      expectAnswer(placesOf(options.cwd), "spawn");
       return spawn.call(this, options);
     },
   });
@@ -86,6 +99,9 @@ export function guardAgainstSilentDisks(
     },
   });
 }
+
+/** For a process that the host starts: its threads know it by themselves. */
+export const guardedDataDir = () => String(getEnvironmentData(DATA_DIR) ?? "");
 
 type Call<Result = unknown> = (...args: unknown[]) => Result;
 
@@ -108,12 +124,13 @@ const CAN_FALL_SILENT =
 const LOOK_AGAIN_MS = 2000;
 /** There are four threads for all. */
 const MOST_CALLS = 3;
-const MOST_CALLS_OF_ONE_DISK = 2;
 
-/** Not "cp": it calls others of these, and would wait for itself. */
+/** Not "cp" and "rm": they call others of these, and would wait for themselves. */
 const CALLS =
-  `access appendFile chmod copyFile link lstat mkdir mkdtemp open opendir readdir readFile readlink rename rm
+  `access appendFile chmod copyFile link lstat mkdir mkdtemp open opendir readdir readFile readlink rename
   rmdir stat statfs symlink truncate unlink utimes writeFile`.split(/\s+/);
+/** Node's own "rm" begins very many of these at once, and packages open files so. */
+const WITH_CALLBACK = "chmod lstat open readdir rmdir stat unlink".split(" ");
 const OF_OPEN_FILES =
   "appendFile close datasync read readFile stat sync truncate write writeFile writev".split(" ");
 /** What the system has just read for the disk's thread, it tells these without asking the disk again. */
@@ -123,6 +140,8 @@ const pathsOf = (call: string, args: unknown[]) =>
 
 const readMounts = () =>
   process.platform === "linux" ? fs.readFileSync("/proc/self/mountinfo", "utf8") : "";
+
+const NONE: Place[] = [];
 
 const silenceOf = ({ disk, path }: Place) =>
   Object.assign(new Error(hostText("diskSilent", { folder: disk.top })), { code: "ETIMEDOUT", path });
@@ -186,48 +205,21 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
     }
   }
 
-  function placeOf(...given: unknown[]): Place | undefined {
+  function placesOf(...given: unknown[]): Place[] {
     if (performance.now() - lookedAt > LOOK_AGAIN_MS) look();
-    if (mounts.size === 0) return undefined;
-    for (const one of given) {
-      if (typeof one !== "string" || !isAbsolute(one)) continue;
-      const path = followLinks(resolve(one));
+    if (mounts.size === 0) return NONE;
+    return given.flatMap((one) => {
+      // Node's own "rm" names what it removes in bytes.
+      const named = String(one);
+      if (!isAbsolute(named)) return NONE;
+      const path = followLinks(resolve(named));
       const disk = diskOf(path);
-      if (disk) return { disk, path };
-    }
-    return undefined;
+      return disk ? { disk, path } : NONE;
+    });
   }
 
   const isAnySilent = () =>
     [...mounts.values()].some(({ top, disk }) => disk && !disk.answersNow(top, false));
 
-  return { placeOf, isAnySilent };
-}
-
-/** Calls that wait for one disk leave threads for all others. */
-function createTurns() {
-  const waiting: { disk: TouchedDisk; begin(): void }[] = [];
-  const running: TouchedDisk[] = [];
-
-  function next(): void {
-    if (running.length >= MOST_CALLS) return;
-    const isFree = (disk: TouchedDisk) =>
-      running.filter((one) => one === disk).length < MOST_CALLS_OF_ONE_DISK;
-    const place = waiting.findIndex(({ disk }) => isFree(disk));
-    if (place < 0) return;
-    const [{ disk, begin }] = waiting.splice(place, 1);
-    running.push(disk);
-    begin();
-    next();
-  }
-
-  return <Result>(disk: TouchedDisk, call: () => Promise<Result>): Promise<Result> =>
-    new Promise((resolve, reject) => {
-      const end = () => {
-        running.splice(running.indexOf(disk), 1);
-        next();
-      };
-      waiting.push({ disk, begin: () => void call().finally(end).then(resolve, reject) });
-      next();
-    });
+  return { placesOf, isAnySilent };
 }

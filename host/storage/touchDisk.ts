@@ -6,6 +6,27 @@ const MOST_HELD_MS = 1000;
 const PATIENCE_MS = 5000;
 /** For calls that can't hold the loop. */
 const TRUSTED_MS = 200;
+/** Calls that wait for one disk leave threads for all others. */
+const MOST_CALLS = 2;
+
+type Turns = <Result>(call: () => Promise<Result>) => Promise<Result>;
+
+/** Lets no more than so many calls run at once. */
+export function createTurns(most: number): Turns {
+  const waiting: (() => void)[] = [];
+  let running = 0;
+  return async (call) => {
+    if (running === most) await new Promise<void>((begin) => waiting.push(begin));
+    else running++;
+    try {
+      return await call();
+    } finally {
+      const next = waiting.shift();
+      if (next) next();
+      else running--;
+    }
+  };
+}
 
 const TOUCH = `
 const { statfsSync, statSync } = require("node:fs");
@@ -21,6 +42,7 @@ parentPort.on("message", ({ path, isRemembered, number, hasAnswered }) => {
 
 /** Knows whether a disk answers, from a thread that touches it and may have to wait for it. */
 export class TouchedDisk {
+  readonly inTurn = createTurns(MOST_CALLS);
   private readonly thread: Worker;
   private touches = 0;
   /** its last touch is waiting, and so would whoever holds the loop for it */

@@ -26,7 +26,7 @@ if (!parentPort)
 /** This runs as a thread of the host, or as a process of its own. */
 const orders = parentPort ?? process;
 
-guardAgainstSilentDisks();
+guardAgainstSilentDisks(process.argv[3]);
 orders.on("message", async ({ name, args }: TaskOrder) => {
   const report = (outcome: TaskReport) =>
     parentPort ? parentPort.postMessage(outcome) : process.send?.(outcome);

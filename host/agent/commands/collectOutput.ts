@@ -1,5 +1,5 @@
-import { createWriteStream, type WriteStream } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import type { WriteStream } from "node:fs";
+import { mkdir, open } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { Readable } from "node:stream";
 import { finished } from "node:stream/promises";
@@ -68,8 +68,8 @@ export function collectOutput(
 
   function openSpill(): void {
     const file = outputFile();
-    opening = mkdir(dirname(file), { recursive: true }).then(() => {
-      spill = createWriteStream(file);
+    opening = mkdir(dirname(file), { recursive: true }).then(async () => {
+      spill = (await open(file, "w")).createWriteStream();
       spill.on("error", (error) => {
         failed = error;
         resume();

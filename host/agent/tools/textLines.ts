@@ -1,5 +1,5 @@
-import { createReadStream } from "node:fs";
 import { StringDecoder } from "node:string_decoder";
+import { openToRead } from "../../files/disk/readFile";
 
 /** How much of a file one call shows. */
 export const MOST_LINES = 2000;
@@ -74,7 +74,8 @@ export async function readLines(path: string, { from, count, column }: LineRange
     });
   }
 
-  for await (const chunk of createReadStream(path, { highWaterMark: 256 * 1024 }))
+  const file = await openToRead(path);
+  for await (const chunk of file.createReadStream({ highWaterMark: 256 * 1024 }))
     if (!takeAll(decoder.write(chunk as Buffer))) return { text: lines.join("\n"), rest };
   if (takeAll(decoder.end()) && hasBegun) endLine();
   const last = hasBegun ? line : line - 1;

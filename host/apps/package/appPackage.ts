@@ -1,6 +1,5 @@
 import { createHash } from "node:crypto";
-import { createWriteStream } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, posix } from "node:path";
 import type { Readable } from "node:stream";
 import { text } from "node:stream/consumers";
@@ -93,5 +92,5 @@ export const unpack = (path: string, folder: string): Promise<void> =>
   eachFile(path, async (name, content) => {
     const file = join(folder, name);
     await mkdir(dirname(file), { recursive: true });
-    await pipeline(content, createWriteStream(file, { flags: "wx" }));
+    await pipeline(content, (pieces) => writeFile(file, pieces, { flag: "wx" }));
   });
