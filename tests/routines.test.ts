@@ -66,6 +66,7 @@ test("a routine comes due with no window open, and its chat holds the result", a
   expect(client.events("routines:due")).toEqual([]);
   expect(existsSync(join(dataDir, "windows.json"))).toBe(false);
   expect(await client.request("chat:get-tab-state", project.path, "code")).toBeNull();
+  expect(await client.request("chat:get-active-chats", project.path)).toEqual([]);
 });
 
 test("a read-only routine can't write", async () => {

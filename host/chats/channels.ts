@@ -89,11 +89,7 @@ function listChannels(chats: OpenChats) {
     },
     "chat:close-chat": async (caller, project, chatId, forgetsUnsent) => {
       if (forgetsUnsent && (await chats.removeUnsent(project, chatId, caller))) return true;
-      const closed = () => ({ isOpen: false, updatedAt: Date.now() });
-      const record = await chats.change(project, chatId, closed, caller);
-      const records = await chats.of(project);
-      if (records.current === chatId) await records.setCurrent(null);
-      return record !== null;
+      return chats.close(project, chatId, caller);
     },
     "chat:delete-chat": async (caller, project, chatId) => {
       await chats.remove(project, chatId, caller);

@@ -70,6 +70,8 @@ export interface Chats {
   records(project: string): Promise<ListedChat[]>;
   /** leaves a chat that exists as it is */
   create(project: string, chat: NewChat): Promise<ChatRecord>;
+  /** A project without saved tabs shows its open chats. Answers false when there is no such chat. */
+  close(project: string, chatId: string): Promise<boolean>;
   /** "bash" keeps the first words of a command; a grant that is there already changes nothing */
   grant(project: string, chatId: string, kind: string, value: unknown): Promise<void>;
   /** null when there is no such chat */

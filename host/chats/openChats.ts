@@ -191,6 +191,13 @@ export class OpenChats implements Chats {
     return record;
   }
 
+  async close(project: string, chatId: string, by?: Caller): Promise<boolean> {
+    const record = await this.change(project, chatId, () => ({ isOpen: false, updatedAt: Date.now() }), by);
+    const records = await this.of(project);
+    if (records.current === chatId) await records.setCurrent(null);
+    return record !== null;
+  }
+
   setPermissionMode(project: string, chatId: string, permissionMode: PermissionMode, by?: Caller) {
     return this.change(project, chatId, () => ({ permissionMode }), by);
   }

@@ -42,7 +42,7 @@ export interface RoutinesNeeds {
   known: KnownProjects;
   windows: Windows;
   projects: WindowProjects;
-  chats: Pick<Chats, "history" | "record" | "removeWithFolder" | "onChange">;
+  chats: Pick<Chats, "history" | "record" | "close" | "removeWithFolder" | "onChange">;
   turns: OpenTurns;
   agent: Pick<Agent, "tasks" | "notifications" | "tools">;
   vault: Pick<Vault, "secrets">;

@@ -31,6 +31,7 @@ async function startHost() {
     projects,
     chats: {
       onChange: () => {},
+      close: async () => true,
       history: async () => ({ messages: [{ isUser: false, messageData: { responseContent: ["Begun"] } }] }),
     } as unknown,
     turns: new OpenTurns(windows),

@@ -20,12 +20,13 @@ export interface ChatWork {
   hasAnswer(project: string, chatId: string): Promise<boolean>;
   /** ends its commands and agents, and gives its page a moment to store the reply */
   end(chatId: string): Promise<void>;
+  close: Chats["close"];
 }
 
 export function createChatWork(
   turns: Pick<OpenTurns, "running" | "stop">,
   { tasks, notifications }: Pick<Agent, "tasks" | "notifications">,
-  chats: Pick<Chats, "history">,
+  chats: Pick<Chats, "history" | "close">,
 ): ChatWork {
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||
@@ -64,5 +65,6 @@ export function createChatWork(
       const limit = performance.now() + LAST_WRITES_MS;
       while (turns.running(chatId) && performance.now() < limit) await sleep(POLL_MS);
     },
+    close: (project, chatId) => chats.close(project, chatId),
   };
 }
