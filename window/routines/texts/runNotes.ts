@@ -14,11 +14,22 @@ const anyOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i");
 
 const PROVIDER_FAILURES: [RunFailureReason, RegExp][] = [
   ["apiKeyRejected", anyOf(status("401"), "invalid[^.]*api key", "unauthoriz")],
+  // Most refuse with a 429 for an empty account too.
+  [
+    "billingProblem",
+    anyOf(status("402"), "insufficient[^.]*(?:balance|credit|quota|funds)", "exceeded your current quota"),
+  ],
   ["modelBusy", anyOf(status("429"), "rate[ -]?limit", "too many requests")],
-  ["billingProblem", anyOf(status("402"), "insufficient[^.]*(?:balance|credit|quota|funds)")],
   [
     "serviceProblem",
-    anyOf(status("5\\d\\d"), "overloaded", "service unavailable", "bad gateway", "internal server error"),
+    anyOf(
+      status("5\\d\\d"),
+      String.raw`^\[api_error\]`,
+      "overloaded",
+      "service unavailable",
+      "bad gateway",
+      "internal server error",
+    ),
   ],
   ["networkProblem", /econnrefused|enotfound|etimedout|fetch failed|socket hang ?up|network error|dns/i],
 ];
