@@ -60,7 +60,7 @@ export async function benchmarkRuns(): Promise<Figure[]> {
 
     await setUpExercises(page);
     writeFiles(join(playground.home, "images/vantre-builder/test-scripts"), {
-      "javascript-test.sh": "#!/bin/sh\n",
+      "javascript-test.sh": "#!/bin/sh\necho '# pass 1'\n",
     });
     await page.getByLabel("Parallel Chats").selectOption("20");
     const heap = await heapOf(page);
