@@ -75,7 +75,8 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { windows, projects, chats, turns, agent, owners } = needs;
-  const folder = join(needs.dataDir, "routines");
+  // Windows know a worktree by its real name.
+  const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
   const store = await openRoutineStore(folder, needs.tellUser);

@@ -4,8 +4,10 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -61,10 +63,13 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     git(project, "commit", "-qm", "First");
 
     const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+    const home = join(root, "home");
+    symlinkSync(root, home, "junction");
+    const byLink = createWorktrees(join(home, "worktrees"), store, chats, tellUser);
     const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
     const folders: Record<string, string> = {};
     for (const name of ["idle", "open", "changed", "ignored", "results", "memory", "commit", "recent"]) {
-      folders[name] = (await worktrees.add(READER, name, project, null)).folder;
+      folders[name] = (await (name === "open" ? byLink : worktrees).add(READER, name, project, null)).folder;
       await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
       writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
       for (const remakeable of [join("node_modules", "a", "node_modules"), "cache"])
@@ -91,7 +96,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     await worktrees.follow(firstPlace, project);
 
     await worktrees.tidy(
-      () => [folders.open],
+      () => [realpathSync(folders.open)],
       (error) => expect(error).toBeUndefined(),
     );
     expect(Object.keys(folders).filter((name) => existsSync(folders[name]))).toEqual([

@@ -219,13 +219,15 @@ export function createWorktrees(
       const counts = new Map<string, number>();
       const now = Date.now();
       const heldBefore = countHeld();
+      // An earlier version named them by a link that leads to the data folder.
+      const isInUse = ({ path }: Worktree) =>
+        inUse().some((used) => `${used}${sep}`.startsWith(join(folder, basename(path)) + sep));
       for (const worktree of [...store.worktrees].reverse()) {
         const place = (counts.get(worktree.routineId) ?? 0) + 1;
         counts.set(worktree.routineId, place);
         const isOld = place > KEPT_OF_A_ROUTINE || now - worktree.usedAt > KEPT_MS;
         if (leftBegun.delete(worktree)) await discard(worktree).catch(reportFailure);
-        else if (inUse().some((used) => `${used}${sep}`.startsWith(worktree.path + sep)))
-          worktree.usedAt = now;
+        else if (isInUse(worktree)) worktree.usedAt = now;
         else if (isOld && now - (worktree.triedAt ?? 0) > TRY_AGAIN_MS) {
           worktree.triedAt = now;
           await remove(worktree).catch(reportFailure);
