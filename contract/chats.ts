@@ -211,6 +211,9 @@ export interface ChatRequests {
 
 /** A request to open a new chat with a prepared prompt. */
 interface StartNewChatRequest {
+  /** the host has the chat already, and keeps its message under this id until it's sent */
+  chatId?: string;
+  sentAs?: string;
   title?: string;
   prompt?: string;
   autoSend?: boolean;

@@ -237,3 +237,28 @@ it("has a message in the chat or back in the composer, however soon window and h
     await expect.poll(isThere, { message: text }).toBe(true);
   }
 });
+
+it("finds a chat that an agent started, with its message, when the page went just then", async () => {
+  // The page hears of it no more.
+  await page.evaluate(() =>
+    window.addEventListener("chat:start-new", (event) => event.stopImmediatePropagation(), true),
+  );
+  const ask = { title: "The other half", prompt: "Do the other half" };
+  testbed.provider.nextRound({ call: "StartNewChat", input: ask });
+  testbed.provider.nextRound("It's begun.");
+  await input().click();
+  await page.keyboard.type("Do half");
+  await page.keyboard.press("Enter");
+  await page.getByText("It's begun.").waitFor();
+  await page.reload();
+  await page.getByRole("tab", { name: ask.title }).click();
+  await expect.poll(() => input().textContent()).toBe(ask.prompt);
+
+  testbed.provider.nextRound("Done.");
+  await page.keyboard.press("Enter");
+  await page.getByText("Done.").waitFor();
+  await page.reload();
+  await page.getByText("Done.").waitFor();
+  expect(await page.getByRole("tab", { name: ask.title }).count()).toBe(1);
+  expect(await input().textContent()).toBe("");
+});

@@ -72,6 +72,13 @@ export interface Chats {
   create(project: string, chat: NewChat): Promise<ChatRecord>;
   /** A project without saved tabs shows its open chats. Answers false when there is no such chat. */
   close(project: string, chatId: string): Promise<boolean>;
+  /** Makes a chat and keeps its first message, for a page that is about to send it. */
+  start(
+    project: string,
+    chat: Omit<NewChat, "id">,
+    text: string,
+    page: Caller,
+  ): Promise<{ chatId: string; sentAs: string }>;
   /** "bash" keeps the first words of a command; a grant that is there already changes nothing */
   grant(project: string, chatId: string, kind: string, value: unknown): Promise<void>;
   /** null when there is no such chat */

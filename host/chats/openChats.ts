@@ -53,6 +53,7 @@ export class OpenChats implements Chats {
   /** by `keyOf`, since a folder may hold another project by now */
   private readonly projects = new Map<string, { folder: string; records: Promise<ChatRecords> }>();
   private readonly histories: OpenHistories;
+  private readonly started = new Set<string>();
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly links: LinkGuard;
   private readonly homes?: Promise<Homes>;
@@ -166,6 +167,21 @@ export class OpenChats implements Chats {
     const record = await (await this.of(project)).create(chat);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
+  }
+
+  async start(project: string, chat: Omit<NewChat, "id">, text: string, page: Caller) {
+    const [chatId, sentAs] = [randomUUID(), randomUUID()];
+    await this.create(project, { ...chat, id: chatId });
+    await this.sent.keep(project, chatId, sentAs, { ...NO_CONTEXTS, text }, page);
+    this.started.add(chatId);
+    return { chatId, sentAs };
+  }
+
+  /** Chats that `start` has made, if a layout with these tabs lacks them: its page may have gone before it had them. */
+  async startedWithout(project: string, tabIds: readonly string[]): Promise<ListedChat[]> {
+    if (this.started.size === 0) return [];
+    const all = (await this.of(project)).list();
+    return all.filter(({ id, isOpen }) => isOpen && this.started.has(id) && !tabIds.includes(id));
   }
 
   async change(
@@ -377,6 +393,15 @@ export class OpenChats implements Chats {
     for (const listener of this.listeners) listener(change);
   }
 }
+
+/** the parts of a message that only a composer adds */
+const NO_CONTEXTS = {
+  images: [],
+  attachments: [],
+  fileMentionContexts: [],
+  mcpResourceMentions: [],
+  terminalCaptures: [],
+};
 
 /** What is just being written goes on under another name, and would break off the copying of its folder. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);

@@ -176,7 +176,22 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-tab-state": async (_caller, project, mode) => {
       // A copy's layout names its chats by their new ids only then.
       await chats.settle(project);
-      return soundLayout(await layout(project, mode).read());
+      const stored = soundLayout(await layout(project, mode).read());
+      if (!stored?.tabs) return stored;
+      const started = await chats.startedWithout(
+        project,
+        stored.tabs.map(({ id }) => id),
+      );
+      const tabs = started.map(({ id, title, createdAt, updatedAt }) => ({
+        id,
+        chatId: id,
+        type: "chat" as const,
+        title,
+        createdAt,
+        updatedAt,
+        isActive: true,
+      }));
+      return { ...stored, tabs: [...stored.tabs, ...tabs] };
     },
     "chat:save-chat-file": (_caller, project, chatId, fileName, content) =>
       records.writeFile(at(project, chatId, "files", fileName), content),

@@ -19,12 +19,16 @@ export const createStartNewChat = (windows: Windows, chats: Chats): Tool => ({
   },
   inReadOnlyChats: true,
   prepare: ({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir, mode }) => ({
-    run: () => {
+    run: async () => {
       if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
+      const permissionMode = lowerMode(mode(), chats.newChatMode());
+      // The page may go just now, and the next one finds the chat with its message.
+      const started = await chats.start(projectDir, { title, permissionMode }, prompt, page);
       windows.send(page, "chat:start-new", {
+        ...started,
         title,
         prompt,
-        permissionMode: lowerMode(mode(), chats.newChatMode()),
+        permissionMode,
         sourceChatId: chatId,
         sourceProjectDir: projectDir,
         ...(auto_send === undefined ? {} : { autoSend: auto_send }),

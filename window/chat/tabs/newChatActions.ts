@@ -1,6 +1,7 @@
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import { isTyping, whenRested } from "../../keyboard";
 import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
 import { chatStore } from "../store/chatStore";
@@ -78,11 +79,13 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     const source = tabs.findTab(sourceChatId);
     const wantedPane = options.paneId || (source && paneOf(source)) || tabs.panes.activePaneId();
     logger.info(LogCategory.CHAT, `TabStore: Attempting to create new ephemeral chat (title=${title})`);
-    const chatId = await getChatStorage(projectPath).createChat(title);
+    const chatId = await getChatStorage(projectPath).createChat(title, options.chatId);
     if (!chatId) return undefined;
     recordChatProject(chatId, projectPath);
     if (prompt && !autoSend) {
       promptInputStore.getState().writeText(chatId, prompt, projectPath);
+      const { sentAs } = options;
+      if (sentAs) void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, sentAs));
       onFilled(chatId);
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);

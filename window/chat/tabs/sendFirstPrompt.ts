@@ -24,6 +24,7 @@ export async function sendFirstPrompt(
   {
     sourceChatId,
     sourceSessionId,
+    sentAs: id = crypto.randomUUID(),
     mode = "agentic",
     autoAcceptEdits = false,
     permissionMode,
@@ -32,7 +33,6 @@ export async function sendFirstPrompt(
 ): Promise<void> {
   /** It comes back into the new chat's composer, where it can be sent again. */
   const draft = { ...createPromptInput(), text: prompt };
-  const id = crypto.randomUUID();
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, { ...draft, ids: [id] }, projectPath);
     onPromptKept?.();

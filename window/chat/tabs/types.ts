@@ -14,6 +14,9 @@ export type { ClosedTabEntry, Tab, TabGroup, TabType } from "../../../contract";
 export type SingletonTabType = "routines" | "graph" | "apps" | "sourceControl";
 
 export interface AddChatOptions {
+  /** The host has made this chat, and keeps the prompt under `sentAs` until it's sent or in the composer. */
+  chatId?: string;
+  sentAs?: string;
   title?: string;
   prompt?: string;
   /** false only writes the prompt into the new chat's composer */
