@@ -177,14 +177,14 @@ export class ChatRecords {
     return false;
   }
 
-  private writeTouched(): Promise<void> {
+  private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
     // Another project may have taken this folder's name meanwhile.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
     this.touched.clear();
-    return this.index.add(...chats.map((chat) => ({ chat })));
+    await this.index.add(...chats.map((chat) => ({ chat })));
   }
 
   /**
