@@ -28,11 +28,11 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 
   const connection = connectionError(failure);
   if (connection) return failed(connection, { connectionLost: true });
-  const { statusCode: status, responseBody = "", responseHeaders = {} } = failure;
-  if (!status) return failed(failure.message ?? String(thrown));
+  const { statusCode, responseBody = "", responseHeaders = {} } = failure;
+  if (!statusCode) return failed(failure.message ?? String(thrown));
   // Of an error in place of the first event, the packages only guess a status.
-  if (responseHeaders["content-type"]?.includes("event-stream"))
-    return brokenAnswer(parseJson(responseBody), false, apiKey);
+  const isEvent = responseHeaders["content-type"]?.includes("event-stream");
+  const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
   return failed(refusalWords(responseBody) ?? failure.message ?? "", {
     status,
     ...limitsIn(responseBody, responseHeaders),
@@ -50,7 +50,7 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
   const error = errorIn(failure.value ?? event);
   const words = withoutKey(wordsOf(error) ?? JSON.stringify(error), apiKey);
-  const status = typeof error === "string" ? undefined : refusalStatus(error);
+  const status = refusalStatus(error);
   if (status && (status < 500 || !hasBegun))
     return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(error)) });
   // The word in brackets tells the window that the provider broke off.

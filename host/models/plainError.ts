@@ -1,4 +1,4 @@
-import { ANSWER_IS_PAGE, isRecord } from "../../contract";
+import { ANSWER_IS_PAGE } from "../../contract";
 import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
@@ -28,7 +28,7 @@ function statusOfError(body: string): number | undefined {
   try {
     const { error } = JSON.parse(body);
     if (!error) return undefined;
-    return (isRecord(error) && refusalStatus(error)) || 400;
+    return refusalStatus(error) ?? 400;
   } catch {
     return undefined;
   }

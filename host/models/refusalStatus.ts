@@ -23,7 +23,9 @@ const STATUSES: [RegExp, number][] = [
  * The status that an error would have had as a refusal: inside a stream most providers only name its kind.
  * Answers nothing for a name that tells nobody whether another try would help.
  */
-export function refusalStatus({ code, status, type }: ErrorKind): number | undefined {
+export function refusalStatus(error: ErrorKind | string): number | undefined {
+  if (typeof error === "string") return undefined;
+  const { code, status, type } = error;
   const told = [code, status, type];
   const number = told.map(Number).find((one) => Number.isInteger(one) && one >= 400 && one < 600);
   if (number) return number;
