@@ -8,7 +8,7 @@ const MODULE = JSON.stringify(new URL("./silentDisks.ts", import.meta.url).href)
 /** Runs in a process of its own, since it changes all calls there. `disk` is silent while `quiet` exists. */
 const SCRIPT = `
 import { execFileSync, spawn } from "node:child_process";
-import fs, { existsSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs";
+import fs, { existsSync, lstatSync, readdirSync, realpathSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { access, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { guardAgainstSilentDisks } from ${MODULE};
 
@@ -55,6 +55,10 @@ const calls = {
   remove: () => rm(disk + "/copy"),
   start: () => new Promise((resolve) => spawn("true", { cwd: disk }).on("exit", resolve)),
   elsewhere: () => readFile(local, "utf8"),
+  linkItself: () => lstatSync(root + "/link").isSymbolicLink(),
+  findsProgramsThere: () => new Promise((resolve) =>
+    spawn("sh", ["-c", 'case $PATH in *disk*) exit 1; esac'], { env: { PATH: disk + ":" + process.env.PATH } })
+      .on("exit", (code) => resolve(code === 1))),
 };
 async function tryAll() {
   const results = {};
@@ -104,12 +108,13 @@ it.skipIf(process.platform === "win32")(
       remove: "done",
       start: 0,
     };
-    expect(before).toEqual({ ...answered, elsewhere: "text" });
+    const elsewhere = { elsewhere: "text", linkItself: true };
+    expect(before).toEqual({ ...answered, ...elsewhere, findsProgramsThere: true });
     const timedOut = Object.fromEntries(Object.keys(answered).map((call) => [call, "ETIMEDOUT"]));
     // Only what would hold the loop doesn't wait for a slow one.
     const { look, list, exists, byLink } = timedOut;
     expect(late).toEqual({ ...before, look, list, exists, byLink });
-    expect(silent).toEqual({ ...timedOut, elsewhere: "text" });
+    expect(silent).toEqual({ ...timedOut, ...elsewhere, findsProgramsThere: false });
     expect(after).toEqual(before);
     expect(unlinking).toBe(2);
     expect(beside).toBe("text");

@@ -1,7 +1,7 @@
 import { ChildProcess, type SpawnOptions } from "node:child_process";
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
-import { basename, dirname, isAbsolute, join, resolve } from "node:path";
+import { basename, delimiter, dirname, isAbsolute, join, resolve } from "node:path";
 import { getEnvironmentData, isMainThread, setEnvironmentData } from "node:worker_threads";
 import { hostText } from "../../contract/hostTexts";
 import { isInside } from "../files/disk/followLinks";
@@ -12,24 +12,28 @@ import { createTurns, TouchedDisk } from "./touchDisk";
  * it's back: the host's loop, and with it all projects, or one of the few threads that read files for everybody.
  *
  * So a thread of the disk's own touches it first, whichever code wants to. While that one waits, all calls on the
- * disk fail at once. What had begun waits on, and leaves threads to the other disks. To be called in each thread
- * that works for several projects, which knows the data folder from the host.
+ * disk fail at once. What had begun waits on, and leaves threads to the other disks.
+ *
+ * `needed` is the folder without whose disk this thread can do nothing anyway: its project, or else the data folder,
+ * which threads know from the host.
  */
-export function guardAgainstSilentDisks(dataDir = guardedDataDir(), given: Partial<Mounts> = {}): void {
-  setEnvironmentData(DATA_DIR, dataDir);
-  const { placesOf, isAnySilent } = createPlaces(dataDir, { read: readMounts, ...given });
+export function guardAgainstSilentDisks(needed = guardedDataDir(), given: Partial<Mounts> = {}): void {
+  setEnvironmentData(DATA_DIR, needed);
+  const { placesOf, isAnySilent } = createPlaces(needed, { read: readMounts, ...given });
   const inTurn = createTurns(MOST_CALLS);
   const calls = fs as unknown as Record<string, Call>;
   const later = fs.promises as unknown as Record<string, Call<Promise<unknown>>>;
 
-  const expectAnswer = (places: Place[], call: string) => {
-    for (const place of places)
-      if (!place.disk.answersNow(place.path, REMEMBERED.test(call))) throw silenceOf(place);
+  const findSilent = (call: string, ...args: unknown[]) =>
+    placesOf(call, args).find(({ disk, path }) => !disk.answersNow(path, REMEMBERED.test(call)));
+  const expectAnswer = (call: string, ...args: unknown[]) => {
+    const place = findSilent(call, ...args);
+    if (place) throw silenceOf(place);
   };
   for (const name of [...CALLS.map((one) => `${one}Sync`), "rmSync", "watch"]) {
     const original = calls[name];
     calls[name] = (...args) => {
-      expectAnswer(placesOf(...pathsOf(name, args)), name);
+      expectAnswer(name, ...args);
       return original(...args);
     };
   }
@@ -37,25 +41,25 @@ export function guardAgainstSilentDisks(dataDir = guardedDataDir(), given: Parti
   const { native } = realpathSync;
   // "No" would be taken for the truth, and a right or a deletion may hang on that.
   fs.existsSync = (path) => {
-    expectAnswer(placesOf(path), "stat");
+    expectAnswer("stat", path);
     return existsSync(path);
   };
   realpathSync.native = ((path: string, ...rest: []) => {
-    expectAnswer(placesOf(path), "stat");
+    expectAnswer("stat", path);
     return native(path, ...rest);
   }) as typeof native;
 
   for (const name of [...CALLS, "realpath"]) {
     const original = later[name];
     later[name] = (...args) => {
-      const places = placesOf(...pathsOf(name, args));
+      const places = placesOf(name, args);
       return places.length ? callLater(places, () => original(...args)) : original(...args);
     };
   }
   for (const name of WITH_CALLBACK) {
     const original = calls[name];
     calls[name] = (...args) => {
-      const places = placesOf(...pathsOf(name, args));
+      const places = placesOf(name, args);
       if (!places.length) return original(...args);
       const tell = args.pop() as Call;
       const call = (end: Call) =>
@@ -80,12 +84,17 @@ export function guardAgainstSilentDisks(dataDir = guardedDataDir(), given: Parti
     return result;
   }
 
-  // The host waits until the program is in its folder.
+  // The host waits until the program was found and is in its folder.
   const { spawn } = ChildProcess.prototype as unknown as { spawn: Call };
   Object.assign(ChildProcess.prototype, {
-    spawn(this: ChildProcess, options: SpawnOptions) {
-      expectAnswer(placesOf(options.cwd), "spawn");
-      return spawn.call(this, options);
+    spawn(this: ChildProcess, options: SpawnOptions & { envPairs?: string[] }) {
+      expectAnswer("spawn", options.cwd);
+      const envPairs = options.envPairs?.map((pair) => {
+        if (!pair.startsWith("PATH=")) return pair;
+        const folders = pair.slice(5).split(delimiter);
+        return `PATH=${folders.filter((folder) => !findSilent("spawn", folder)).join(delimiter)}`;
+      });
+      return spawn.call(this, { ...options, envPairs });
     },
   });
   syncBuiltinESMExports();
@@ -135,8 +144,10 @@ const OF_OPEN_FILES =
   "appendFile close datasync read readFile stat sync truncate write writeFile writev".split(" ");
 /** What the system has just read for the disk's thread, it tells these without asking the disk again. */
 const REMEMBERED = /^(access|l?stat|readlink|watch)/;
+/** These take a link for what it is, wherever it leads. */
+const OF_LINKS = /^(link|lstat|readlink|rename|rm|symlink|unlink)/;
 const pathsOf = (call: string, args: unknown[]) =>
-  args.slice(0, /^(copyFile|link|rename|symlink)/.test(call) ? 2 : 1);
+  call.startsWith("symlink") ? [args[1]] : args.slice(0, /^(copyFile|link|rename)/.test(call) ? 2 : 1);
 
 const readMounts = () =>
   process.platform === "linux" ? fs.readFileSync("/proc/self/mountinfo", "utf8") : "";
@@ -147,7 +158,7 @@ const silenceOf = ({ disk, path }: Place) =>
   Object.assign(new Error(hostText("diskSilent", { folder: disk.top })), { code: "ETIMEDOUT", path });
 
 /** Finds the disk that can fall silent among what a call is given. */
-function createPlaces(dataDir: string, { read, touch }: Mounts) {
+function createPlaces(needed: string, { read, touch }: Mounts) {
   const { lstatSync, readlinkSync } = fs;
   let listed = "";
   const ways = new Map<string, string>();
@@ -168,8 +179,7 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
       const [number, , , , shown] = fields;
       const id = `${number} ${shown}`;
       const top = shown.replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8)));
-      // Without the data folder's the program can do nothing anyway.
-      if (!isInside(dataDir, top)) mounts.set(id, before.get(id) ?? { top });
+      if (!isInside(needed, top)) mounts.set(id, before.get(id) ?? { top });
     }
     for (const [id, { disk }] of before) if (!mounts.has(id)) disk?.forget();
   }
@@ -205,14 +215,17 @@ function createPlaces(dataDir: string, { read, touch }: Mounts) {
     }
   }
 
-  function placesOf(...given: unknown[]): Place[] {
+  function placesOf(call: string, args: unknown[]): Place[] {
     if (performance.now() - lookedAt > LOOK_AGAIN_MS) look();
     if (mounts.size === 0) return NONE;
-    return given.flatMap((one) => {
+    return pathsOf(call, args).flatMap((one) => {
       // Node's own "rm" names what it removes in bytes.
       const named = String(one);
       if (!isAbsolute(named)) return NONE;
-      const path = followLinks(resolve(named));
+      const whole = resolve(named);
+      const path = OF_LINKS.test(call)
+        ? join(followLinks(dirname(whole)), basename(whole))
+        : followLinks(whole);
       const disk = diskOf(path);
       return disk ? { disk, path } : NONE;
     });
