@@ -40,8 +40,9 @@ export async function openWindowProjects(
     projects: { "*": "string" },
     "lastClosed?": "string",
   });
+  const shown = Object.entries((stored.projects ?? {}) as Record<string, string>);
   const projects = new Map(
-    Object.entries((stored.projects ?? {}) as Record<string, string>)
+    shown
       .map(([id, path]) => [id, known.find(path)] as const)
       .filter(([, project]) => isUsersProject(project)),
   );
@@ -52,6 +53,9 @@ export async function openWindowProjects(
   const save = createSaver(path, () =>
     JSON.stringify({ projects: Object.fromEntries(projects), lastClosed }, null, 2),
   );
+
+  // Another folder may take the place of one that was found elsewhere, before anything else is saved.
+  if (shown.some(([id, path]) => projects.get(id) !== path)) save().catch(() => {});
 
   windows.onWindowClosed((windowId) => {
     if (!lent.delete(windowId)) lastClosed = projects.get(windowId) ?? null;
@@ -64,8 +68,10 @@ export async function openWindowProjects(
     moved(from, to) {
       const moved = [...projects].flatMap(([id, project]) => (project === from ? id : []));
       for (const id of moved) projects.set(id, to);
-      if (!moved.length) return;
-      opened.add(to);
+      const isLastClosed = lastClosed === from;
+      if (isLastClosed) lastClosed = to;
+      if (!moved.length && !isLastClosed) return;
+      if (moved.length) opened.add(to);
       for (const id of moved) for (const listener of bindListeners) listener(id);
       save().catch(() => {});
     },

@@ -65,6 +65,32 @@ test("a window that opens a new folder in a renamed project's place stays there"
   expect([projects.of("1"), projects.of("2")]).toEqual([renamed, app]);
 });
 
+test("a project that was renamed while the program was down is shown at each start, whoever takes its place", async () => {
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "vantre-windows-")));
+  onTestFinished(async () => {
+    await allSaved();
+    await rm(folder, { recursive: true });
+  });
+  const [dataDir, app, renamed] = ["data", "app", "renamed"].map((name) => join(folder, name));
+  await Promise.all([dataDir, app].map((path) => mkdir(path)));
+  const seals = createSeals();
+  const start = async () => {
+    await allSaved();
+    const told = { tellReplaced: () => {}, reportDamage: console.error };
+    const known = await openKnownProjects({ dataDir, seals, recent: [], ...told });
+    const path = join(dataDir, "windows.json");
+    return { known, projects: await openWindowProjects(path, new Windows(), known, () => {}) };
+  };
+  await (await start()).projects.bind("1", app);
+  await rename(app, renamed);
+  await mkdir(app);
+  for (const _start of [1, 2]) {
+    const { known, projects } = await start();
+    expect(projects.of("1")).toBe(renamed);
+    known.keyOf(app);
+  }
+});
+
 test("a folder of the program's own is shown by a window, and remembered nowhere", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vantre-windows-"));
   onTestFinished(() => rm(folder, { recursive: true }));
