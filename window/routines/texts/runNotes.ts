@@ -25,13 +25,17 @@ const PROVIDER_FAILURES: [RunFailureReason, RegExp][] = [
     anyOf(
       status("5\\d\\d"),
       String.raw`^\[api_error\]`,
+      "^provider finish_reason: error",
       "overloaded",
       "service unavailable",
       "bad gateway",
       "internal server error",
     ),
   ],
-  ["networkProblem", /econnrefused|enotfound|etimedout|fetch failed|socket hang ?up|network error|dns/i],
+  [
+    "networkProblem",
+    /econn(?:refused|reset)|enotfound|eai_again|e(?:net|host)unreach|etimedout|premature close|fetch failed|socket hang ?up|network error|dns/i,
+  ],
 ];
 
 const TECHNICAL = [/[\r\n{}[\]<>]/, /\bat\s+\S+[:(]\d+:\d+/, /\.[cm]?[jt]sx?:\d+/, /\b[A-Z]\w*Error\b/];
