@@ -285,3 +285,14 @@ it("copies and moves a chat while one of its files is being written, and all of 
   await chats.move(["a"], project, other);
   expect(await readdir(join(chats.folder(other, "a").path, "records"))).toEqual(["z.json"]);
 });
+
+it("keeps what belongs to a chat that couldn't be moved", async () => {
+  const other = join(project, "other");
+  await mkdir(other);
+  await say("a");
+  const deleted: string[] = [];
+  chats.onChange(({ chatId, isRemoved, isMoved }) => isRemoved && !isMoved && deleted.push(chatId));
+  await expect(chats.move(["a", "missing"], project, other)).rejects.toThrow("missing");
+  expect(deleted).toEqual([]);
+  expect((await chats.history(project, "a")).messages).toHaveLength(1);
+});

@@ -299,3 +299,16 @@ it("keeps a chat's rights, and what is written to it, while its project is renam
   await rename(at("renamed"), at("app"));
   expect(await rights("app")).toEqual([ReadOnly, ["npm test"]]);
 });
+
+it("moves chats between a renamed project and the one that took its name", async () => {
+  const ids = await makeChats();
+  await rename(at("app"), at("renamed"));
+  await mkdir(at("app"));
+  for (const [from, to] of [
+    ["renamed", "app"],
+    ["app", "renamed"],
+  ]) {
+    await chats.move(ids, at(from), at(to));
+    expect([await idsOf(from), await idsOf(to)]).toEqual([[], ids]);
+  }
+});

@@ -7,6 +7,7 @@
  */
 
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
@@ -54,6 +55,8 @@ export class OpenChats implements Chats {
   private readonly projects = new Map<string, { folder: string; records: Promise<ChatRecords> }>();
   private readonly histories: OpenHistories;
   private readonly started = new Set<string>();
+  /** These are in two projects meanwhile, and each is meant by its name. */
+  private readonly moving = new Set<string>();
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly links: LinkGuard;
   private readonly homes?: Promise<Homes>;
@@ -79,9 +82,17 @@ export class OpenChats implements Chats {
     const known = this.options.homes?.known;
     if (!known) return place;
     const now = isGone(place) ? known.find(place) : place;
-    const hasChat = (one: string) =>
-      !isGone(chatFolder(chatsFolder(one, this.options.profile), chatId as string).path);
-    return (chatId !== undefined && known.gone(place).find(hasChat)) || now;
+    if (chatId === undefined || this.moving.has(chatId)) return now;
+    return known.gone(place).find((one) => this.hasChat(one, chatId)) ?? now;
+  }
+
+  private hasChat(project: string, chatId: string): boolean {
+    try {
+      return existsSync(chatFolder(chatsFolder(project, this.options.profile), chatId).path);
+    } catch {
+      // A disk that doesn't answer must not hold up whoever is in its project's former place.
+      return false;
+    }
   }
 
   keyOf(project: string, chatId?: string): string {
@@ -209,7 +220,7 @@ export class OpenChats implements Chats {
 
   async close(project: string, chatId: string, by?: Caller): Promise<boolean> {
     const record = await this.change(project, chatId, () => ({ isOpen: false, updatedAt: Date.now() }), by);
-    const records = await this.of(project);
+    const records = await this.of(project, chatId);
     if (records.current === chatId) await records.setCurrent(null);
     return record !== null;
   }
@@ -305,7 +316,8 @@ export class OpenChats implements Chats {
   }
 
   /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */
-  async fork(project: string, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
+  async fork(named: string, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
+    const project = this.home(named, chatId);
     const source = await this.record(project, chatId);
     if (!source) return null;
     const id = randomUUID();
@@ -331,13 +343,23 @@ export class OpenChats implements Chats {
   async move(chatIds: string[], from: string, to: string): Promise<void> {
     const records = await this.of(to);
     if (chatIds.some((id) => records.get(id))) throw new Error("The project has this chat already.");
+    for (const id of chatIds) this.moving.add(id);
+    try {
+      await this.moveNow(chatIds, from, to);
+    } finally {
+      for (const id of chatIds) this.moving.delete(id);
+    }
+  }
+
+  private async moveNow(chatIds: string[], from: string, to: string): Promise<void> {
     await this.sideRecords.whileCopied(
       chatIds.map((id) => [this.folder(from, id).path, this.folder(to, id).path]),
       async () => {
         try {
           for (const id of chatIds) await this.copy(id, from, to);
         } catch (error) {
-          for (const id of chatIds) await this.remove(to, id).catch(() => {});
+          // They still are where they were, with all that is kept for them elsewhere.
+          for (const id of chatIds) await this.remove(to, id, undefined, true).catch(() => {});
           throw error;
         }
       },

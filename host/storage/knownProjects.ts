@@ -28,7 +28,7 @@ export interface KnownProjects {
   formerPath(folder: string): string | null;
   /** all folders in which the project was before */
   leftBy(folder: string): string[];
-  /** where those projects are now that were in this folder before, whoever is there by now */
+  /** where those projects are now that have left this folder since the start, whoever is there by now */
   gone(folder: string): string[];
   /** The folder that the project has left, when this text still names it and was written before. */
   leftFolderIn(folder: string, text: string): string | undefined;
@@ -133,6 +133,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     followers.forEach(one);
   }
   const lookedFor = new Map<Project, number>();
+  /** Only these can be named by work that goes on. */
+  const movedLately = new Set<Project>();
   /** left folders of which everybody was told again */
   const toldAgain = new Set<string>();
 
@@ -199,6 +201,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     } else if (other) takePlace(to);
     Object.assign(project, { path: to, id, isReplaced: undefined, disk: topOfDisk(to) });
     if (from !== to) {
+      movedLately.add(project);
       project.written = undefined;
       project.left = [...left.filter((one) => one !== from && one !== to), from];
       if (!isReplaced) tell(({ moved }) => moved?.(from, to));
@@ -343,7 +346,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     gone(folder) {
       const path = realFolder(folder);
       projectIn(path);
-      return projects
+      return [...movedLately]
         .filter((one) => one.path !== path && !one.isReplaced && one.left?.includes(path))
         .map((one) => one.path);
     },
