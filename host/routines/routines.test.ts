@@ -309,9 +309,9 @@ test("a routine outlives an hour in which its project or its provider is away, b
   for (let count = 0; count < 5; count++) await fail();
   expect(runs(id)[0].note).toContain(join(folder, "moved"));
   expect(routine).toMatchObject({ enabled: 1, consecutive_failures: 5 });
-  for (const hour of ["10", "11"]) {
+  for (const time of ["10:00:09", "11:00:02"]) {
     expect(routine.enabled).toBe(1);
-    vi.setSystemTime(Date.parse(`2027-01-04T${hour}:00Z`));
+    vi.setSystemTime(Date.parse(`2027-01-04T${time}Z`));
     await fail();
   }
   expect(routine.enabled).toBe(0);

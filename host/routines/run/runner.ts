@@ -22,9 +22,10 @@ const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
  * Of runs in which the model never answered only one counts in this time: its provider or the project's disk may be
- * away for a while. But nobody would want to hear only days later that a key isn't valid any more.
+ * away for a while. But nobody would want to hear only days later that a key isn't valid any more. It's a little less
+ * than an hour, since the runs of an hourly routine don't end on the second.
  */
-const OUTAGE_MS = 60 * 60_000;
+const OUTAGE_MS = 55 * 60_000;
 
 /** What routines have to know of the studio's projects and of apps. */
 export interface RoutineOwners {
