@@ -239,6 +239,26 @@ it("loses nothing of a reply whose project is renamed meanwhile, and then follow
   expect(existsSync(at("work/app"))).toBe(false);
 });
 
+it("tells of a command's end where its project is by then, and leaves alone what took its place", async () => {
+  const command = "touch begun; until [ -e go ]; do sleep 0.1; done; echo found";
+  provider.nextRound({ call: "Bash", input: { command, description: "Wait", background: true } });
+  await client.request("store:set", "preferences", {
+    lastChosenPermissionMode: PermissionMode.EverythingYes,
+  });
+  await page.reload();
+  await say(page, "Look", "It runs.");
+  await expect.poll(() => existsSync(at("work/app/begun")), { timeout: 20_000 }).toBe(true);
+  await rename(at("work/app"), at("work/renamed"));
+  await mkdir(at("work/app"));
+  provider.nextRound("Heard.");
+  await writeFile(at("work/renamed/go"), "");
+  await page.getByText("Heard.").waitFor();
+  const news = provider.requests.findLast(({ tools }) => tools.length > 0)?.messages.at(-1)?.text ?? "";
+  expect(await readFile(/Output: (.*?\.txt)/.exec(news)?.[1] ?? "", "utf8")).toBe("found\n");
+  expect(news).toContain(at("work/renamed"));
+  expect(await readdir(at("work/app"))).toEqual([]);
+});
+
 it("shows a chat's modes in another browser and in a copy of its project", async () => {
   await say(page, "One", "First.");
   await page.getByText("Agentic", { exact: true }).click();
