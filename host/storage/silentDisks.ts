@@ -231,8 +231,9 @@ function createPlaces(needed: string, { read, touch }: Mounts) {
     });
   }
 
+  /** Also one that only another thread has touched. */
   const isAnySilent = () =>
-    [...mounts.values()].some(({ top, disk }) => disk && !disk.answersNow(top, false));
+    [...mounts.values()].some(({ top }) => diskOf(top)?.answersNow(top, false) === false);
 
   return { placesOf, isAnySilent };
 }
