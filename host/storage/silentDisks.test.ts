@@ -13,8 +13,8 @@ import { access, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "
 import { guardAgainstSilentDisks } from ${MODULE};
 
 const root = realpathSync(process.argv[1]);
-const [disk, quiet, local, other] = ["disk with space", "quiet", "local", "other"].map((name) => root + "/" + name);
-execFileSync("mkdir", ["-p", disk + "/app", other]);
+const [disk, quiet, local, other, auto] = ["disk with space", "quiet", "local", "other", "auto"].map((name) => root + "/" + name);
+execFileSync("mkdir", ["-p", disk + "/app", other, auto]);
 execFileSync("ln", ["-s", disk, root + "/link"]);
 execFileSync("mkfifo", [disk + "/never ends"]);
 for (const path of [disk + "/a", local, other + "/a"]) writeFileSync(path, "text");
@@ -30,8 +30,8 @@ fs.unlink = (path, tell) => {
   });
 };
 guardAgainstSilentDisks(root + "/data", {
-  read: () => [disk, other].map((top, nth) =>
-    nth + " 1 0:1 / " + top.replaceAll(" ", "\\\\040") + " rw shared:1 - fuse.remote host rw").join("\\n"),
+  read: () => [disk, other, auto].map((top, nth) =>
+    nth + " 1 0:1 / " + top.replaceAll(" ", "\\\\040") + " rw shared:1 - " + (top === auto ? "autofs" : "nfs4") + " host rw").join("\\n"),
   touch: \`
     const { parentPort } = require("node:worker_threads");
     const { existsSync } = require("node:fs");
@@ -48,6 +48,7 @@ const calls = {
   look: () => statSync(disk + "/a").size,
   list: () => readdirSync(disk + "/app").length,
   exists: () => existsSync(disk + "/a"),
+  mountedByUse: () => existsSync(auto),
   byLink: () => realpathSync.native(root + "/link/a").endsWith("/a"),
   read: () => readFile(root + "/link/a", "utf8"),
   moveThere: () => rename(local, disk + "/a").then(() => rename(disk + "/a", local)).then(() => writeFileSync(disk + "/a", "text")),
@@ -101,6 +102,7 @@ it.skipIf(process.platform === "win32")(
       look: 4,
       list: 0,
       exists: true,
+      mountedByUse: true,
       byLink: true,
       read: "text",
       moveThere: "done",
@@ -112,8 +114,8 @@ it.skipIf(process.platform === "win32")(
     expect(before).toEqual({ ...answered, ...elsewhere, findsProgramsThere: true });
     const timedOut = Object.fromEntries(Object.keys(answered).map((call) => [call, "ETIMEDOUT"]));
     // Only what would hold the loop doesn't wait for a slow one.
-    const { look, list, exists, byLink } = timedOut;
-    expect(late).toEqual({ ...before, look, list, exists, byLink });
+    const { look, list, exists, mountedByUse, byLink } = timedOut;
+    expect(late).toEqual({ ...before, look, list, exists, mountedByUse, byLink });
     expect(silent).toEqual({ ...timedOut, ...elsewhere, findsProgramsThere: false });
     expect(after).toEqual(before);
     expect(unlinking).toBe(2);

@@ -119,6 +119,11 @@ interface Place {
   path: string;
 }
 
+interface Mount {
+  top: string;
+  disk?: TouchedDisk;
+}
+
 interface Mounts {
   /** as Linux lists them */
   read(): string;
@@ -129,7 +134,9 @@ interface Mounts {
 const DATA_DIR = "vantre-data-dir";
 /** Not what every desktop or container has mounted, or each of them would follow all links before a call. */
 const CAN_FALL_SILENT =
-  /^(nfs\d?|cifs|smb\w*|ceph|afs|lustre|fuse(\.(?!(gvfsd-fuse|lxcfs|portal|snapfuse|squashfuse)$).+)?)$/;
+  /^(nfs\d?|cifs|smb\w*|ceph|afs|autofs|lustre|fuse(\.(?!(lxcfs|portal|snapfuse|squashfuse)$).+)?)$/;
+/** Nor these, as long as no call names a path in them. */
+const MOSTLY_UNUSED = /^(autofs|fuse\.gvfsd-fuse)$/;
 const LOOK_AGAIN_MS = 2000;
 /** There are four threads for all. */
 const MOST_CALLS = 3;
@@ -164,7 +171,8 @@ function createPlaces(needed: string, { read, touch }: Mounts) {
   const ways = new Map<string, string>();
   let lookedAt = Number.NEGATIVE_INFINITY;
   /** by the system's number and the folder, of which each may come to another one */
-  let mounts = new Map<string, { top: string; disk?: TouchedDisk }>();
+  let mounts = new Map<string, Mount>();
+  let unused = new Map<string, Mount>();
 
   function look(): void {
     lookedAt = performance.now();
@@ -174,23 +182,27 @@ function createPlaces(needed: string, { read, touch }: Mounts) {
     listed = list;
     const before = mounts;
     mounts = new Map();
+    unused = new Map();
     for (const fields of list.split("\n").map((line) => line.split(" "))) {
-      if (!CAN_FALL_SILENT.test(fields[fields.indexOf("-") + 1])) continue;
+      const kind = fields[fields.indexOf("-") + 1];
+      if (!CAN_FALL_SILENT.test(kind)) continue;
       const [number, , , , shown] = fields;
       const id = `${number} ${shown}`;
       const top = shown.replace(/\\(\d{3})/g, (_, code) => String.fromCharCode(parseInt(code, 8)));
-      if (!isInside(needed, top)) mounts.set(id, before.get(id) ?? { top });
+      // Linux itself has one below "/proc".
+      if (isInside(needed, top) || isInside(top, "/proc")) continue;
+      const known = before.get(id);
+      (known || !MOSTLY_UNUSED.test(kind) ? mounts : unused).set(id, known ?? { top });
     }
     for (const [id, { disk }] of before) if (!mounts.has(id)) disk?.forget();
   }
 
   function diskOf(path: string): TouchedDisk | undefined {
+    let found: Mount | undefined;
     for (const mount of mounts.values())
-      if (isInside(path, mount.top)) {
-        mount.disk ??= new TouchedDisk(mount.top, touch);
-        return mount.disk;
-      }
-    return undefined;
+      if (isInside(path, mount.top) && mount.top.length > (found?.top.length ?? 0)) found = mount;
+    if (found) found.disk ??= new TouchedDisk(found.top, touch);
+    return found?.disk;
   }
 
   /** A link on another disk may lead there. */
@@ -217,8 +229,12 @@ function createPlaces(needed: string, { read, touch }: Mounts) {
 
   function placesOf(call: string, args: unknown[]): Place[] {
     if (performance.now() - lookedAt > LOOK_AGAIN_MS) look();
+    if (mounts.size === 0 && unused.size === 0) return NONE;
+    const paths = pathsOf(call, args);
+    for (const [id, mount] of unused)
+      if (paths.some((path) => isInside(String(path), mount.top)) && unused.delete(id)) mounts.set(id, mount);
     if (mounts.size === 0) return NONE;
-    return pathsOf(call, args).flatMap((one) => {
+    return paths.flatMap((one) => {
       // Node's own "rm" names what it removes in bytes.
       const named = String(one);
       if (!isAbsolute(named)) return NONE;
