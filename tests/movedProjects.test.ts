@@ -93,6 +93,10 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   await mkdir(at("app"));
   expect(await ownIn(at("app"))).toEqual({ ...NOTHING, servers: {} });
   expect(await isOn()).toBe(false);
+  // Whoever restores it may begin anew.
+  await rm(at("app"), { recursive: true });
+  await mkdir(at("app"));
+  await ownIn(at("app"));
   const notices = () => bed.client.events("host:notice").filter(({ about }) => about === at("app"));
   await expect.poll(() => notices().at(-1)?.text).toContain(`${at("app")} is another folder`);
 

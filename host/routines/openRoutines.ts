@@ -105,13 +105,15 @@ export async function openRoutines(
     // It would work unattended in a folder that the user never chose.
     replaced(path) {
       const own = store.all().filter(({ routine }) => routine.enabled && routine.target_project === path);
+      if (own.length === 0) return false;
       for (const { routine } of own) routine.enabled = 0;
-      if (own.length) announce(store.save()).catch(reportFailure);
+      announce(store.save()).catch(reportFailure);
       replaced.set(path, own);
-      return own.length > 0;
+      return true;
     },
     restored(path) {
       const own = (replaced.get(path) ?? []).filter(({ routine }) => routine.target_project === path);
+      replaced.delete(path);
       for (const { routine } of own) routine.enabled = 1;
       if (own.length) announce(store.save()).catch(reportFailure);
     },
