@@ -164,6 +164,22 @@ it("knows a project again whose files come back one by one, unless the folder ha
   expect(await restoreAfter("app/.vantre/chats")).toEqual(["app??", "app??"]);
 });
 
+it("takes a restored project for the last one whose folder had its number", async () => {
+  await rm(at("app"), { recursive: true });
+  await mkdir(at("app/.vantre/chats"), { recursive: true });
+  expect(keyOf("app")).toBe("app?");
+  await known.leaveMark(at("app"));
+  await cp(at("app"), at("far/backup"), { recursive: true });
+  await rm(at("app"), { recursive: true });
+  await allSaved();
+  const { projects } = JSON.parse(await readFile(at("data/projects.json"), "utf8"));
+  projects[0].id = projects[1].id;
+  await writeFile(at("data/projects.json"), JSON.stringify({ projects }));
+  await start();
+  await cp(at("far/backup"), at("app"), { recursive: true });
+  expect(keyOf("app")).toBe("app?");
+});
+
 it("goes on with a project that was deleted and cloned again, but not with another repository in its place", async () => {
   const cloneFrom = async (url: string) => {
     await rm(at("app"), { recursive: true });

@@ -271,18 +271,16 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   /** Which of these projects has come back in another folder, as its files tell. */
   function knownByFiles(path: string, mark: Mark | undefined, among: Project[]): Project | undefined {
-    const lastIn = (place: string) => {
-      const were = among.filter((one) => one.path === place);
-      return were.find((one) => !one.isReplaced) ?? were.at(-1);
-    };
+    const wereThere = among.filter((one) => one.path === (mark?.project ?? path));
+    const lastOf = (some: Project[]) => some.find((one) => !one.isReplaced) ?? some.at(-1);
     if (!mark) {
       // Deleted and cloned again.
-      const gone = lastIn(path);
+      const gone = lastOf(wereThere);
       return gone?.origin && gone.origin === originOf(path) ? gone : undefined;
     }
-    const project =
-      among.find((one) => one.path === mark.project && one.id?.split(" ")[0] === mark.inode) ??
-      lastIn(mark.project);
+    // The disk may have given a deleted folder's number to the next one.
+    const marked = wereThere.filter((one) => one.id?.split(" ")[0] === mark.inode);
+    const project = lastOf(marked) ?? lastOf(wereThere);
     // On another disk, or from a backup. In its old place it is that also on a computer without the former disk.
     const isBack = project && !isAt(project) && (project.path === path || !isAway(project));
     return isBack ? project : undefined;

@@ -40,22 +40,18 @@ export async function openWindowProjects(
     projects: { "*": "string" },
     "lastClosed?": "string",
   });
-  const shown = Object.entries((stored.projects ?? {}) as Record<string, string>);
   const projects = new Map(
-    shown
-      .map(([id, path]) => [id, known.find(path)] as const)
-      .filter(([, project]) => isUsersProject(project)),
+    Object.entries((stored.projects ?? {}) as Record<string, string>).filter(([, project]) =>
+      isUsersProject(project),
+    ),
   );
   let lastClosed = (stored.lastClosed ?? null) as string | null;
-  const opened = new Set(projects.values());
+  const opened = new Set<string>();
   const lent = new Map<string, string>();
   const bindListeners: ((windowId: string) => void)[] = [];
   const save = createSaver(path, () =>
     JSON.stringify({ projects: Object.fromEntries(projects), lastClosed }, null, 2),
   );
-
-  // Another folder may take the place of one that was found elsewhere, before anything else is saved.
-  if (shown.some(([id, path]) => projects.get(id) !== path)) save().catch(() => {});
 
   windows.onWindowClosed((windowId) => {
     if (!lent.delete(windowId)) lastClosed = projects.get(windowId) ?? null;
@@ -67,15 +63,22 @@ export async function openWindowProjects(
   known.follow({
     moved(from, to) {
       const moved = [...projects].flatMap(([id, project]) => (project === from ? id : []));
-      for (const id of moved) projects.set(id, to);
-      const isLastClosed = lastClosed === from;
-      if (isLastClosed) lastClosed = to;
-      if (!moved.length && !isLastClosed) return;
-      if (moved.length) opened.add(to);
+      if (!moved.length && lastClosed !== from) return;
+      if (lastClosed === from) lastClosed = to;
+      for (const id of moved) {
+        projects.set(id, to);
+        opened.add(to);
+      }
       for (const id of moved) for (const listener of bindListeners) listener(id);
       save().catch(() => {});
     },
   });
+  // Each move is told once, and by the next start somebody else may be in the old folder.
+  for (const [id, before] of projects) {
+    const project = known.find(before);
+    projects.set(id, project);
+    opened.add(project);
+  }
 
   return {
     of: (windowId) => lent.get(windowId) ?? projects.get(windowId) ?? null,

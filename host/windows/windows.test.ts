@@ -65,7 +65,7 @@ test("a window that opens a new folder in a renamed project's place stays there"
   expect([projects.of("1"), projects.of("2")]).toEqual([renamed, app]);
 });
 
-test("a project that was renamed while the program was down is shown at each start, whoever takes its place", async () => {
+test("projects that were renamed while the program was down are shown at each start, whoever takes their places", async () => {
   const folder = await realpath(await mkdtemp(join(tmpdir(), "vantre-windows-")));
   onTestFinished(async () => {
     await allSaved();
@@ -81,12 +81,18 @@ test("a project that was renamed while the program was down is shown at each sta
     const path = join(dataDir, "windows.json");
     return { known, projects: await openWindowProjects(path, new Windows(), known, () => {}) };
   };
-  await (await start()).projects.bind("1", app);
+  const [one, two, aside] = ["one", "two", "aside"].map((name) => join(folder, name));
+  await Promise.all([one, two].map((path) => mkdir(path)));
+  const { projects: before } = await start();
+  for (const [place, project] of [app, one, two].entries()) await before.bind(String(place), project);
   await rename(app, renamed);
   await mkdir(app);
+  await rename(one, aside);
+  await rename(two, one);
+  await rename(aside, two);
   for (const _start of [1, 2]) {
     const { known, projects } = await start();
-    expect(projects.of("1")).toBe(renamed);
+    expect(["0", "1", "2"].map(projects.of)).toEqual([renamed, two, one]);
     known.keyOf(app);
   }
 });
