@@ -23,6 +23,8 @@ export class Answer {
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
   private lastBegun: string | undefined;
+  /** parts what the model says before and after a thought */
+  private gap = "";
 
   constructor(private readonly emit: Emit) {}
 
@@ -30,7 +32,10 @@ export class Answer {
     this.firstPartAt ??= performance.now();
     switch (part.type) {
       case "text": {
-        this.text += part.text;
+        if (part.text) {
+          this.text += this.gap + part.text;
+          this.gap = "";
+        }
         const last = this.blocks.at(-1);
         if (last?.type === "text") last.text += part.text;
         else this.blocks.push({ type: "text", text: part.text });
@@ -38,6 +43,7 @@ export class Answer {
       }
       case "reasoning":
         this.reasoning += part.text;
+        if (this.text && part.text) this.gap = "\n\n";
         return this.emit({ delta: { type: "reasoning", text: part.text } });
       case "tool-start":
         return this.begin(part.id, part.name);

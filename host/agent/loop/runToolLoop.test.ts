@@ -223,6 +223,12 @@ it.each<[string, ...Script]>([
   ]);
 });
 
+it("answers what was said before and after a thought in paragraphs of their own", async () => {
+  const thought: ModelPart = { type: "reasoning", text: "Is that all?" };
+  const { end } = play([[thought, text("They are "), text("in the barn."), thought, text("Yes."), finish()]]);
+  expect((await end).text).toBe("They are in the barn.\n\nYes.");
+});
+
 it("keeps an answer that broke off when all was said", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
