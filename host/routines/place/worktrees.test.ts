@@ -147,6 +147,29 @@ test("a worktree that holds work is looked at once a day, not after each run", a
   expect(await isKept(0.6)).toBe(false);
 });
 
+test("a worktree stays a checkout of its project when the data folder is moved", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const project = join(root, "project");
+  git(root, "init", "-q", "project");
+  git(project, "commit", "-qm", "First", "--allow-empty");
+  const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+  const { folder } = await createWorktrees(join(root, "old"), store, chats, tellUser).add(
+    READER,
+    "run",
+    project,
+    null,
+  );
+  writeFileSync(join(folder, "report"), "");
+  for (const worktree of store.worktrees) worktree.usedAt = 0;
+  renameSync(join(root, "old"), join(root, "new"));
+  await createWorktrees(join(root, "new"), store, chats, tellUser).tidy(
+    () => [],
+    (error) => expect(error).toBeUndefined(),
+  );
+  expect(git(join(root, "new", basename(folder)), "status", "--short")).toContain("report");
+});
+
 test("the user hears where worktrees lie that stay, when they become many", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
   onTestFinished(() => rmSync(root, { recursive: true }));

@@ -219,9 +219,13 @@ export function createWorktrees(
       const counts = new Map<string, number>();
       const now = Date.now();
       const heldBefore = countHeld();
-      // An earlier version named them by a link that leads to the data folder.
-      const isInUse = ({ path }: Worktree) =>
-        inUse().some((used) => `${used}${sep}`.startsWith(join(folder, basename(path)) + sep));
+      // The data folder may have been moved or copied, and an earlier version named it by a link that leads there.
+      for (const worktree of store.worktrees) {
+        const path = join(folder, basename(worktree.path));
+        worktree.workFolder = worktree.workFolder?.replace(worktree.path, () => path);
+        worktree.path = path;
+      }
+      const isInUse = ({ path }: Worktree) => inUse().some((used) => `${used}${sep}`.startsWith(path + sep));
       for (const worktree of [...store.worktrees].reverse()) {
         const place = (counts.get(worktree.routineId) ?? 0) + 1;
         counts.set(worktree.routineId, place);
