@@ -16,7 +16,7 @@ import {
   writeFiles,
 } from "./support/benchmarks/playground";
 import { addPracticeModel } from "./support/practiceModel";
-import { findProgram, needsProgram } from "./support/programs";
+import { findProgram, needsProgram, skipFor } from "./support/programs";
 import type { Part } from "./support/provider/script";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
@@ -392,7 +392,8 @@ it("goes on with a run whose project was renamed", LONG, async () => {
   }
 });
 
-it.skipIf(!findProgram("docker"))("gave its stand-in only arguments that the real client takes", LONG, () => {
+it("gave its stand-in only arguments that the real client takes", LONG, (context) => {
+  if (!findProgram("docker")) skipFor(context, "needs the Debian package docker.io");
   const folder = join(playground.home, "calls");
   const env = { ...process.env, DOCKER_HOST: `unix://${playground.home}/no-engine` };
   for (const name of readdirSync(folder)) {

@@ -3,15 +3,15 @@ import { cpSync, mkdirSync, openSync, rmSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { DockerError, docker, runContainer, withContainer } from "../host/benchmarks/docker";
-import { findProgram } from "./support/programs";
+import { findProgram, skipFor } from "./support/programs";
 import { makeFolder } from "./support/vantre";
 
 // An engine of the test's own. Only root can start one, and many containers forbid it.
 const mayRun = process.getuid?.() === 0 && Boolean(findProgram("dockerd") && findProgram("docker"));
 let isRunning = false;
-beforeEach(({ skip }) =>
-  skip(!isRunning, "needs the Debian package docker.io, root, and a machine that allows it"),
-);
+beforeEach((context) => {
+  if (!isRunning) skipFor(context, "needs the Debian package docker.io, root, and a machine that allows it");
+});
 
 let home: Awaited<ReturnType<typeof makeFolder>>;
 let endEngine = async () => {};

@@ -1,11 +1,17 @@
 import { existsSync } from "node:fs";
 import { delimiter, resolve } from "node:path";
-import { beforeEach } from "vitest";
+import { beforeEach, type TestContext } from "vitest";
 
 /** Where a program is, by its name or its whole path. Debian keeps servers outside a user's PATH. */
 export function findProgram(program: string): string | undefined {
   const folders = [...(process.env.PATH ?? "").split(delimiter), "/usr/sbin"];
   return folders.map((folder) => resolve(folder, program)).find(existsSync);
+}
+
+/** Skips the test, and prints what it lacks: the usual report doesn't. */
+export function skipFor({ skip, task }: TestContext, need: string): void {
+  console.warn(`Skipped "${task.name}": it ${need}.`);
+  skip(need);
 }
 
 /**
@@ -16,10 +22,9 @@ export function findProgram(program: string): string | undefined {
 export function needsProgram(program: string, debianPackage = program): boolean {
   if (findProgram(program)) return true;
   const note = `needs the Debian package ${debianPackage}`;
-  beforeEach(({ skip, task }) => {
+  beforeEach((context) => {
     if (process.env.VANTRE_TEST_ALL) throw new Error(`${program} is missing: this test ${note}`);
-    console.warn(`Skipped "${task.name}": it ${note}.`);
-    skip(note);
+    skipFor(context, note);
   });
   return false;
 }
