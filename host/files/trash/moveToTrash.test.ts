@@ -2,8 +2,21 @@ import { existsSync } from "node:fs";
 import { lstat, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { moveToTrash } from "./moveToTrash";
+
+/** The disk of this folder takes no trash, and falls silent before anything is removed. */
+const failing = vi.hoisted(() => ({ folder: "" }));
+vi.mock("node:fs/promises", async (importOriginal) => {
+  const real = await importOriginal<typeof import("node:fs/promises")>();
+  const unless = (isFailing: boolean) => (isFailing ? Promise.reject(new Error("silent")) : undefined);
+  return {
+    ...real,
+    mkdir: (...args: Parameters<typeof real.mkdir>) =>
+      unless(failing.folder !== "" && String(args[0]).includes(".Trash-")) ?? real.mkdir(...args),
+    rm: (...args: Parameters<typeof real.rm>) => unless(args[0] === failing.folder) ?? real.rm(...args),
+  };
+});
 
 const OTHER_DISK = "/dev/shm";
 let folder: string;
@@ -46,3 +59,22 @@ it.runIf(existsSync(OTHER_DISK))("uses the trash of the disk that the file is on
   await rm(join(trash, "info/box.trashinfo"));
   await rm(other, { recursive: true });
 });
+
+it.runIf(existsSync(OTHER_DISK))(
+  "keeps the way back when a folder on another disk can't be removed",
+  async () => {
+    const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
+    onTestFinished(() => rm(other, { recursive: true }));
+    if ((await lstat(other)).dev === (await lstat(folder)).dev) return;
+    failing.folder = join(other, "box");
+    onTestFinished(() => {
+      failing.folder = "";
+    });
+    await mkdir(failing.folder);
+    await writeFile(join(failing.folder, "a.txt"), "a");
+    await expect(moveToTrash(failing.folder)).rejects.toThrow("silent");
+    const trash = join(folder, "home/Trash");
+    expect(await readFile(join(trash, "files/box/a.txt"), "utf8")).toBe("a");
+    expect(existsSync(join(trash, "info/box.trashinfo"))).toBe(true);
+  },
+);

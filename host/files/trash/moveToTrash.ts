@@ -32,7 +32,12 @@ export async function moveToTrash(path: string): Promise<void> {
     () => true,
     () => false,
   );
-  await (canHaveOne ? putInto(own, path, rename) : putInto(home, path, copyAway));
+  if (canHaveOne) return putInto(own, path, rename);
+  await putInto(home, path, (from, to) =>
+    cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true }),
+  );
+  // When this breaks off, what is gone can be restored.
+  await rm(path, { recursive: true });
 }
 
 interface Trash {
@@ -61,11 +66,6 @@ async function putInto(
   } finally {
     await file.close();
   }
-}
-
-async function copyAway(from: string, to: string): Promise<void> {
-  await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true });
-  await rm(from, { recursive: true });
 }
 
 /** The note about an entry is made first: whoever makes it has the name. */
