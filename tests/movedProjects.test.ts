@@ -100,6 +100,7 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   const notices = () => bed.client.events("host:notice").filter(({ about }) => about === at("app"));
   await expect.poll(() => notices().at(-1)?.text).toContain(`${at("app")} is another folder`);
 
+  await bed.restart();
   await cp(at("far/backup"), at("app"), { recursive: true });
   expect(await ownIn(at("app"))).toMatchObject({ commands: ["npm test"], password: "secret" });
   expect(await isOn()).toBe(true);

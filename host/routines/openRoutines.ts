@@ -93,8 +93,6 @@ export async function openRoutines(
     for (const listener of runListeners) listener(run);
     return store.saveRun(run);
   };
-  /** by folder: those that were switched off since their project seemed to be gone */
-  const replaced = new Map<string, StoredRoutine[]>();
   needs.known.follow({
     moved(from, to) {
       const own = store.all().filter(({ routine }) => routine.target_project === from);
@@ -105,16 +103,21 @@ export async function openRoutines(
     // It would work unattended in a folder that the user never chose.
     replaced(path) {
       const own = store.all().filter(({ routine }) => routine.enabled && routine.target_project === path);
-      if (own.length === 0) return false;
-      for (const { routine } of own) routine.enabled = 0;
-      announce(store.save()).catch(reportFailure);
-      replaced.set(path, own);
-      return true;
+      for (const stored of own) {
+        stored.routine.enabled = 0;
+        stored.isOffWithProject = true;
+      }
+      if (own.length) announce(store.save()).catch(reportFailure);
+      return own.length > 0;
     },
     restored(path) {
-      const own = (replaced.get(path) ?? []).filter(({ routine }) => routine.target_project === path);
-      replaced.delete(path);
-      for (const { routine } of own) routine.enabled = 1;
+      const own = store
+        .all()
+        .filter(({ routine, isOffWithProject }) => isOffWithProject && routine.target_project === path);
+      for (const stored of own) {
+        stored.routine.enabled = 1;
+        stored.isOffWithProject = undefined;
+      }
       if (own.length) announce(store.save()).catch(reportFailure);
     },
   });
@@ -227,6 +230,7 @@ export async function openRoutines(
     async setEnabled(routineId, enabled) {
       const stored = get(routineId);
       let { triggers } = stored;
+      stored.isOffWithProject = undefined;
       if (enabled && !stored.routine.enabled) {
         // What fell into the pause isn't caught up.
         triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
