@@ -312,3 +312,20 @@ it("moves chats between a renamed project and the one that took its name", async
     expect([await idsOf(from), await idsOf(to)]).toEqual([[], ids]);
   }
 });
+
+it("goes on with what was written while the project had another name for a time", async () => {
+  const [id] = await makeChats();
+  const goOn = async (step: string) => {
+    await chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, step] }));
+    await chats.sent.keep(at("app"), id, step, {} as SentDraft, { pageId: "page" } as Caller);
+  };
+  await goOn("before");
+  await rename(at("app"), at("renamed"));
+  await goOn("meanwhile");
+  await rename(at("renamed"), at("app"));
+  await goOn("after");
+  const steps = ["before", "meanwhile", "after"];
+  expect((await chats.history(at("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
+  const sent = await chats.sent.take(at("app"), id, { pageId: "next" } as Caller, () => false);
+  expect(sent.map((one) => one.id)).toEqual(steps);
+});

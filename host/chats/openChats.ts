@@ -74,7 +74,15 @@ export class OpenChats implements Chats {
     this.links = createLinkGuard(options.reportDamage);
     const { homes, reportDamage } = options;
     const seal = (project: string) => this.seal(project);
-    if (homes) this.homes = openHomes({ ...homes, links: this.links, seal, reportDamage });
+    if (!homes) return;
+    this.homes = openHomes({ ...homes, links: this.links, seal, reportDamage });
+    homes.known.follow({
+      moved: (from) => {
+        const left = chatsFolder(from, options.profile);
+        this.histories.leave(left);
+        this.sent.leave(left);
+      },
+    });
   }
 
   home(project: string, chatId?: string): string {

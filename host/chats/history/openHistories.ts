@@ -102,6 +102,11 @@ export class OpenHistories {
   /** Writes and lets go of the histories in `parent`, which is about to be taken away. */
   async forget(parent: string): Promise<void> {
     await this.flush(parent);
+    this.leave(parent);
+  }
+
+  /** `parent` has another name now. Should it get this one back, its histories have gone on meanwhile. */
+  leave(parent: string): void {
     for (const folder of this.open.keys()) if (folder.startsWith(join(parent, "/"))) this.open.delete(folder);
   }
 

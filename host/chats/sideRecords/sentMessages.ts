@@ -78,6 +78,11 @@ export class SentMessages {
     return left;
   }
 
+  /** `parent` has another name now. */
+  leave(parent: string): void {
+    for (const path of this.lists.keys()) if (path.startsWith(join(parent, "/"))) this.lists.delete(path);
+  }
+
   private pathOf = (project: string, chatId: string) =>
     join(this.services.folder(project, chatId).path, "records", SENT_FILE);
 
