@@ -54,10 +54,10 @@ export interface Chats {
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
   /**
-   * The folder in which the chat's project is now. Who goes on while it's renamed or moved still names the former one,
+   * The folder in which the chats' project is now. Who goes on while it's renamed or moved still names the former one,
    * where another project may be by now.
    */
-  home(project: string, chatId?: string): string;
+  home(project: string, chatIds?: string | string[]): string;
   /** names that project for as long as it lives, whatever its folder is called */
   keyOf(project: string, chatId?: string): string;
   /** where a chat keeps its files; asking makes nothing */

@@ -85,13 +85,14 @@ export class OpenChats implements Chats {
     });
   }
 
-  home(project: string, chatId?: string): string {
+  home(project: string, chatIds: string | string[] = []): string {
     const place = realFolder(project);
     const known = this.options.homes?.known;
     if (!known) return place;
     const now = isGone(place) ? known.find(place) : place;
-    if (chatId === undefined || this.moving.has(chatId)) return now;
-    return known.gone(place).find((one) => this.hasChat(one, chatId)) ?? now;
+    const ids = [chatIds].flat().filter((id) => !this.moving.has(id));
+    const gone = ids.length > 0 ? known.gone(place) : [];
+    return gone.find((one) => ids.some((id) => this.hasChat(one, id))) ?? now;
   }
 
   private hasChat(project: string, chatId: string): boolean {

@@ -174,11 +174,8 @@ export function sideRecordChannels(chats: OpenChats) {
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
     "chat:save-tab-state": (_caller, project, state, mode) => {
       // A window may still name the folder that its project has left, and another project has tabs of its own there.
-      const homes = (state.tabs ?? []).flatMap(({ type, id }) =>
-        type === "chat" ? chats.home(project, id) : [],
-      );
-      const home = homes.find((one) => one !== chats.home(project)) ?? project;
-      return layout(home, mode).save(state);
+      const ids = (state.tabs ?? []).flatMap(({ type, id }) => (type === "chat" ? id : []));
+      return layout(chats.home(project, ids), mode).save(state);
     },
     "chat:get-tab-state": async (_caller, project, mode) => {
       // A copy's layout names its chats by their new ids only then.
