@@ -164,6 +164,21 @@ it("knows a project again whose files come back one by one, unless the folder ha
   expect(await restoreAfter("app/.vantre/chats")).toEqual(["app??", "app??"]);
 });
 
+it("knows a restored project also after empty folders in its place, to which the disk gave its number", async () => {
+  for (const _time of [1, 2]) {
+    await known.leaveMark(at("app"));
+    await rm(at("far/backup"), { recursive: true, force: true });
+    await cp(at("app"), at("far/backup"), { recursive: true });
+    for (const _empty of [1, 2]) {
+      await rm(at("app"), { recursive: true });
+      await mkdir(at("app"));
+      expect(keyOf("app")).toMatch(/^app\?+$/);
+    }
+    await cp(at("far/backup"), at("app"), { recursive: true });
+    expect(keyOf("app")).toBe("app");
+  }
+});
+
 it("takes a restored project for the last one whose folder had its number", async () => {
   await rm(at("app"), { recursive: true });
   await mkdir(at("app/.vantre/chats"), { recursive: true });

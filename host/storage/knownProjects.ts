@@ -278,9 +278,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const gone = lastOf(wereThere);
       return gone?.origin && gone.origin === originOf(path) ? gone : undefined;
     }
-    // The disk may have given a deleted folder's number to the next one.
-    const marked = wereThere.filter((one) => one.id?.split(" ")[0] === mark.inode);
-    const project = lastOf(marked) ?? lastOf(wereThere);
+    // Whoever never had chats has left no mark, though the disk may have given it a deleted folder's number.
+    const withChats = wereThere.filter((one) => !one.isUnsure);
+    const marked = withChats.filter((one) => one.id?.split(" ")[0] === mark.inode);
+    const project = lastOf(marked) ?? lastOf(withChats);
     // On another disk, or from a backup. In its old place it is that also on a computer without the former disk.
     const isBack = project && !isAt(project) && (project.path === path || !isAway(project));
     return isBack ? project : undefined;
