@@ -165,7 +165,12 @@ it("knows a project again whose files come back one by one, unless the folder ha
 });
 
 it("knows a restored project also after empty folders in its place, to which the disk gave its number", async () => {
-  for (const _time of [1, 2]) {
+  const fileByFile = () => cp(at("far/backup"), at("app"), { recursive: true });
+  const atOnce = async () => {
+    await rm(at("app"), { recursive: true });
+    await rename(at("far/backup"), at("app"));
+  };
+  for (const restore of [fileByFile, fileByFile, atOnce]) {
     await known.leaveMark(at("app"));
     await rm(at("far/backup"), { recursive: true, force: true });
     await cp(at("app"), at("far/backup"), { recursive: true });
@@ -174,8 +179,10 @@ it("knows a restored project also after empty folders in its place, to which the
       await mkdir(at("app"));
       expect(keyOf("app")).toMatch(/^app\?+$/);
     }
-    await cp(at("far/backup"), at("app"), { recursive: true });
+    events = [];
+    await restore();
     expect(keyOf("app")).toBe("app");
+    expect(events).toEqual(["restored app", "took back app"]);
   }
 });
 

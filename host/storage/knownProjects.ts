@@ -50,7 +50,7 @@ interface ProjectFollower {
    * whether the user had set something up for that one.
    */
   replaced?(path: string, key: string): boolean;
-  /** The other folder was that project itself, which was only being restored. */
+  /** That project is there again, and the other folder had no chats yet. */
   restored?(path: string): void;
 }
 
@@ -205,6 +205,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       project.written = undefined;
       project.left = [...left.filter((one) => one !== from && one !== to), from];
       if (!isReplaced) tell(({ moved }) => moved?.(from, to));
+    } else if (isReplaced && (!other || other.isUnsure)) {
+      tell(({ restored }) => restored?.(to));
+      tellReplaced(to, false);
     }
     if (place) {
       move(other, place.path, place.id);
@@ -295,10 +298,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     if (!project) return unsure;
     // What was allowed meanwhile is nobody's: its key stays taken.
     Object.assign(unsure, { path: `${path}?`, id: undefined, isReplaced: true });
-    move(project, path, id);
-    tell(({ restored }) => restored?.(path));
-    tellReplaced(path, false);
-    return project;
+    return move(project, path, id);
   }
 
   /** Who keeps a path may have missed that its project left, when the program was killed just then. */
