@@ -101,22 +101,22 @@ export async function openRoutines(
       worktrees.follow(from, to).catch(reportFailure);
     },
     // It would work unattended in a folder that the user never chose.
-    replaced(path) {
+    replaced(path, key) {
       const own = store.all().filter(({ routine }) => routine.enabled && routine.target_project === path);
       for (const stored of own) {
         stored.routine.enabled = 0;
-        stored.isOffWithProject = true;
+        stored.isOffWith = key;
       }
       if (own.length) announce(store.save()).catch(reportFailure);
       return own.length > 0;
     },
-    restored(path) {
+    restored(path, key) {
       const own = store
         .all()
-        .filter(({ routine, isOffWithProject }) => isOffWithProject && routine.target_project === path);
+        .filter(({ routine, isOffWith }) => isOffWith === key && routine.target_project === path);
       for (const stored of own) {
         stored.routine.enabled = 1;
-        stored.isOffWithProject = undefined;
+        stored.isOffWith = undefined;
       }
       if (own.length) announce(store.save()).catch(reportFailure);
     },
@@ -230,7 +230,7 @@ export async function openRoutines(
     async setEnabled(routineId, enabled) {
       const stored = get(routineId);
       let { triggers } = stored;
-      stored.isOffWithProject = undefined;
+      stored.isOffWith = undefined;
       if (enabled && !stored.routine.enabled) {
         // What fell into the pause isn't caught up.
         triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));

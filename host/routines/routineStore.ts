@@ -11,8 +11,8 @@ export interface StoredRoutine extends RoutineWithTriggers {
   failedTries: number;
   /** when the last of them was counted */
   failedAt?: number;
-  /** another folder is in its project's place, and it goes on when that is restored */
-  isOffWithProject?: true;
+  /** the key of its project: another folder is in that one's place, and the routine goes on when it's restored */
+  isOffWith?: string;
 }
 
 /** What the host keeps of routines. Its records are changed in place, and then saved. */

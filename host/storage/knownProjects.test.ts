@@ -32,7 +32,7 @@ async function start(dataDir = "data"): Promise<void> {
       for (const name in kept) if (kept[name] === short(from)) kept[name] = short(to);
     },
     replaced: (_path, key) => key.endsWith("app"),
-    restored: (path) => events.push(`restored ${short(path)}`),
+    restored: (path, key) => events.push(`restored ${short(key)} in ${short(path)}`),
   });
 }
 
@@ -160,7 +160,7 @@ it("knows a project again whose files come back one by one, unless the folder ha
     return [before, keyOf("app")];
   };
   expect(await restoreAfter("app")).toEqual(["app?", "app"]);
-  expect(events).toEqual(["told of app", "restored app", "took back app"]);
+  expect(events).toEqual(["told of app", "restored app in app", "took back app"]);
   expect(await restoreAfter("app/.vantre/chats")).toEqual(["app??", "app??"]);
 });
 
@@ -182,7 +182,7 @@ it("knows a restored project also after empty folders in its place, to which the
     events = [];
     await restore();
     expect(keyOf("app")).toBe("app");
-    expect(events).toEqual(["restored app", "took back app"]);
+    expect(events).toEqual(["restored app in app", "took back app"]);
   }
 });
 

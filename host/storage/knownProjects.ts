@@ -51,7 +51,7 @@ interface ProjectFollower {
    */
   replaced?(path: string, key: string): boolean;
   /** That project is there again, and the other folder had no chats yet. */
-  restored?(path: string): void;
+  restored?(path: string, key: string): void;
 }
 
 interface Project {
@@ -206,7 +206,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       project.left = [...left.filter((one) => one !== from && one !== to), from];
       if (!isReplaced) tell(({ moved }) => moved?.(from, to));
     } else if (isReplaced && (!other || other.isUnsure)) {
-      tell(({ restored }) => restored?.(to));
+      tell(({ restored }) => restored?.(to, project.key));
       tellReplaced(to, false);
     }
     if (place) {
