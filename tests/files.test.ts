@@ -1,4 +1,4 @@
-import { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
+import { chmod, mkdir, readdir, readFile, rename, symlink, unlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { FileTreeNode, SavedMedia } from "../contract";
@@ -132,6 +132,13 @@ it("never writes over anything when it creates or renames, and deletes to the tr
   expect(await readFile(join(testbed.dataDir, "xdg/Trash/info/box.trashinfo"), "utf8")).toContain(
     "the%20project/box\n",
   );
+
+  const trash = join(testbed.dataDir, "xdg/Trash");
+  await rename(trash, `${trash} kept`);
+  await symlink(`${trash} on a disk that is away`, trash);
+  await expect(request("deleteFile", at("run.sh"))).rejects.toThrow("ENOENT");
+  expect(await readdir(project)).toContain("run.sh");
+  await unlink(trash);
 });
 
 it("counts tokens with sums for folders and one word at the end", async () => {

@@ -4,6 +4,7 @@
  * entries come or very much changes. Every write to a user's file goes through `disk/writeFile.ts`.
  */
 
+import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { draftPlace, LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
@@ -68,8 +69,10 @@ export function filesChannels({
   const tokens = createTokenCounts(windows, folders);
   /** Gone is gone, whoever deleted it. */
   const discard = async (path: string) => {
-    await moveToTrash(fullPath(path)).catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== "ENOENT") throw error;
+    const place = fullPath(path);
+    await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
+      // The trash may be what is missing.
+      if (error.code !== "ENOENT" || (await lstat(place).catch(() => null))) throw error;
     });
     return true;
   };

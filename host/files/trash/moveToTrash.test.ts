@@ -1,5 +1,6 @@
+import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { lstat, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { lstat, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
@@ -76,5 +77,23 @@ it.runIf(existsSync(OTHER_DISK))(
     const trash = join(folder, "home/Trash");
     expect(await readFile(join(trash, "files/box/a.txt"), "utf8")).toBe("a");
     expect(existsSync(join(trash, "info/box.trashinfo"))).toBe(true);
+  },
+);
+
+it.runIf(existsSync(OTHER_DISK))(
+  "leaves nothing of a folder that can't be copied from its disk",
+  async () => {
+    const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
+    onTestFinished(() => rm(other, { recursive: true }));
+    if ((await lstat(other)).dev === (await lstat(folder)).dev) return;
+    failing.folder = other;
+    onTestFinished(() => {
+      failing.folder = "";
+    });
+    await mkdir(join(other, "box"));
+    execFileSync("mkfifo", [join(other, "box/pipe")]);
+    await expect(moveToTrash(join(other, "box"))).rejects.toThrow("FIFO");
+    expect(await readdir(join(folder, "home/Trash/files"))).toEqual([]);
+    expect(await readdir(join(other, "box"))).toEqual(["pipe"]);
   },
 );

@@ -34,7 +34,13 @@ export async function moveToTrash(path: string): Promise<void> {
   );
   if (canHaveOne) return putInto(own, path, rename);
   await putInto(home, path, (from, to) =>
-    cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true }),
+    cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true }).catch(
+      async (error) => {
+        // The next entry of this name would be mixed with it.
+        await rm(to, { recursive: true, force: true });
+        throw error;
+      },
+    ),
   );
   // When this breaks off, what is gone can be restored.
   await rm(path, { recursive: true });
