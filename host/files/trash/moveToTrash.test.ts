@@ -48,6 +48,16 @@ it("keeps everything that was deleted, also under the same name", async () => {
   await expect(moveToTrash(join(folder, "gone"))).rejects.toThrow("ENOENT");
 });
 
+it("writes over nothing in the trash that has lost its note", async () => {
+  const files = join(folder, "home/Trash/files");
+  await mkdir(files, { recursive: true });
+  await writeFile(join(files, "a.txt"), "lost");
+  await writeFile(join(folder, "a.txt"), "new");
+  await moveToTrash(join(folder, "a.txt"));
+  expect(await readFile(join(files, "a.txt"), "utf8")).toBe("lost");
+  expect(await readFile(join(files, "a.txt.2"), "utf8")).toBe("new");
+});
+
 it.runIf(existsSync(OTHER_DISK))("uses the trash of the disk that the file is on", async () => {
   const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
   const isOtherDisk = (await lstat(other)).dev !== (await lstat(folder)).dev;

@@ -59,7 +59,7 @@ async function putInto(
 ): Promise<void> {
   const [files, info] = [join(folder, "files"), join(folder, "info")];
   for (const part of [files, info]) await mkdir(part, { recursive: true, mode: 0o700 });
-  const { name, file } = await reserve(info, endOfName(basename(path), LONGEST_NAME_BYTES));
+  const { name, file } = await reserve(folder, endOfName(basename(path), LONGEST_NAME_BYTES));
   try {
     const from = top === "/" ? path : path.slice(top.length).replace(/^\//, "");
     const date = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19);
@@ -75,11 +75,13 @@ async function putInto(
 }
 
 /** The note about an entry is made first: whoever makes it has the name. */
-async function reserve(info: string, wanted: string) {
+async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;
+    // It may have lost its note, and would be written over.
+    if (await lstat(join(trash, "files", name)).catch(() => null)) continue;
     try {
-      return { name, file: await open(join(info, `${name}.trashinfo`), "wx", 0o600) };
+      return { name, file: await open(join(trash, "info", `${name}.trashinfo`), "wx", 0o600) };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }
