@@ -300,6 +300,35 @@ it("keeps a chat's rights, and what is written to it, while its project is renam
   expect(await rights("app")).toEqual([ReadOnly, ["npm test"]]);
 });
 
+it("keeps a chat and its copy apart, however often their projects change places", async () => {
+  const [id, other] = await makeChats();
+  const steps: string[] = [];
+  const goOn = (step: string) => {
+    steps.push(step);
+    return chats.edit(at("app"), id, (now) => ({
+      ...now,
+      activeBranchPath: [...now.activeBranchPath, step],
+    }));
+  };
+  await rename(at("app"), at("renamed"));
+  await cp(at("renamed"), at("app"), { recursive: true });
+  await goOn("renamed");
+  await rename(at("renamed"), at("again"));
+  await goOn("again");
+  // The copy was never opened.
+  await rename(at("app"), at("copy"));
+  await rename(at("again"), at("app"));
+  await goOn("back");
+  expect((await chats.history(at("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
+
+  await rename(at("app"), at("renamed"));
+  await rename(at("copy"), at("app"));
+  await chats.settle(at("renamed"));
+  await rename(at("renamed"), at("again"));
+  expect((await idsOf("app")).filter((one) => [id, other].includes(one))).toEqual([]);
+  expect(await idsOf("again")).toEqual([id, other]);
+});
+
 it("moves chats between a renamed project and the one that took its name", async () => {
   const ids = await makeChats();
   await rename(at("app"), at("renamed"));

@@ -86,7 +86,7 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
     // The original may be on a disk that is away, and comes back with all of them.
     if (mark && !mark.isOwn && !begun && before !== project && !known.leftBy(project).includes(before))
       for (const id of ids) copied.set(id, before);
-    for (const other of ids.length > 0 && !mark?.isOwn ? known.folders() : []) {
+    for (const other of ids.length > 0 && !mark?.isOwn ? known.folders(project) : []) {
       // Of two copies, the first one that is opened keeps them.
       if (other === project || known.readMark(other)?.isOwn === false) continue;
       const others = new Set(await idsIn(join(other, relative(project, chats))));

@@ -34,8 +34,8 @@ export interface KnownProjects {
   leftFolderIn(folder: string, text: string): string | undefined;
   /** The user has written or allowed this text now, and so means whoever is by now in the folders that it names. */
   noteWritten(folder: string, text: string): void;
-  /** all that are where they were last seen */
-  folders(): string[];
+  /** all that are where they were last seen, or beside that or this folder under another name */
+  folders(near: string): string[];
   /** the folder to which the chats belonged last, and whether it was this one, under whatever name */
   readMark(folder: string): { project: string; isOwn: boolean } | undefined;
   leaveMark(folder: string): Promise<void>;
@@ -239,6 +239,14 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const [one, { path, id }] of placesNow(lost, near)) if (one.path !== path) move(one, path, id);
   }
 
+  function lookAgainFor(project: Project): void {
+    const { path } = project;
+    // A disk may be away for long.
+    if (isAt(project) || Date.now() - (lookedFor.get(project) ?? 0) < LOOK_AGAIN_MS) return;
+    lookFor([project], path);
+    if (project.path === path) lookedFor.set(project, Date.now());
+  }
+
   function add(path: string, id: string, former?: string): Project {
     let key = former ?? path;
     while (projects.some((one) => one.key === key)) key += "?";
@@ -329,11 +337,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     find(folder) {
       const path = realFolder(folder);
       const before = ownerOf(path);
-      // A disk may be away for long.
-      if (before && Date.now() - (lookedFor.get(before) ?? 0) > LOOK_AGAIN_MS) {
-        lookFor([before], path);
-        if (before.path === path) lookedFor.set(before, Date.now());
-      }
+      if (before) lookAgainFor(before);
       projectIn(path);
       return (before ?? tellAgain(path))?.path ?? path;
     },
@@ -345,9 +349,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     gone(folder) {
       const path = realFolder(folder);
       projectIn(path);
-      return [...movedLately]
-        .filter((one) => one.path !== path && !one.isReplaced && one.left?.includes(path))
-        .map((one) => one.path);
+      // Nobody works yet in a copy that was never opened, though it has the same chats.
+      const left = [...movedLately].filter((one) => one.isOpened && one.left?.includes(path));
+      left.forEach(lookAgainFor);
+      return left.filter((one) => one.path !== path && !one.isReplaced && isAt(one)).map((one) => one.path);
     },
     leftFolderIn: (folder, text) => leftFolderIn(projectIn(folder), text),
     noteWritten(folder, text) {
@@ -356,7 +361,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       project.written = [...(project.written ?? []), digestOf(text)];
       save();
     },
-    folders: () => projects.filter(isAt).map(({ path }) => path),
+    folders(near) {
+      lookFor(projects, near);
+      return projects.filter(isAt).map(({ path }) => path);
+    },
     readMark(folder) {
       const mark = readMark(folder);
       if (!mark) return undefined;
