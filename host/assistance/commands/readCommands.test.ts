@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -53,6 +53,24 @@ it("lists the built-in commands first, and of those with one name the nearest", 
     argumentHint: "<where>",
     content: "Go to $ARGUMENTS",
   });
+});
+
+it("follows links to folders, also where they lead round in circles", async () => {
+  const commands = join(folder, "linked/.vantre/commands");
+  await mkdir(join(folder, "linked/shared"), { recursive: true });
+  await mkdir(commands, { recursive: true });
+  await writeFile(join(folder, "linked/shared/tidy.md"), "Tidy up");
+  for (const [name, target] of [
+    ["team", "../../shared"],
+    ["round", "."],
+    ["again", "."],
+    ["out", folder],
+  ])
+    await symlink(target, join(commands, name));
+  expect((await list(join(folder, "linked"))).map(({ name }) => name).slice(2, 4)).toEqual([
+    "tidy",
+    "deploy",
+  ]);
 });
 
 it("offers the shipped commands without a project, each with a place for arguments", async () => {

@@ -1,4 +1,4 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readdir, readFile, realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { SlashCommand } from "../../../contract";
 import { staysInside } from "../../files/disk/followLinks";
@@ -42,15 +42,25 @@ async function readFolder({
   project,
   isShipped,
 }: CommandFolder): Promise<SlashCommand[]> {
-  if (project && !(await staysInside(path, project))) return [];
-  const files = await readdir(path, { recursive: true }).catch(() => [] as string[]);
+  const files = await listFiles(path, project, new Set());
   const commands = files.sort().map(async (file) => {
     const name = basename(file, ending);
     if (!file.endsWith(ending) || !NAME.test(name)) return [];
-    const filePath = join(path, file);
-    if (project && !(await staysInside(filePath, project))) return [];
-    const text = await readFile(filePath, "utf8").catch(() => null);
-    return text === null ? [] : [{ ...readCommandFile(name, filePath, source, text), isShipped }];
+    const text = await readFile(file, "utf8").catch(() => null);
+    return text === null ? [] : [{ ...readCommandFile(name, file, source, text), isShipped }];
   });
   return (await Promise.all(commands)).flat();
+}
+
+/** Follows links, but not out of a project, and into no folder twice, since they can lead round in circles. */
+async function listFiles(path: string, project: string | undefined, seen: Set<string>): Promise<string[]> {
+  if (project && !(await staysInside(path, project))) return [];
+  const names = await readdir(path).catch(({ code }) => (code === "ENOTDIR" ? null : []));
+  if (!names) return [path];
+  const place = await realpath(path).catch(() => path);
+  if (seen.has(place)) return [];
+  seen.add(place);
+  const files: string[][] = [];
+  for (const name of names) files.push(await listFiles(join(path, name), project, seen));
+  return files.flat();
 }
