@@ -329,6 +329,21 @@ it("keeps a chat and its copy apart, however often their projects change places"
   expect(await idsOf("again")).toEqual([id, other]);
 });
 
+it("brings along what couldn't be written while nobody knew where the project was", async () => {
+  const [id] = await makeChats();
+  const goOn = (step: string) =>
+    chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, step] }));
+  await goOn("before");
+  await mkdir(at("elsewhere"));
+  await rename(at("app"), at("elsewhere/app"));
+  await goOn("meanwhile");
+  await chats.settle(at("elsewhere/app"));
+  await goOn("after");
+  await start();
+  const { activeBranchPath } = await chats.history(at("elsewhere/app"), id);
+  expect(activeBranchPath).toEqual(["u1", "before", "meanwhile", "after"]);
+});
+
 it("moves chats between a renamed project and the one that took its name", async () => {
   const ids = await makeChats();
   await rename(at("app"), at("renamed"));

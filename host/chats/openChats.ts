@@ -77,9 +77,9 @@ export class OpenChats implements Chats {
     if (!homes) return;
     this.homes = openHomes({ ...homes, links: this.links, seal, reportDamage });
     homes.known.follow({
-      moved: (from) => {
+      moved: (from, to) => {
         const left = chatsFolder(from, options.profile);
-        this.histories.leave(left);
+        this.histories.leave(left, chatsFolder(to, options.profile));
         this.sent.leave(left);
       },
     });

@@ -52,6 +52,13 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
+  /** Its folder is there now. Answers whether something still has to be written there. */
+  follow(path: string): boolean {
+    if (this.unwritten.length === 0) return false;
+    this.file.path = path;
+    return true;
+  }
+
   /** Whether its file holds another history now, which nobody here has a part in. */
   async isReplaced(): Promise<boolean> {
     return !this.isBusy && (await this.file.isReplaced()) && !this.isBusy;

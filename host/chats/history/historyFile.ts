@@ -66,7 +66,7 @@ export class HistoryFile {
   private changes = 0;
 
   constructor(
-    private readonly path: string,
+    public path: string,
     private readonly reportDamage: (what: string) => void,
   ) {}
 

@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { History } from "./history";
 import { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
@@ -106,8 +106,13 @@ export class OpenHistories {
   }
 
   /** `parent` has another name now. Should it get this one back, its histories have gone on meanwhile. */
-  leave(parent: string): void {
-    for (const folder of this.open.keys()) if (folder.startsWith(join(parent, "/"))) this.open.delete(folder);
+  leave(parent: string, to?: string): void {
+    for (const [folder, entry] of [...this.open]) {
+      if (!folder.startsWith(join(parent, "/"))) continue;
+      this.open.delete(folder);
+      const place = to && join(to, relative(parent, folder));
+      if (place && entry.history?.follow(join(place, HISTORY_FILE))) this.open.set(place, entry);
+    }
   }
 
   /** Those of the folders that lie in `parent`. */
