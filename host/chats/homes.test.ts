@@ -344,6 +344,13 @@ it("brings along what couldn't be written while nobody knew where the project wa
   expect(activeBranchPath).toEqual(["u1", "before", "meanwhile", "after"]);
 });
 
+it("lets go of a project whose chats were cleaned away", async () => {
+  await makeChats();
+  await rm(at("app/.vantre"), { recursive: true });
+  await chats.closeProject(at("app"));
+  expect(await idsOf("app")).toEqual([]);
+});
+
 it("moves chats between a renamed project and the one that took its name", async () => {
   const ids = await makeChats();
   await rename(at("app"), at("renamed"));

@@ -1,4 +1,5 @@
 import { join, relative } from "node:path";
+import { ignoreMissing } from "../ignoreMissing";
 import { History } from "./history";
 import { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
@@ -101,7 +102,7 @@ export class OpenHistories {
 
   /** Writes and lets go of the histories in `parent`, which is about to be taken away. */
   async forget(parent: string): Promise<void> {
-    await this.flush(parent);
+    await this.flush(parent).catch(ignoreMissing);
     this.leave(parent);
   }
 
