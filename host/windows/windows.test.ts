@@ -46,7 +46,7 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   expect(projects.of("unseen")).toBeNull();
 });
 
-test("a window that opens a new folder in a renamed project's place stays there", async () => {
+async function makeProject() {
   const folder = await realpath(await mkdtemp(join(tmpdir(), "vantre-windows-")));
   onTestFinished(async () => {
     await allSaved();
@@ -54,6 +54,11 @@ test("a window that opens a new folder in a renamed project's place stays there"
   });
   const [dataDir, app, renamed] = ["data", "app", "renamed"].map((name) => join(folder, name));
   await Promise.all([dataDir, app].map((path) => mkdir(path)));
+  return { folder, dataDir, app, renamed };
+}
+
+test("a window that opens a new folder in a renamed project's place stays there", async () => {
+  const { dataDir, app, renamed } = await makeProject();
   const told = { tellReplaced: () => {}, reportDamage: console.error };
   const known = await openKnownProjects({ dataDir, seals: createSeals(), recent: [], ...told });
   const projects = await openWindowProjects(join(dataDir, "windows.json"), new Windows(), known, () => {});
@@ -66,13 +71,7 @@ test("a window that opens a new folder in a renamed project's place stays there"
 });
 
 test("projects that were renamed while the program was down are shown at each start, whoever takes their places", async () => {
-  const folder = await realpath(await mkdtemp(join(tmpdir(), "vantre-windows-")));
-  onTestFinished(async () => {
-    await allSaved();
-    await rm(folder, { recursive: true });
-  });
-  const [dataDir, app, renamed] = ["data", "app", "renamed"].map((name) => join(folder, name));
-  await Promise.all([dataDir, app].map((path) => mkdir(path)));
+  const { folder, dataDir, app, renamed } = await makeProject();
   const seals = createSeals();
   const start = async () => {
     await allSaved();
