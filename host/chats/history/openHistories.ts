@@ -102,7 +102,8 @@ export class OpenHistories {
 
   /** Writes and lets go of the histories in `parent`, which is about to be taken away. */
   async forget(parent: string): Promise<void> {
-    await this.flush(parent).catch(ignoreMissing);
+    // The user may have cleaned one of them away, and the others still have to be written to their end.
+    await this.flush(parent, ignoreMissing);
     this.leave(parent);
   }
 
@@ -117,8 +118,8 @@ export class OpenHistories {
   }
 
   /** Those of the folders that lie in `parent`. */
-  async flush(parent: string): Promise<void> {
+  async flush(parent: string, failed?: (error: NodeJS.ErrnoException) => void): Promise<void> {
     const folders = [...this.open.keys()].filter((folder) => folder.startsWith(join(parent, "/")));
-    await Promise.all(folders.map((folder) => this.use(folder, (history) => history.flush())));
+    await Promise.all(folders.map((folder) => this.use(folder, (history) => history.flush()).catch(failed)));
   }
 }
