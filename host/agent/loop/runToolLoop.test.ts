@@ -492,3 +492,26 @@ it.each<[string, (round: number) => ModelPart[], boolean]>([
   else expect((await end).calls).toBe(60);
   expect(asked.length < 30).toBe(isStuck);
 });
+
+it("ends with a call that ends the run, or with the last that it may make", async () => {
+  const endTurn = tool("End", () => ({ run: () => ({ raw: "", endsRun: true }) }));
+  const script = (name: string) => [
+    [...call(name), ...call("Echo", { say: "late" }), finish("tool-calls")],
+    [...call("Echo"), finish("tool-calls")],
+  ];
+  const tools = async () => [endTurn, echo];
+  expect(await play(script("End"), { tools }).end).toMatchObject({ calls: 1, ranOut: false });
+  expect(await play(script("Echo"), { tools, mostCalls: 2 }).end).toMatchObject({ calls: 2, ranOut: true });
+});
+
+it("reminds a model once of what it hasn't done", async () => {
+  const report = tool("Report", () => ({ run: () => ({ raw: "" }) }), { reminder: "Report first." });
+  const { end, asked } = play(
+    [1, 2, 3].map((n) => [text(`Done ${n}.`), finish()]),
+    {
+      tools: async () => [report],
+    },
+  );
+  expect((await end).text).toBe("Done 2.");
+  expect(asked[1].at(-1)).toEqual({ role: "user", content: "Report first." });
+});

@@ -1,12 +1,4 @@
-import {
-  ANSWER_CUT,
-  ANSWER_EMPTY,
-  GETS_NOWHERE,
-  type ModelPreset,
-  PROVIDER_DECLINED,
-  type RequestUsage,
-  TOOL_CANCELLED_BY_USER,
-} from "../../../contract";
+import { type ModelPreset, type RequestUsage, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import type { Hooks } from "../../hooks/openHooks";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
 import type { Actor } from "../actor";
@@ -17,7 +9,6 @@ import { askModel, PromptTooLong, RunFailure } from "./askModel";
 import { asRequest, Conversation, hasResults, requestsIn, withText } from "./conversation";
 import type { Emit } from "./events";
 import { fitContext, learnWindow } from "./fitContext";
-import { Headway } from "./headway";
 import { isPromptCut } from "./isPromptCut";
 import { keepAlive } from "./keepAlive";
 import { linkedAbort } from "./linkedAbort";
@@ -27,6 +18,7 @@ import { runCalls } from "./runCalls";
 import type { Steering } from "./steering";
 import { textTokens } from "./tokenSize";
 import { createUsageTotals, type UsageTotals } from "./usage";
+import { NO_PAST, type Round, whatNext } from "./whatNext";
 
 export interface ToolLoop {
   callModel: CallModel;
@@ -63,23 +55,9 @@ export interface LoopEnd {
   ranOut: boolean;
 }
 
-const GO_ON_OR_END =
-  "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
-
-const CUT_IN_CALL = (tool: string): string =>
-  `Your last message was cut off at the output limit, in the middle of a call of ${tool}. That call wasn't made. Do it in several smaller ones: for a long file, write its beginning first and then add to it.`;
-
-const cutInText = (why: string): string =>
-  `Your last message was cut off ${why}. Go on exactly where it stopped, and repeat nothing.`;
-const CUT_AT_LIMIT = cutInText("at the output limit");
-const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was made");
-const MOST_CUT_TEXTS = 10;
-/** A model that needs so long for its thoughts rarely comes to an answer. */
-const SILENT_COUNTS_AS = 3;
-
 /**
- * Calls the model, runs the tools it asks for and calls it again, until it asks for none. Ends quietly
- * when the signal ends it.
+ * Asks the model, runs the calls of its answer, and has `whatNext` decide whether to ask again. Ends quietly when
+ * the signal ends it.
  */
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
@@ -91,17 +69,12 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { emit } = alive;
   const usage = createUsageTotals(preset);
   const conversation = new Conversation(withRequest(loop.messages), 0);
-  const headway = new Headway();
+  let past = NO_PAST;
   let last: Answer | undefined;
   let text = "";
-  let calls = 0;
-  let rounds = 0;
-  let correctiveIssued = false;
-  let isReminded = false;
-  let cutTexts = 0;
-  let brokenOff = 0;
   /** what an answer has said that goes on in the next */
   let begun = "";
+  let calls = 0;
   let kept = 0;
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
@@ -110,7 +83,6 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
     if (!injections.length) return;
-    headway.reset();
     for (const { blocks, typed: prompt } of injections) {
       const added =
         prompt &&
@@ -135,13 +107,24 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const count = (answer: Answer) => countUsage(answer, conversation, usage, preset);
 
   /** Sends the conversation, and sends it again as long as a refusal for its length makes it shorter. */
-  async function ask(tools: ModelTool[], notes: string): Promise<Answer> {
+  async function ask(tools: Tool[]): Promise<Answer> {
     const { callModel, helper } = loop;
+    const offered = tools.map(forModel);
+    const notes = notesOn(tools);
+    conversation.setOverhead(textTokens(JSON.stringify(offered)) + textTokens(notes));
+    await takeInjections();
     for (;;) {
       await fitContext(conversation, preset, { callModel, helper, usage, emit, signal, keepText });
-      const messages = withNotes(conversation.messages, notes);
-      const isPatient = loop.isUnattended === true || rounds > 1;
-      const question = { callModel, preset, messages, tools, alive, isPatient, brokenOff, count };
+      const question = {
+        callModel,
+        preset,
+        messages: withNotes(conversation.messages, notes),
+        tools: offered,
+        alive,
+        isPatient: loop.isUnattended === true || last !== undefined,
+        brokenOff: past.counts.brokenOff ?? 0,
+        count,
+      };
       try {
         return await steered((signal) => askModel({ ...question, signal }));
       } catch (error) {
@@ -151,10 +134,25 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     }
   }
 
+  /** Runs the calls of an answer, which then names only those that began. */
+  async function run(answer: Answer, tools: Map<string, Tool>): Promise<Round["calls"]> {
+    const asked = answer.calls;
+    if (!asked.length || !actor) return undefined;
+    const end = await steered((signal) =>
+      runCalls(asked, { tools, actor, consent: loop.consent, hooks: loop.hooks, emit }, signal),
+    );
+    calls += end.results.length;
+    if (end.left.length) {
+      answer.keepCalls(asked.filter((call) => !end.left.includes(call)));
+      emit({ toolCallDiscard: { toolCallIds: end.left.map(({ id }) => id) } });
+    }
+    return { ...end, asked };
+  }
+
   const finish = (ranOut = false): LoopEnd => ({
     usage: {
       ...usage.final(finishReasonOf(last)),
-      ...(correctiveIssued ? { silentEosCorrectiveIssued: true } : {}),
+      ...(past.counts.silent ? { silentEosCorrectiveIssued: true } : {}),
     },
     text,
     calls,
@@ -165,86 +163,41 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     while (!signal.aborted) {
       const tools = new Map((await loop.tools()).map((tool) => [tool.name, tool]));
       if (signal.aborted) break;
-      const offered = [...tools.values()].map(forModel);
-      const notes = notesOn([...tools.values()]);
-      conversation.setOverhead(textTokens(JSON.stringify(offered)) + textTokens(notes));
-      await takeInjections();
-      rounds++;
-      const answer = await ask(offered, notes);
+      const isFirst = !last;
+      const answer = await ask([...tools.values()]);
       last = answer;
-      const before = begun;
-      begun = "";
-      if (answer.text) text = before + answer.text;
-      // Or the user has broken it off, with a message.
-      brokenOff = answer.reason === undefined && steering.isEmpty ? brokenOff + 1 : 0;
+      begun += answer.text;
+      if (answer.text) text = begun;
       const cutTool = answer.discardCutCall();
-      const cutNote = cutTool && actor && !hasFilledWindow(answer, preset) ? CUT_IN_CALL(cutTool) : undefined;
-      answer.discardCalls(signal.aborted || answer.reason === undefined);
+      // Calls that a filter cut short may lack the end of their arguments.
+      const isWhole = answer.reason !== undefined && answer.reason !== "content-filter";
+      answer.discardCalls(signal.aborted || !isWhole || !actor);
       if (signal.aborted) break;
-      if (answer.reason === "content-filter") {
-        // Calls that a filter cut short may lack the end of their arguments.
-        answer.discardCalls(true);
-        throw new RunFailure([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": "));
-      }
 
-      if (answer.calls.length && actor) {
-        const asked = answer.calls;
-        const end = await steered((signal) =>
-          runCalls(asked, { tools, actor, consent: loop.consent, hooks: loop.hooks, emit }, signal),
-        );
-        const { results, left, endsRun } = end;
-        calls += results.length;
-        cutTexts = 0;
-        if (left.length) {
-          answer.keepCalls(asked.filter((call) => !left.includes(call)));
-          emit({ toolCallDiscard: { toolCallIds: left.map(({ id }) => id) } });
-        }
-        addAnswer(answer, conversation);
-        if (results.length) conversation.add({ role: "user", content: withText(results, cutNote) });
-        emit({ usageUpdate: usage.live() });
-        if (endsRun) break;
-        if (headway.isStuck(asked, end, cutNote !== undefined)) throw new RunFailure(GETS_NOWHERE);
-        if (loop.mostCalls !== undefined && calls >= loop.mostCalls) return finish(true);
-        continue;
-      }
-
-      answer.discardCalls(true);
-      addAnswer(answer, conversation);
+      const ran = await run(answer, tools);
       emit({ usageUpdate: usage.live() });
-      if (!steering.isEmpty) continue;
-      if (brokenOff) {
-        begun = answer.text ? text : before;
-        if (answer.text) conversation.add({ role: "user", content: BROKEN_OFF });
-        continue;
-      }
-      if (cutNote) {
-        if (headway.isStuck([], { results: [], hasRun: false }, true)) throw new RunFailure(GETS_NOWHERE);
-        conversation.add({ role: "user", content: cutNote });
-        continue;
-      }
-      if (loop.finishesAnswers && answer.reason === "length") {
-        cutTexts += answer.text.trim() ? 1 : SILENT_COUNTS_AS;
-        if (cutTexts > MOST_CUT_TEXTS) throw new RunFailure(ANSWER_CUT);
-        begun = answer.text ? text : before;
-        conversation.add({ role: "user", content: CUT_AT_LIMIT });
-        continue;
-      }
-      const reminder = [...tools.values()].find((tool) => tool.reminder)?.reminder;
-      if (reminder && !isReminded && answer.reason === "stop") {
-        isReminded = true;
-        conversation.add({ role: "user", content: reminder });
-        continue;
-      }
-      if (answer.text.trim() || answer.reason !== "stop") break;
-      if (rounds > 1 && !correctiveIssued) {
-        correctiveIssued = true;
-        // A text that broke off at its very end needs nothing more, and is still the answer.
-        begun = before;
-        conversation.add({ role: "user", content: GO_ON_OR_END });
-        continue;
-      }
-      if (text.trim() || answer.reasoning) break;
-      throw new RunFailure(ANSWER_EMPTY);
+
+      const round: Round = {
+        answer,
+        calls: ran,
+        cutTool: actor && !hasFilledWindow(answer, preset) ? cutTool : undefined,
+        userWrote: !steering.isEmpty,
+        isFirst,
+        hasSpoken: text.trim() !== "",
+        isUsedUp: loop.mostCalls !== undefined && calls >= loop.mostCalls,
+        reminder: [...tools.values()].find((tool) => tool.reminder)?.reminder,
+        finishesAnswers: loop.finishesAnswers === true,
+      };
+      const decision = whatNext(round, past);
+      past = decision.past;
+      const { next } = decision;
+      if (next.step === "done") return finish(next.ranOut);
+      if (next.step === "fail") throw new RunFailure(next.message);
+      if (!next.continues) begun = "";
+      const message = answer.message();
+      if (message) conversation.add(message);
+      const told = ran?.results.length ? withText(ran.results, next.words) : next.words;
+      if (told) conversation.add({ role: "user", content: told });
     }
     return finish();
   } catch (error) {
@@ -283,11 +236,6 @@ export function withNotes(messages: ModelMessage[], notes: string): ModelMessage
 /** Then the answer had no room because of the prompt, and making the call smaller wouldn't help. */
 const hasFilledWindow = ({ usage }: Answer, { max_tokens = 0 }: ModelPreset): boolean =>
   max_tokens > 0 && (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0) >= max_tokens - 2;
-
-function addAnswer(answer: Answer, conversation: Conversation): void {
-  const message = answer.message();
-  if (message) conversation.add(message);
-}
 
 /** Where the provider tells no figures, such as for a broken-off answer, they are estimated. */
 function countUsage(

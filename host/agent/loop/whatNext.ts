@@ -1,0 +1,182 @@
+import { ANSWER_CUT, ANSWER_EMPTY, GETS_NOWHERE, PROVIDER_DECLINED } from "../../../contract";
+import type { Answer, AnswerCall } from "./answer";
+import type { CallsEnd } from "./runCalls";
+
+/** One answer of the model, and what became of its calls. */
+export interface Round {
+  answer: Pick<Answer, "text" | "reasoning" | "reason" | "explanation">;
+  /** undefined when the answer had none */
+  calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
+  /** the tool whose call was cut off at the output limit, if a shorter one would fit */
+  cutTool?: string;
+  /** a message of the user is waiting to be read */
+  userWrote: boolean;
+  isFirst: boolean;
+  /** the model has said something in this run, now or earlier */
+  hasSpoken: boolean;
+  /** the run has made as many calls as it may */
+  isUsedUp: boolean;
+  /** what a tool wants the model to hear before it ends */
+  reminder?: string;
+  /** nobody else sees to it that a cut answer goes on */
+  finishesAnswers: boolean;
+}
+
+export type Next =
+  /** `words` are told to the model. With `continues`, its next text belongs to this one. */
+  | { step: "ask"; words?: string; continues?: boolean }
+  | { step: "done"; ranOut?: boolean }
+  | { step: "fail"; message: string };
+
+/** What the rules know of the rounds before. */
+export interface Past {
+  counts: Partial<Record<RuleName, number>>;
+  /** what the last calls read, and what they got */
+  read: string;
+}
+
+export const NO_PAST: Past = { counts: {}, read: "" };
+
+type RuleName =
+  | "declined"
+  | "ended"
+  | "stuck"
+  | "usedUp"
+  | "cutInCall"
+  | "newToRead"
+  | "brokenOff"
+  | "cutInText"
+  | "reminded"
+  | "answered"
+  | "silent"
+  | "saidBefore";
+
+interface Rule {
+  name: RuleName;
+  /** Whether the rule is about this round. A number says that it counts for several. */
+  concerns(round: Round & { isVain: boolean }): boolean | number;
+  /** What follows, after so many such rounds. Undefined leaves it to the rules below. */
+  next(round: Round, count: number): Next | undefined;
+  /** The others count anew when the model gets ahead or the user writes. */
+  countsWholeRun?: true;
+}
+
+const ask = (words?: string): Next => ({ step: "ask", words });
+const goOn = (words?: string): Next => ({ step: "ask", words, continues: true });
+const fail = (message: string): Next => ({ step: "fail", message });
+const DONE: Next = { step: "done" };
+
+const CUT_IN_CALL = (tool: string): string =>
+  `Your last message was cut off at the output limit, in the middle of a call of ${tool}. That call wasn't made. Do it in several smaller ones: for a long file, write its beginning first and then add to it.`;
+const cutInText = (why: string): string =>
+  `Your last message was cut off ${why}. Go on exactly where it stopped, and repeat nothing.`;
+const CUT_AT_LIMIT = cutInText("at the output limit");
+const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was made");
+const GO_ON_OR_END =
+  "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
+
+/** In this order. The first rule that has an answer decides. */
+const RULES: Rule[] = [
+  {
+    name: "declined",
+    concerns: ({ answer }) => answer.reason === "content-filter",
+    next: ({ answer }) => fail([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": ")),
+  },
+  {
+    // A tool has ended the run, or the user has when they were asked.
+    name: "ended",
+    concerns: ({ calls }) => calls?.endsRun === true,
+    next: () => DONE,
+  },
+  {
+    // Each round costs money, and nobody may be there to stop a model that gets nowhere. An answer that is
+    // nothing but a cut call is as long as an answer can be, so it counts for more.
+    name: "stuck",
+    concerns: ({ isVain, cutTool, calls }) => isVain && (cutTool && !calls?.hasRun ? 7 : 1),
+    next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),
+  },
+  {
+    name: "usedUp",
+    concerns: ({ isUsedUp }) => isUsedUp,
+    next: () => ({ step: "done", ranOut: true }),
+  },
+  {
+    // The model can't see that its call was cut off, and would write it as long again.
+    name: "cutInCall",
+    concerns: ({ cutTool }) => cutTool !== undefined,
+    next: ({ cutTool = "" }) => ask(CUT_IN_CALL(cutTool)),
+  },
+  {
+    name: "newToRead",
+    concerns: ({ calls, userWrote }) => calls !== undefined || userWrote,
+    next: () => ask(),
+  },
+  {
+    // It ends when the provider has been asked too often (askModel).
+    name: "brokenOff",
+    concerns: ({ answer }) => answer.reason === undefined,
+    next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
+  },
+  {
+    // A model that needs a whole answer for its thoughts rarely comes to an end, so that counts for more.
+    name: "cutInText",
+    concerns: ({ answer, finishesAnswers }) =>
+      finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 3),
+    next: (_, count) => (count > 10 ? fail(ANSWER_CUT) : goOn(CUT_AT_LIMIT)),
+  },
+  {
+    // Once, since the model may have a reason to end all the same.
+    name: "reminded",
+    concerns: ({ reminder, answer }) => reminder !== undefined && answer.reason === "stop",
+    next: ({ reminder }, count) => (count === 1 ? ask(reminder) : undefined),
+    countsWholeRun: true,
+  },
+  {
+    name: "answered",
+    concerns: ({ answer }) => answer.text.trim() !== "" || answer.reason !== "stop",
+    next: () => DONE,
+  },
+  {
+    // Some models say nothing after a call though they have more to do, and go on when they are asked.
+    name: "silent",
+    concerns: ({ isFirst }) => !isFirst,
+    next: (_, count) => (count === 1 ? goOn(GO_ON_OR_END) : undefined),
+    countsWholeRun: true,
+  },
+  {
+    name: "saidBefore",
+    concerns: ({ hasSpoken, answer }) => hasSpoken || answer.reasoning !== "",
+    next: () => DONE,
+  },
+];
+
+/** Decides what follows a round. The answer's `past` belongs to the next call. */
+export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
+  const { calls, cutTool, userWrote } = round;
+  const read = calls ? readBy(calls) : past.read;
+  const isVain = cutTool !== undefined || (calls !== undefined && (!calls.hasRun || isSame(read, past.read)));
+  const isAhead = calls !== undefined && !isVain;
+  const counts = { ...past.counts };
+  if (isAhead || userWrote)
+    for (const { name, countsWholeRun } of RULES) if (!countsWholeRun) delete counts[name];
+  for (const rule of RULES) {
+    const weight = Number(rule.concerns({ ...round, isVain }));
+    if (!weight) continue;
+    const count = (counts[rule.name] ?? 0) + weight;
+    counts[rule.name] = count;
+    const next = rule.next(round, count);
+    if (next) return { next, past: { counts, read } };
+  }
+  return { next: fail(ANSWER_EMPTY), past };
+}
+
+/** The same question to these has the same answer. Others may be asked again and again, to wait for something. */
+const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
+
+/** Empty when it did anything else than read files. */
+const readBy = ({ asked, results }: NonNullable<Round["calls"]>): string =>
+  asked.every(({ name }) => READS_FILES.has(name))
+    ? JSON.stringify([asked.map(({ name, input }) => [name, input]), results.map(({ content }) => content)])
+    : "";
+
+const isSame = (read: string, before: string): boolean => read !== "" && read === before;
