@@ -18,7 +18,6 @@ export const HOST_TEXTS = {
   chatDamaged: "A part of the chat “{{title}}” is damaged and can't be shown. A copy of its file was kept.",
   chatNotSaved:
     "A chat can't be saved in {{folder}} ({{reason}}). Its newest part will be saved as soon as that works again, and is lost if Vantre ends before.",
-  diskSilent: "The disk at {{folder}} doesn't answer.",
   fileChanged: "{{name}} has changed meanwhile.",
   linkRemoved: "{{path}} was a link to {{target}}. Chats stay inside their project, so the link was removed.",
   keysUnreadable: `${KEYS_UNREADABLE} ({{reason}}). They lie in {{path}} and are unlocked by {{keyPath}}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,

@@ -1,16 +1,12 @@
 import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { followLinks } from "./files/disk/followLinks";
 import { takeDataFolder } from "./instance";
 import { type Options, readOptions, USAGE } from "./options";
-import { guardAgainstSilentDisks } from "./storage/silentDisks";
 import { openEarlyWindow } from "./windows/earlyWindow";
 
 /** Has only what a start needs at once. The rest is loaded while the browser starts. */
 async function main(options: Options): Promise<void> {
   const { dataDir, port, target, openWindow } = options;
-  // At the first start it isn't there yet.
-  guardAgainstSilentDisks(await followLinks(dataDir));
   if (target && !existsSync(target)) throw new Error(`There is no file or folder ${target}.`);
   await mkdir(dataDir, { recursive: true, mode: 0o700 });
   const server = await takeDataFolder(dataDir, port, { target, openWindow });

@@ -60,15 +60,6 @@ for (const file of files) {
     report("only window/bridge/ talks to the host");
   if (top === "host" && !isTest && file !== "host/instance.ts" && /(await|return|=>|=) fetch\(/.test(text))
     report("the host fetches with hostFetch of host/network/, which knows the user's proxy");
-  if (
-    top === "host" &&
-    !isTest &&
-    file !== "host/storage/silentDisks.ts" &&
-    /^import (?!type )(?!\{(\s*(type \w+|constants|watch|\w+Sync)\b,?)+\s*\} )[^;]*from "(node:)?fs"/m.test(
-      text,
-    )
-  )
-    report("silentDisks.ts guards node:fs/promises and what ends in Sync; take a stream from an opened file");
   if (top === "window" && room !== "i18n" && /from "(react-)?i18next"/.test(text))
     report("texts come from window/i18n: import { useTranslation } from its index");
   if (top === "window" && /\bt\(`\w+:\w*\$\{/.test(text))

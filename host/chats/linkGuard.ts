@@ -21,13 +21,7 @@ export function createLinkGuard(tellUser: (what: string) => void): LinkGuard {
   const lookedAt = new Map<string, number>();
   const nowAndThen = (clear: (folder: string) => void) => (folder: string) => {
     if (performance.now() - (lookedAt.get(folder) ?? -LOOK_AGAIN_MS) < LOOK_AGAIN_MS) return;
-    try {
-      clear(folder);
-    } catch (error) {
-      // What was in order when its disk fell silent still is.
-      if ((error as NodeJS.ErrnoException).code === "ETIMEDOUT" && lookedAt.has(folder)) return;
-      throw error;
-    }
+    clear(folder);
     lookedAt.set(folder, performance.now());
   };
 

@@ -12,7 +12,6 @@ import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
-import { isGone } from "../storage/isGone";
 import { realFolder } from "../storage/realFolder";
 import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
@@ -89,19 +88,14 @@ export class OpenChats implements Chats {
     const place = realFolder(project);
     const known = this.options.homes?.known;
     if (!known) return place;
-    const now = isGone(place) ? known.find(place) : place;
+    const now = existsSync(place) ? place : known.find(place);
     const ids = [chatIds].flat().filter((id) => !this.moving.has(id));
     const gone = ids.length > 0 ? known.gone(place) : [];
     return gone.find((one) => ids.some((id) => this.hasChat(one, id))) ?? now;
   }
 
   private hasChat(project: string, chatId: string): boolean {
-    try {
-      return existsSync(chatFolder(chatsFolder(project, this.options.profile), chatId).path);
-    } catch {
-      // A disk that doesn't answer must not hold up whoever is in its project's former place.
-      return false;
-    }
+    return existsSync(chatFolder(chatsFolder(project, this.options.profile), chatId).path);
   }
 
   keyOf(project: string, chatId?: string): string {

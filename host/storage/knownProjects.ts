@@ -4,7 +4,6 @@ import { homedir } from "node:os";
 import { dirname, join, parse, resolve, sep } from "node:path";
 import { isRecord } from "../../contract";
 import { createSaver } from "./createSaver";
-import { isGone } from "./isGone";
 import { readRecordFile } from "./readRecordFile";
 import { realFolder } from "./realFolder";
 import { replaceFile } from "./replaceFile";
@@ -165,14 +164,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     (![id, found].some((one) => one.endsWith(" 0")) || readMark(path)?.project === known);
 
   /** It will come back with its disk, so nothing elsewhere that looks like it can be it. */
-  function isAway({ disk }: Project): boolean {
-    try {
-      return disk !== undefined && topOfDisk(disk) !== disk;
-    } catch {
-      // It doesn't answer.
-      return true;
-    }
-  }
+  const isAway = ({ disk }: Project) => disk !== undefined && topOfDisk(disk) !== disk;
 
   const ownerOf = (path: string) => projects.find((one) => one.path === path && !one.isReplaced);
 
@@ -276,7 +268,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     const known = same ?? knownByFiles(path, mark, projects);
     if (known) return move(known, path, id);
     const isUnknown =
-      mark && isGone(mark.project) && !projects.some((one) => [one.key, one.path].includes(mark.project));
+      mark &&
+      !existsSync(mark.project) &&
+      !projects.some((one) => [one.key, one.path].includes(mark.project));
     return add(path, id, isUnknown ? mark.project : undefined);
   }
 
@@ -379,7 +373,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const project = projectIn(folder);
       const before = JSON.stringify(project);
       if (project) {
-        const isUnsure = project.isUnsure && isGone(dirname(join(folder, MARK)));
+        const isUnsure = project.isUnsure && !existsSync(dirname(join(folder, MARK)));
         const [origin, disk] = [originOf(folder), topOfDisk(folder)];
         Object.assign(project, { isOpened: true, isUnsure: isUnsure || undefined, origin, disk });
       }

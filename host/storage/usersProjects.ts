@@ -8,11 +8,5 @@ export const OWN_FOLDER_MARK = ".vantre-session";
  * The one place that says which folders are projects of the user's. A window may show another one, but it's
  * no recent project, isn't opened again at a start, and no routine works in it.
  */
-export function isUsersProject(folder: string): boolean {
-  try {
-    return !existsSync(join(dirname(folder), OWN_FOLDER_MARK));
-  } catch {
-    // The program's own ones don't lie on a disk that can fall silent.
-    return true;
-  }
-}
+export const isUsersProject = (folder: string): boolean =>
+  !existsSync(join(dirname(folder), OWN_FOLDER_MARK));

@@ -2,7 +2,6 @@ import { type MessagePort, parentPort } from "node:worker_threads";
 import type { McpServerConfig } from "../../contract";
 import { type Reached, reachServer } from "../mcp/client/reachServer";
 import type { HostSide } from "../mcp/reachInThread";
-import { guardAgainstSilentDisks } from "../storage/silentDisks";
 import { talk } from "./talk";
 
 /** Speaks with all MCP servers; each has a port of its own to the host. */
@@ -56,7 +55,6 @@ function serve(port: MessagePort) {
   return own;
 }
 
-guardAgainstSilentDisks();
 parentPort?.on("message", serve);
 // A fault with one server must not cut off the others.
 for (const kind of ["uncaughtException", "unhandledRejection"] as const) process.on(kind, console.error);

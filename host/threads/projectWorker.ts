@@ -1,8 +1,6 @@
 import { parentPort, workerData } from "node:worker_threads";
 import type { FileChange } from "../../contract";
 import { ProjectTree } from "../files/project/projectTree";
-import { realFolder } from "../storage/realFolder";
-import { guardAgainstSilentDisks } from "../storage/silentDisks";
 
 /** Keeps the tree of one project, named by the thread's data. */
 
@@ -18,9 +16,6 @@ export type ProjectReport =
   | { kind: "changes"; changes: FileChange[] }
   | { kind: "tree-changed" }
   | { kind: "watch-limit" };
-
-// A link in the project may lead to another disk.
-guardAgainstSilentDisks(realFolder(workerData as string));
 
 const report = (news: ProjectReport, transfer: ArrayBuffer[] = []) => parentPort?.postMessage(news, transfer);
 

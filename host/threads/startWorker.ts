@@ -1,6 +1,5 @@
 import { fork } from "node:child_process";
 import { Worker, type WorkerOptions } from "node:worker_threads";
-import { guardedDataDir } from "../storage/silentDisks";
 import type { TaskReport } from "./taskWorker";
 
 /** Every file that runs in a thread of its own; the build makes a program of each. */
@@ -37,7 +36,7 @@ const MOST_MEMORY = 2 * 1024 ** 3;
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
   const program = new URL(isBuilt ? "./taskWorker.js" : "./taskWorker.ts", import.meta.url);
-  const child = fork(program, [String(mostMemory), guardedDataDir()], {
+  const child = fork(program, [String(mostMemory)], {
     execArgv: isBuilt ? [] : ["--import", "tsx"],
     // Bytes travel as they are.
     serialization: "advanced",

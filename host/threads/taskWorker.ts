@@ -1,5 +1,4 @@
 import { parentPort, Worker } from "node:worker_threads";
-import { guardAgainstSilentDisks } from "../storage/silentDisks";
 import { type TaskName, tasks } from "./tasks";
 
 /** One task at a time comes in; its result or its error goes out. */
@@ -26,7 +25,6 @@ if (!parentPort)
 /** This runs as a thread of the host, or as a process of its own. */
 const orders = parentPort ?? process;
 
-guardAgainstSilentDisks(process.argv[3]);
 orders.on("message", async ({ name, args }: TaskOrder) => {
   const report = (outcome: TaskReport) =>
     parentPort ? parentPort.postMessage(outcome) : process.send?.(outcome);

@@ -3,8 +3,6 @@ import type { FileChange } from "../../contract";
 import { writeCounts } from "../../contract/countsText";
 import { countFileTokens } from "../files/tokens/countFileTokens";
 import { ProjectTokens } from "../files/tokens/projectTokens";
-import { realFolder } from "../storage/realFolder";
-import { guardAgainstSilentDisks } from "../storage/silentDisks";
 
 /** Counts the tokens of one project, named by the thread's data. Orders are carried out one by one. */
 
@@ -16,9 +14,6 @@ export type TokenOrder =
 export type TokenReport =
   | { kind: "counts"; text: Uint8Array<ArrayBuffer>; progress: number }
   | { kind: "done"; id: number; text?: Uint8Array<ArrayBuffer>; error?: string };
-
-// A link in the project may lead to another disk.
-guardAgainstSilentDisks(realFolder(workerData as string));
 
 const report = (news: TokenReport) => parentPort?.postMessage(news, news.text ? [news.text.buffer] : []);
 

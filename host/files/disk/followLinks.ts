@@ -41,10 +41,9 @@ async function walk(path: string): Promise<string> {
 
 async function targetOf(path: string): Promise<string | null> {
   const target = await readlink(path).catch(({ code }: NodeJS.ErrnoException) =>
-    code === "ENAMETOOLONG" || code === "ETIMEDOUT" ? undefined : null,
+    code === "ENAMETOOLONG" ? undefined : null,
   );
-  // The system would follow these, where we can't: a way too long to name, a disk that is silent just now, or a name
-  // that is no text.
+  // The system would follow these, where we can't: a way too long to name, or a name that is no text.
   if (target === undefined || target?.includes("\uFFFD"))
     throw new Error("It can't be told where this path leads.");
   return target;
