@@ -24,7 +24,7 @@ import { announce, type OpenRequest } from "./instance";
 import { openMcp } from "./mcp/openMcp";
 import { expectModelCall } from "./models/answerFromThread";
 import { createLocalServers } from "./models/localServers";
-import { type CallModel, ModelCallError } from "./models/modelCall";
+import type { CallModel } from "./models/modelCall";
 import { openModelNotes } from "./models/openModelNotes";
 import type { Options } from "./options";
 import { openRoutines } from "./routines/openRoutines";
@@ -106,17 +106,16 @@ export async function openHost(
   chats.onChange(({ chatId, isRemoved, isMoved }) => {
     if (isRemoved && !isMoved) fileChanges.forget(chatId).catch((error: Error) => tellUser(error.message));
   });
+  const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
+  const localServers = createLocalServers(modelNotes);
   const models = firstUse(async () =>
     (await import("./models/callModel")).createCallModel(
+      localServers,
       (project, chatId) => chats.folder(project, chatId).media,
       (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
     ),
   );
-  const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
-  const localServers = createLocalServers(modelNotes);
   const callModel: CallModel = async function* (call) {
-    const refusal = await localServers.refusal(call.preset.apiEndpoint);
-    if (refusal) throw new ModelCallError(refusal);
     yield* (await models())(call);
   };
   // The window still has to write the request, and meanwhile the thread loads.

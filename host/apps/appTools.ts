@@ -5,6 +5,7 @@ import type { ToolSource } from "../agent/tools/toolTable";
 import type { Session } from "../mcp/client/session";
 import { reachInThread } from "../mcp/reachInThread";
 import { serverTool } from "../mcp/tools/serverTool";
+import { behindSocket } from "../models/localServers";
 import type { Threads } from "../threads/threads";
 import { type App, type AppStore, appServerId } from "./appStore";
 import type { AppServers } from "./server/appServers";
@@ -30,7 +31,7 @@ export function createAppToolSource(
     const { state, manifest } = app;
     return servers.of(app).use(async (socket) => {
       const session = await reachInThread({
-        config: { type: "http", url: `http://localhost${manifest.mcp}` },
+        config: behindSocket({ type: "http", url: `http://localhost${manifest.mcp}` }),
         socket,
         cwd: app.dir,
         signal: new AbortController().signal,

@@ -16,8 +16,10 @@ it("sends nothing to a server that another account has replaced, until the user 
   const { requests } = databasesChannels({
     folders: { onPageProject: () => {}, current: () => "/project" },
     localServers: {
-      refusal: async (endpoint: string) =>
-        isReplaced && endpoint === `http://localhost:${port}` ? "Another account has it." : undefined,
+      check: async (server: unknown, endpoint: string) => {
+        if (isReplaced && endpoint === `http://localhost:${port}`) throw new Error("Another account has it.");
+        return server;
+      },
       connect: async () => {
         isReplaced = false;
       },

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import type { Caller, RequestHandlers } from "../channels";
 import type { ProjectFolders } from "../files/project/projectFolders";
-import type { LocalServers } from "../models/localServers";
+import type { Checked, LocalServers } from "../models/localServers";
 import type { Vault } from "../settings/openVault";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { WindowProjects } from "../windows/windowProjects";
@@ -25,21 +25,26 @@ export function databasesChannels({ known, folders, projects, vault, localServer
   const warnings = new Set<string>();
 
   /** Nothing is sent to a server that another account has replaced, unless the user connects once more. */
-  async function check({ pageId }: Caller, { host, port }: Address, isConnecting: boolean): Promise<void> {
-    const server = `http://${host}:${port}`;
+  async function check(
+    { pageId }: Caller,
+    address: Address,
+    isConnecting: boolean,
+  ): Promise<Checked<Address>> {
+    const server = `http://${address.host}:${address.port}`;
     const warning = `${pageId} ${server}`;
     if (isConnecting && warnings.delete(warning)) await localServers.connect(server);
-    const refusal = await localServers.refusal(server);
-    if (!refusal) return;
-    if (isConnecting) warnings.add(warning);
-    throw new Error(refusal);
+    return localServers.check(address, server).catch((error) => {
+      if (isConnecting) warnings.add(warning);
+      throw error;
+    });
   }
 
   async function run(caller: Caller, sql: string, parameters?: unknown[]) {
     const address = addresses.get(caller.pageId);
     if (!address) throw new Error("No database is connected.");
-    await check(caller, address, false);
-    const { rows, ...execution } = await withDatabase(address, (database) => database.run(sql, parameters));
+    const { rows, ...execution } = await withDatabase(await check(caller, address, false), (database) =>
+      database.run(sql, parameters),
+    );
     return { rows, execution };
   }
 
@@ -54,8 +59,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
     "get-database-structure": async (caller, _dbType, url) => {
       const project = folders.current(caller);
       try {
-        const address = readAddress(url);
-        await check(caller, address, true);
+        const address = await check(caller, readAddress(url), true);
         const structure = await withDatabase(address, (database) => database.readStructure());
         if (folders.current(caller) === project) addresses.set(caller.pageId, address);
         return { database_name: address.database ?? "", structure };

@@ -1,4 +1,5 @@
 import { hostText } from "../../contract";
+import type { Checked } from "../models/localServers";
 import type { Address, Database } from "./database";
 
 /** The form can't cancel an attempt. */
@@ -8,7 +9,7 @@ const DRIVERS = { postgres: () => import("./postgres"), mysql: () => import("./m
 
 /** One connection for one piece of work. What it throws has words, and never the password. */
 export async function withDatabase<Result>(
-  address: Address,
+  address: Checked<Address>,
   work: (database: Database) => Promise<Result>,
 ): Promise<Result> {
   const { openDatabase } = await DRIVERS[address.dbType]();

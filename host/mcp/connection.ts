@@ -103,10 +103,10 @@ export class Connection {
     if (fault) throw new Error(fault);
     const { url } = this.filled.config;
     if (this.isWantedByUser) await needs.localServers.connect(url);
-    const refusal = await needs.localServers.refusal(url);
-    if (refusal) throw new Error(refusal);
+    const place = await startPlace(entry, this.filled.config, needs.neutralDir);
     const reached = await reachInThread({
-      ...(await startPlace(entry, this.filled.config, needs.neutralDir)),
+      ...place,
+      config: await needs.localServers.check(place.config, url),
       vault: {
         read: async () => needs.store.signIn(entry),
         write: (record) => needs.store.setSignIn(entry, record),

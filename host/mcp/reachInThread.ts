@@ -1,4 +1,5 @@
-import { hostText, type McpRoot } from "../../contract";
+import { hostText, type McpRoot, type McpServerConfig } from "../../contract";
+import type { Checked } from "../models/localServers";
 import type { ThreadSide } from "../threads/mcpWorker";
 import { portsTo } from "../threads/portsTo";
 import { talk } from "../threads/talk";
@@ -15,7 +16,9 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
 const openPort = portsTo("mcpWorker");
 
 /** `reachServer` in a thread: only to load the protocol's library would hold the host's loop far too long. */
-export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
+export async function reachInThread(
+  reach: Reach & { config: Checked<McpServerConfig> },
+): Promise<Reached | Failure> {
   const { signal, vault } = reach;
   signal.throwIfAborted();
   const port = openPort();

@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTes
 import { type ContentBlock, type ModelPreset, PROTOCOL_REFUSED } from "../../contract";
 import { type Part, type ScriptedProvider, startProvider } from "../../tests/support/provider";
 import { createCallModel } from "./callModel";
+import type { Checked } from "./localServers";
 import type { ModelCall, ModelCallError, ModelMessage, ModelPart, ModelTool } from "./modelCall";
 
 let provider: ScriptedProvider;
@@ -79,6 +80,7 @@ const READ: ModelTool = {
   parameters: { type: "object", properties: { file_path: { type: "string" } } },
 };
 const callModel = createCallModel(
+  { check: async <Server>(server: Server) => server as Checked<Server> },
   (_project, chatId) => join(folder, chatId),
   (providerId) => (providerId === "stored" ? "stored-key" : undefined),
 );

@@ -11,6 +11,7 @@ import { answerFromThread } from "./answerFromThread";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";
 import { acceptedLimit, type Extra, refusedExtra } from "./extras";
+import type { Checked, LocalServers } from "./localServers";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart, type ModelTool } from "./modelCall";
 import { createBuildPrompt } from "./prompt/buildPrompt";
 import { readerOf } from "./prompt/reader";
@@ -32,6 +33,7 @@ interface Learnt {
  * Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
+  localServers: Pick<LocalServers, "check">,
   mediaFolder: MediaFolder,
   storedKey: (providerId: string) => string | undefined,
 ): CallModel {
@@ -78,7 +80,9 @@ export function createCallModel(
   }
 
   /** Finds the first way that the server takes. */
-  async function reach(call: ModelCall): Promise<{ parts: AsyncIterable<ModelPart>; found?: Protocol }> {
+  async function reach(
+    call: Checked<ModelCall>,
+  ): Promise<{ parts: AsyncIterable<ModelPart>; found?: Protocol }> {
     const { preset } = call;
     const place = `${preset.provider_id} ${preset.apiEndpoint} ${preset.model}`;
     const known = learnt.get(place);
@@ -120,7 +124,7 @@ export function createCallModel(
     const apiKey = preset.apiKey || storedKey(preset.provider_id);
     const call = { ...asked, preset: { ...preset, apiKey } };
     try {
-      const { parts, found } = await reach(call);
+      const { parts, found } = await reach(await localServers.check(call, preset.apiEndpoint));
       if (found && found !== "google") yield { type: "protocol-found", apiCompatibility: found };
       yield* parts;
     } catch (error) {

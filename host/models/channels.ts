@@ -1,4 +1,4 @@
-import { type ModelProvider, withChanges } from "../../contract";
+import { type DiscoveryResult, type ModelProvider, withChanges } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
@@ -44,21 +44,26 @@ export function modelsChannels({
     },
     "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
     "on-merge-model-update": (caller, preset, project) => hostModels.setHelper(caller, preset, project),
-    "provider:list-models": async (_caller, { provider, apiEndpoint, apiKey }) => {
-      const error = await localServers.refusal(apiEndpoint);
-      return error ? { ok: false, error } : checkKey(provider, apiEndpoint, apiKey);
-    },
+    "provider:list-models": (_caller, { provider, apiEndpoint = "", apiKey }) =>
+      localServers.check(apiEndpoint, apiEndpoint).then(
+        (endpoint) => checkKey(provider, endpoint, apiKey),
+        ({ message }: Error) => ({ ok: false, error: message }),
+      ),
     "provider:discover-models": async (_caller, { endpoint, apiKey, isUsers }) => {
       if (isUsers) await localServers.connect(endpoint);
-      const error = await localServers.refusal(endpoint);
-      if (error) return { ok: false, models: [], endpoint, error };
-      const result = await discoverModels(endpoint, apiKey);
+      const result = await localServers.check(endpoint, endpoint).then(
+        (checked) => discoverModels(checked, apiKey),
+        ({ message }: Error): DiscoveryResult => ({ ok: false, models: [], endpoint, error: message }),
+      );
       const port = result.ok ? localPortOf(result.endpoint) : undefined;
       if (port && !takenPorts().includes(port)) notes.setLocalServer(port).catch(console.error);
       return result;
     },
-    "provider:model-info": async (_caller, { endpoint, apiKey }) =>
-      (await localServers.refusal(endpoint)) ? null : readModelInfo(endpoint, apiKey),
+    "provider:model-info": (_caller, { endpoint, apiKey }) =>
+      localServers.check(endpoint, endpoint).then(
+        (checked) => readModelInfo(checked, apiKey),
+        () => null,
+      ),
     "probe-local-models": async () => probeLocalModels(await notes.localServer(), takenPorts()),
     "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
     "project:get-merge-model": (_caller, project) => notes.helperModel(project),

@@ -11,6 +11,13 @@ export function localPortOf(endpoint = ""): number | undefined {
   return isLocal ? Number(url.port || (url.protocol === "https:" ? 443 : 80)) : undefined;
 }
 
+declare const isChecked: unique symbol;
+/** A server that keys may be sent to. What sends takes only this type, and only the check below gives it. */
+export type Checked<Server> = Server & { readonly [isChecked]: true };
+
+/** A socket's file can't be taken by another account. */
+export const behindSocket = <Server>(server: Server) => server as Checked<Server>;
+
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
@@ -19,14 +26,14 @@ export type LocalServers = ReturnType<typeof createLocalServers>;
  * the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
-  /** Why nothing may be sent there. */
-  async refusal(endpoint: string | undefined): Promise<string | undefined> {
+  /** Answers the server that has this address. Throws if another account has taken its port. */
+  async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
-    if (port === undefined) return undefined;
+    if (port === undefined) return server as Checked<Server>;
     const known = await notes.ownerOf(port);
     if (known === undefined) await this.connect(endpoint);
-    else if (await isTakenFrom(known, port)) return hostText("portOfOther", { port });
-    return undefined;
+    else if (await isTakenFrom(known, port)) throw new Error(hostText("portOfOther", { port }));
+    return server as Checked<Server>;
   },
   async connect(endpoint: string | undefined): Promise<void> {
     const port = localPortOf(endpoint);

@@ -5,6 +5,7 @@ import {
   type KeyCheckResult,
   modelInfoUrlCandidates,
 } from "../../../contract";
+import type { Checked } from "../localServers";
 import type { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
@@ -37,7 +38,11 @@ function question(provider: string, endpoint: string, apiKey: string): Question 
 
 const ANSWER_MS = 10_000;
 
-export async function checkKey(provider: string, endpoint = "", apiKey = ""): Promise<KeyCheckResult> {
+export async function checkKey(
+  provider: string,
+  endpoint: Checked<string>,
+  apiKey = "",
+): Promise<KeyCheckResult> {
   if (!endpoint.trim()) return { ok: false, error: hostText("noAddress") };
   const { url, headers, listUrl } = question(provider, endpoint, apiKey);
   const ask = (url: string) => askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });

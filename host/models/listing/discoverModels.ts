@@ -1,4 +1,5 @@
 import { ANSWER_IS_PAGE, type DiscoveryResult, hostText, modelInfoUrlCandidates } from "../../../contract";
+import type { Checked } from "../localServers";
 import { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
@@ -8,7 +9,7 @@ import { refusesKey } from "./refusesKey";
 const WHOLE_SEARCH_MS = 10_000;
 
 /** Finds the models behind an address, with or without "/v1". The address that answers is the one to keep. */
-export async function discoverModels(endpoint: string, apiKey = ""): Promise<DiscoveryResult> {
+export async function discoverModels(endpoint: Checked<string>, apiKey = ""): Promise<DiscoveryResult> {
   if (!endpoint.trim()) return { ok: false, models: [], endpoint, error: hostText("noAddress") };
   const signal = AbortSignal.timeout(WHOLE_SEARCH_MS);
   let failure: Pick<DiscoveryResult, "error" | "status" | "url"> = {};

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
 import { ANSWER_IS_PAGE, hostText, normalizeEndpointUrl, SERVER_MOVED } from "../../../contract";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
-import { createLocalServers } from "../localServers";
+import { type Checked, createLocalServers } from "../localServers";
 import { openModelNotes } from "../openModelNotes";
 import { checkKey } from "./checkKey";
 import { discoverModels } from "./discoverModels";
@@ -27,6 +27,9 @@ afterEach(async () => {
   await provider.stop();
 });
 
+/** These servers run under the user's own account. */
+const at = (endpoint: string) => endpoint as Checked<string>;
+
 const VENDORS = {
   Anthropic: "https://api.anthropic.com/v1/messages",
   OpenAI: "https://api.openai.com/v1/",
@@ -35,11 +38,11 @@ const VENDORS = {
   Deepseek: "https://api.deepseek.com/v1",
 };
 it.each(Object.entries(VENDORS))("tells a working key of %s from a wrong one", async (name, endpoint) => {
-  expect(await checkKey(name, endpoint, "good-key")).toMatchObject({
+  expect(await checkKey(name, at(endpoint), "good-key")).toMatchObject({
     ok: true,
     models: [{ id: "text-embedding-3" }, { id: "chat" }],
   });
-  expect(await checkKey(name, endpoint, "wrong-key")).toMatchObject({
+  expect(await checkKey(name, at(endpoint), "wrong-key")).toMatchObject({
     ok: false,
     isRefused: true,
     error: "Invalid API key",
@@ -49,10 +52,10 @@ it.each(Object.entries(VENDORS))("tells a working key of %s from a wrong one", a
 it.each(["/v1", "", "/", "/v1/chat/completions?x=1"])(
   "finds models behind an address with %j",
   async (path) => {
-    const found = await discoverModels(provider.address + path);
+    const found = await discoverModels(at(provider.address + path));
     expect(found).toMatchObject({ ok: true, endpoint: `${provider.address}/v1` });
     expect(found.models[1]).toEqual({ id: "chat", max_tokens: 32_768, max_completion_tokens: 32_768 });
-    expect((await discoverModels(found.endpoint)).endpoint).toBe(found.endpoint);
+    expect((await discoverModels(at(found.endpoint))).endpoint).toBe(found.endpoint);
   },
 );
 
@@ -70,7 +73,7 @@ it("sends a key to no other machine unencrypted unless told to, and says where a
   await answerWith((socket) =>
     socket.end("HTTP/1.1 301 Moved Permanently\r\nlocation: https://api.example.com/v1/models?a=b\r\n\r\n"),
   );
-  const { error, isRefused } = await discoverModels("http://api.example.com/v1", "key");
+  const { error, isRefused } = await discoverModels(at("http://api.example.com/v1"), "key");
   expect([error, isRefused]).toEqual([`${SERVER_MOVED}https://api.example.com/v1/models`, false]);
 });
 
@@ -91,33 +94,36 @@ it.each([
     socket.on("drain", send);
     send();
   });
-  const answer = await checkKey("OpenAI", VENDORS.OpenAI, "good-key");
+  const answer = await checkKey("OpenAI", at(VENDORS.OpenAI), "good-key");
   expect(answer).toMatchObject({ ok: false, error });
   expect(answer.isRefused).toBeFalsy();
 });
 
 it("refuses a key that no request can hold", async () => {
-  const answer = await checkKey("Anthropic", VENDORS.Anthropic, "sk-abc…xyz");
+  const answer = await checkKey("Anthropic", at(VENDORS.Anthropic), "sk-abc…xyz");
   expect(answer).toMatchObject({ isRefused: true, error: "A key can't hold the character “…”." });
 });
 
 it("tells a server without a list of models from one that refuses or isn't there", async () => {
   const silent = await startProvider({ models: null });
-  expect(await discoverModels(silent.address)).toMatchObject({ ok: false, unsupported: true });
+  expect(await discoverModels(at(silent.address))).toMatchObject({ ok: false, unsupported: true });
   await silent.stop();
-  const refused = await discoverModels("https://models.example", "wrong-key");
+  const refused = await discoverModels(at("https://models.example"), "wrong-key");
   expect(refused).toMatchObject({ ok: false, status: 401, error: "Invalid API key" });
   expect(refused.unsupported).toBeUndefined();
   await provider.stop();
-  expect(await checkKey("OpenAI", VENDORS.OpenAI, "good-key")).toMatchObject({ ok: false, isRefused: false });
-  const gone = await discoverModels(provider.address);
+  expect(await checkKey("OpenAI", at(VENDORS.OpenAI), "good-key")).toMatchObject({
+    ok: false,
+    isRefused: false,
+  });
+  const gone = await discoverModels(at(provider.address));
   expect(gone.error).toContain("ECONNREFUSED");
   expect(gone.unsupported).toBeUndefined();
 });
 
 it("reads a gateway's model information wherever it lies, and nothing from other servers", async () => {
-  expect(await readModelInfo(provider.address, "good-key")).toEqual({ data: [] });
-  expect(await readModelInfo("https://models.example", "wrong-key")).toBeNull();
+  expect(await readModelInfo(at(provider.address), "good-key")).toEqual({ data: [] });
+  expect(await readModelInfo(at("https://models.example"), "wrong-key")).toBeNull();
 });
 
 it("finds a server on this machine by its port, without what can't chat", async () => {
@@ -167,16 +173,16 @@ it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
     await servers.connect(endpoint);
     own.close();
     await once(own, "close");
-    expect(await servers.refusal(endpoint)).toBeUndefined();
+    expect(await servers.check("it", endpoint)).toBe("it");
     const foreign = spawn(process.execPath, ["-e", FOREIGN_SERVER, `${port}`, "127.0.0.1"]);
     onTestFinished(() => void foreign.kill());
     await once(foreign.stdout, "data");
     const afterRestart = createLocalServers(openModelNotes(join(folder, "models.json"), expect.fail));
     for (const known of [servers, afterRestart])
       for (const name of [endpoint, `http://${hostname()}:${port}/v1`])
-        expect(await known.refusal(name)).toContain(`port ${port}`);
+        await expect(known.check("it", name)).rejects.toThrow(`port ${port}`);
     await servers.connect(endpoint);
-    expect(await servers.refusal(endpoint)).toBeUndefined();
+    expect(await servers.check("it", endpoint)).toBe("it");
   },
 );
 

@@ -1,11 +1,12 @@
 import { modelInfoUrlCandidates } from "../../../contract";
+import type { Checked } from "../localServers";
 import type { ModelCallError } from "../modelCall";
 import { askForJson } from "./askForJson";
 
 const ANSWER_MS = 10_000;
 
 /** What a gateway tells of prices and windows, as it stands; null when it tells nothing. */
-export async function readModelInfo(endpoint: string, apiKey?: string): Promise<unknown> {
+export async function readModelInfo(endpoint: Checked<string>, apiKey?: string): Promise<unknown> {
   const headers = apiKey ? { authorization: `Bearer ${apiKey}` } : undefined;
   for (const base of modelInfoUrlCandidates(endpoint)) {
     try {

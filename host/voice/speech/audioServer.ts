@@ -1,6 +1,7 @@
 // The two calls of OpenAI's audio protocol, which local speech servers speak too.
 import { hostText, type SpeakRequest, VoiceErrorCode } from "../../../contract";
 import { callFailure } from "../../models/callFailure";
+import type { Checked } from "../../models/localServers";
 import { providerFetch } from "../../models/providerFetch";
 import type { AudioServer } from "./chooseService";
 
@@ -19,7 +20,11 @@ export class SpeechError extends Error {
   }
 }
 
-export async function askForText(server: AudioServer, wav: Buffer, signal: AbortSignal): Promise<string> {
+export async function askForText(
+  server: Checked<AudioServer>,
+  wav: Buffer,
+  signal: AbortSignal,
+): Promise<string> {
   const form = new FormData();
   form.set("model", server.model);
   form.set("file", new Blob([new Uint8Array(wav)], { type: "audio/wav" }), "audio.wav");
@@ -33,7 +38,11 @@ export async function askForText(server: AudioServer, wav: Buffer, signal: Abort
   throw new SpeechError(hostText("speechWithoutText", { words }), VoiceErrorCode.GATEWAY_REJECTED);
 }
 
-export function askForAudio(server: AudioServer, speech: SpeakRequest, signal: AbortSignal): Promise<Buffer> {
+export function askForAudio(
+  server: Checked<AudioServer>,
+  speech: SpeakRequest,
+  signal: AbortSignal,
+): Promise<Buffer> {
   const { text: input, ...manner } = speech;
   // Raw PCM wouldn't name its rate.
   const body = Response.json({ model: server.model, input, ...manner, response_format: "wav" });
@@ -41,7 +50,7 @@ export function askForAudio(server: AudioServer, speech: SpeakRequest, signal: A
 }
 
 async function post(
-  server: AudioServer,
+  server: Checked<AudioServer>,
   path: keyof typeof MOST_BYTES,
   content: Response,
   signal: AbortSignal,

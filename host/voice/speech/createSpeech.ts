@@ -6,11 +6,11 @@ import {
   type SpeechUse,
   VoiceErrorCode,
 } from "../../../contract";
-import type { LocalServers } from "../../models/localServers";
+import type { Checked, LocalServers } from "../../models/localServers";
 import type { Settings } from "../../settings/openSettings";
 import type { Vault } from "../../settings/openVault";
 import { askForAudio, askForText, SpeechError } from "./audioServer";
-import { chooseService, type SpeechService, speechConfig } from "./chooseService";
+import { type AudioServer, chooseService, speechConfig } from "./chooseService";
 import { type Pcm, resample, spokenPart } from "./pcm";
 import { systemVoice } from "./systemVoice";
 import { readWav, writeWav } from "./wav";
@@ -46,12 +46,15 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
       localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
   });
 
-  async function serviceFor(use: SpeechUse): Promise<SpeechService> {
+  /** Answers nothing for the system's voice. */
+  async function serverFor(use: SpeechUse): Promise<Checked<AudioServer> | undefined> {
     const service = chooseService(use, settings, vault);
     if (!service) throw noSpeechService();
-    const refusal = await localServers.refusal(service.server?.base);
-    if (refusal) throw new SpeechError(refusal, VoiceErrorCode.GATEWAY_REJECTED);
-    return service;
+    const { server } = service;
+    if (!server) return undefined;
+    return localServers.check(server, server.base).catch(({ message }) => {
+      throw new SpeechError(message, VoiceErrorCode.GATEWAY_REJECTED);
+    });
   }
 
   function status(): SpeechStatus {
@@ -75,13 +78,13 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
     async transcribe(pcm, signal) {
       const spoken = spokenPart(pcm);
       if (!spoken) return "";
-      const { server } = await serviceFor("listen");
+      const server = await serverFor("listen");
       if (!server) throw noSpeechService();
       const wav = writeWav(await resample(spoken, SPEECH_SAMPLE_RATE, RECOGNITION_RATE), RECOGNITION_RATE);
       return (await askForText(server, wav, signal)).replace(MARKS, " ").replace(/\s+/g, " ").trim();
     },
     async synthesise(text, wanted, signal, manner) {
-      const { server } = await serviceFor("speak");
+      const server = await serverFor("speak");
       // Local servers have voices of their own, and none knows the companion's default one.
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server
