@@ -1,4 +1,5 @@
 import type { Answer, MessageChannel, Messages, RequestChannel, Requests } from "../contract";
+import type { Sendable } from "./windows/packParts";
 
 /** The window page that a request or message came from. */
 export interface Caller {
@@ -14,7 +15,7 @@ type Handler<Channel extends (...args: never[]) => unknown, Result> = (
 ) => Result;
 
 export type RequestHandlers = {
-  [C in RequestChannel]: Handler<Requests[C], Answer<C> | Promise<Answer<C>>>;
+  [C in RequestChannel]: Handler<Requests[C], Answer<C> | Promise<Answer<C>> | Promise<Sendable<Answer<C>>>>;
 };
 export type MessageHandlers = { [C in MessageChannel]: Handler<Messages[C], void> };
 

@@ -6,7 +6,7 @@ import {
   type UserMessageData,
 } from "../../contract";
 import type { Caller, RequestHandlers } from "../channels";
-import { ReadyBytes } from "../windows/packParts";
+import { Ready, type Sendable } from "../windows/packParts";
 import { appendNode } from "./history/appendNode";
 import type { HistoryEdit } from "./history/history";
 import {
@@ -110,15 +110,14 @@ export async function historyUpdate(
   chatId: string,
   history: HistoryState,
   known?: number,
-): Promise<HistoryUpdate> {
+): Promise<Sendable<HistoryUpdate>> {
   const changes =
     known === undefined
       ? undefined
       : await chats.withHistory(project, chatId, async (open) => open.changesUpTo(history, known));
   const { revision, activeBranchPath } = history;
   if (changes) return { revision, changes };
-  const lines = new ReadyBytes(await linesOf(history), "bytes");
-  return { revision, activeBranchPath, lines: lines as unknown as Uint8Array };
+  return { revision, activeBranchPath, lines: new Ready(await linesOf(history), "bytes") };
 }
 
 const contentOf = (messages: ChatMessage[], activeBranchPath: string[]): HistoryContent => ({

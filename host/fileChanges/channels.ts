@@ -1,4 +1,4 @@
-import type { Family } from "../channels";
+import type { RequestHandlers } from "../channels";
 import { recordDecision } from "../chats/decidedEdits";
 import type { OpenChats } from "../chats/openChats";
 import type { Windows } from "../windows/windows";
@@ -9,25 +9,6 @@ import { listReverts, revertAll, revertFile } from "./revertFile";
 import { writeDecided } from "./writeDecided";
 import { clearCompleted, setCompleted, undoReview, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
-type Channel =
-  | "fcs:list"
-  | "fcs:stats"
-  | "fcs:delete-chat"
-  | "fcs:revertFile"
-  | "fcs:revertAll"
-  | "fcs:reverts"
-  | "fcs:takeNews"
-  | "fcs:noteTold"
-  | "fcs:writeDecided"
-  | "fcs:clearCompleted"
-  | "fcs:setCompleted"
-  | "fcs:writeReviewMerged"
-  | "fcs:writeReviewMergedBatch"
-  | "fcs:restoreSnapshot"
-  | "fcs:undoReview"
-  | "fcs:start-watch"
-  | "fcs:stop-watch";
-
 export function fileChangesChannels({
   fileChanges,
   chats,
@@ -36,7 +17,7 @@ export function fileChangesChannels({
   fileChanges: FileChanges;
   chats: Pick<OpenChats, "folder" | "sideRecords" | "seal">;
   windows: Windows;
-}): Family<Channel> {
+}) {
   const { review, decide } = fileChanges;
   /** what each page watches, by chat; a page may watch a chat more than once */
   const watches = new Map<string, Map<string, (() => void)[]>>();
@@ -45,44 +26,41 @@ export function fileChangesChannels({
     watches.delete(pageId);
   });
 
-  return {
-    requests: {
-      "fcs:list": (_caller, { chatId }) => review(chatId, listChanges),
-      "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
-      "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
-      "fcs:revertFile": (_caller, { chatId, filePath }) =>
-        decide(chatId, (chat) => revertFile(chat, filePath)),
-      "fcs:revertAll": (_caller, { chatId, isUnseen }) => decide(chatId, (chat) => revertAll(chat, isUnseen)),
-      "fcs:reverts": (_caller, { chatId }) => review(chatId, listReverts),
-      "fcs:takeNews": (_caller, { chatId, turnToken }) =>
-        review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
-      "fcs:noteTold": (_caller, { chatId, turnToken }) =>
-        review(chatId, ({ snapshots }) => snapshots.noteTold(turnToken)),
-      "fcs:writeDecided": async (caller, decision) => {
-        const failures = await recordDecision(chats, decision, (file) =>
-          writeDecided(fileChanges, decision, file),
-        );
-        for (const page of windows.list())
-          if (page.pageId !== caller.pageId) windows.send(page, "fcs:decided", { chatId: decision.chatId });
-        return failures;
-      },
-      "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
-      "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
-        review(chatId, (chat) => setCompleted(chat, filePath, completed)),
-      "fcs:writeReviewMerged": (_caller, { chatId, ...reviewed }) =>
-        decide(chatId, (chat) => writeReviewed(chat, reviewed)),
-      "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
-        decide(chatId, (chat) => writeAllReviewed(chat, files)),
-      "fcs:undoReview": (_caller, { chatId, items }) => decide(chatId, (chat) => undoReview(chat, items)),
-      "fcs:restoreSnapshot": (_caller, request) =>
-        decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
-      "fcs:start-watch": ({ pageId }, { chatId }) => {
-        const chats = watches.get(pageId) ?? new Map<string, (() => void)[]>();
-        watches.set(pageId, chats);
-        chats.set(chatId, [...(chats.get(chatId) ?? []), fileChanges.watch(chatId)]);
-      },
-      "fcs:stop-watch": ({ pageId }, { chatId }) => watches.get(pageId)?.get(chatId)?.pop()?.(),
+  const requests = {
+    "fcs:list": (_caller, { chatId }) => review(chatId, listChanges),
+    "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
+    "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
+    "fcs:revertFile": (_caller, { chatId, filePath }) => decide(chatId, (chat) => revertFile(chat, filePath)),
+    "fcs:revertAll": (_caller, { chatId, isUnseen }) => decide(chatId, (chat) => revertAll(chat, isUnseen)),
+    "fcs:reverts": (_caller, { chatId }) => review(chatId, listReverts),
+    "fcs:takeNews": (_caller, { chatId, turnToken }) =>
+      review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
+    "fcs:noteTold": (_caller, { chatId, turnToken }) =>
+      review(chatId, ({ snapshots }) => snapshots.noteTold(turnToken)),
+    "fcs:writeDecided": async (caller, decision) => {
+      const failures = await recordDecision(chats, decision, (file) =>
+        writeDecided(fileChanges, decision, file),
+      );
+      for (const page of windows.list())
+        if (page.pageId !== caller.pageId) windows.send(page, "fcs:decided", { chatId: decision.chatId });
+      return failures;
     },
-    messages: {},
-  };
+    "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
+    "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
+      review(chatId, (chat) => setCompleted(chat, filePath, completed)),
+    "fcs:writeReviewMerged": (_caller, { chatId, ...reviewed }) =>
+      decide(chatId, (chat) => writeReviewed(chat, reviewed)),
+    "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
+      decide(chatId, (chat) => writeAllReviewed(chat, files)),
+    "fcs:undoReview": (_caller, { chatId, items }) => decide(chatId, (chat) => undoReview(chat, items)),
+    "fcs:restoreSnapshot": (_caller, request) =>
+      decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
+    "fcs:start-watch": ({ pageId }, { chatId }) => {
+      const chats = watches.get(pageId) ?? new Map<string, (() => void)[]>();
+      watches.set(pageId, chats);
+      chats.set(chatId, [...(chats.get(chatId) ?? []), fileChanges.watch(chatId)]);
+    },
+    "fcs:stop-watch": ({ pageId }, { chatId }) => watches.get(pageId)?.get(chatId)?.pop()?.(),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
 }

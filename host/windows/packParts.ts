@@ -2,48 +2,56 @@ import { randomBytes } from "node:crypto";
 import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
-/** Bytes that are sent from where they lie: packing a long chat or a large tree takes too long. */
-export class ReadyBytes {
+/**
+ * Bytes that arrive in the window as a Value. They are sent from where they lie: packing a long chat or a large tree
+ * takes too long.
+ */
+export class Ready<Value> {
+  /** only tells the compiler one kind from another */
+  declare readonly value: Value;
+
   constructor(
     readonly parts: Uint8Array[],
     readonly arriveAs: keyof typeof READY_FORMS,
   ) {}
 }
 
+/** What a window may be sent where it expects a Value. */
+export type Sendable<Value> = Value | Ready<Value> | { [Key in keyof Value]: Sendable<Value[Key]> };
+
 /** Stands in the packed frame where the bytes belong. */
 const MARK = randomBytes(16);
 const MARK_HEAD_BYTES = 2;
-let met: ReadyBytes | undefined;
+let met: Ready<unknown>[] = [];
 
 addExtension({
-  Class: ReadyBytes,
+  Class: Ready,
   type: READY_FORMS.list,
-  pack(ready: ReadyBytes) {
-    met = ready;
+  pack(ready: Ready<unknown>) {
+    met.push(ready);
     return MARK;
   },
 });
 
-/** The frame in parts, to be sent one after another. It can hold ready bytes in one place. */
+/** The frame in parts, to be sent one after another. */
 export function packParts(frame: HostFrame): Uint8Array[] {
-  met = undefined;
+  met = [];
   const packed = packFrame(frame);
-  if (!met) return [packed];
-  const { parts, arriveAs } = met as ReadyBytes;
-  const head = Buffer.alloc(6);
-  head[0] = 0xc9;
-  head.writeUInt32BE(
-    parts.reduce((sum, { length }) => sum + length, 0),
-    1,
-  );
-  head[5] = READY_FORMS[arriveAs];
-  const at = Buffer.from(packed.buffer, packed.byteOffset, packed.length).indexOf(MARK);
-  return [
-    packed.subarray(0, at - MARK_HEAD_BYTES),
-    head,
-    ...joinAdjacent(parts),
-    packed.subarray(at + MARK.length),
-  ];
+  let rest = Buffer.from(packed.buffer, packed.byteOffset, packed.length);
+  const before = met.flatMap(({ parts, arriveAs }) => {
+    const head = Buffer.alloc(6);
+    head[0] = 0xc9;
+    head.writeUInt32BE(
+      parts.reduce((sum, { length }) => sum + length, 0),
+      1,
+    );
+    head[5] = READY_FORMS[arriveAs];
+    const at = rest.indexOf(MARK);
+    const packedBefore = rest.subarray(0, at - MARK_HEAD_BYTES);
+    rest = rest.subarray(at + MARK.length);
+    return [packedBefore, head, ...joinAdjacent(parts)];
+  });
+  return [...before, rest];
 }
 
 /** Lines that lie behind one another, as those of one file do, are one part. */

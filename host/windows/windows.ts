@@ -1,7 +1,7 @@
 import type { EventChannel, Events } from "../../contract";
 import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
-import { packParts } from "./packParts";
+import { packParts, type Sendable } from "./packParts";
 
 /** The wire to one loaded page. */
 export interface PageSocket {
@@ -15,6 +15,8 @@ export type WindowRole = "main" | "dictation" | "routine-executor" | "storage-mi
 export interface Page extends Caller {
   role: WindowRole;
 }
+
+type SendableArguments<Values extends unknown[]> = { [At in keyof Values]: Sendable<Values[At]> };
 
 interface ConnectedPage extends Page {
   socket: PageSocket | null;
@@ -177,13 +179,17 @@ export class Windows {
     return () => this.windowClosedListeners.delete(listener);
   }
 
-  broadcast<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void {
+  broadcast<C extends EventChannel>(channel: C, ...args: SendableArguments<Parameters<Events[C]>>): void {
     if (this.pages.size === 0) return;
     const frame = packParts({ kind: "event", channel, args });
     for (const page of this.pages.values()) this.deliver(page, frame);
   }
 
-  send<C extends EventChannel>(to: Caller, channel: C, ...args: Parameters<Events[C]>): void {
+  send<C extends EventChannel>(
+    to: Caller,
+    channel: C,
+    ...args: SendableArguments<Parameters<Events[C]>>
+  ): void {
     this.answer(to, { kind: "event", channel, args });
   }
 

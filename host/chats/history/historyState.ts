@@ -1,7 +1,7 @@
 import type { ChatMessage, ConversationSnapshot } from "../../../contract";
 import { applyChange, changeBetween, type ValueChange } from "../../../contract/valueChange";
 import { inSteps } from "../../storage/createPause";
-import { ReadyBytes } from "../../windows/packParts";
+import { Ready } from "../../windows/packParts";
 import { StoredMessage } from "./storedMessage";
 
 /** What a change turns into the next one. */
@@ -74,9 +74,8 @@ export async function toSnapshot(state: HistoryState): Promise<ConversationSnaps
 }
 
 /** The snapshot as an answer to a window, which reads the messages that aren't looked into here. */
-export async function toAnswer(state: HistoryState): Promise<ConversationSnapshot> {
-  const messages = new ReadyBytes(await linesOf(state), "list") as unknown as ChatMessage[];
-  return { ...state, messages };
+export async function toAnswer(state: HistoryState) {
+  return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }
 
 /** One message can be long enough for a step of its own. */

@@ -2,7 +2,7 @@ import { sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import type { Caller } from "../../channels";
 import type { Threads } from "../../threads/threads";
-import { ReadyBytes } from "../../windows/packParts";
+import { Ready } from "../../windows/packParts";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
 import { assertFolder } from "../disk/assertFolder";
@@ -198,6 +198,6 @@ export function createProjectFolders({
 
 const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
 /** Arrives in a window as the tree's entries. */
-export const treeOf = (text: Uint8Array) => new ReadyBytes([text], "tree") as unknown as FileTreeNode[];
+export const treeOf = (text: Uint8Array) => new Ready<FileTreeNode[]>([text], "tree");
 /** Arrives as it is. */
-export const treeTextOf = (text: Uint8Array) => new ReadyBytes([text], "bytes") as unknown as Uint8Array;
+export const treeTextOf = (text: Uint8Array) => new Ready<Uint8Array>([text], "bytes");

@@ -1,5 +1,5 @@
 import type { Caller } from "../../channels";
-import { ReadyBytes } from "../../windows/packParts";
+import { Ready } from "../../windows/packParts";
 import type { Windows } from "../../windows/windows";
 import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";
@@ -10,7 +10,7 @@ export interface TokenCounts {
   start(page: Caller, anew?: boolean): void;
   stop(page: Caller): void;
   /** what is counted so far in a folder */
-  read(page: Caller, folder: string): Promise<Record<string, number>>;
+  read(page: Caller, folder: string): Promise<Ready<Record<string, number>> | Record<string, never>>;
 }
 
 interface Project {
@@ -101,4 +101,4 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
   };
 }
 
-const packed = (text: Uint8Array) => new ReadyBytes([text], "counts") as unknown as Record<string, number>;
+const packed = (text: Uint8Array) => new Ready<Record<string, number>>([text], "counts");
