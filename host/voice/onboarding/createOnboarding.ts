@@ -30,6 +30,26 @@ const isQuestion = (value: unknown): value is OnboardingQuestion =>
     (option) => typeof option?.label === "string" && typeof (option.description ?? "") === "string",
   );
 
+/** How far the talk has come to a workspace. */
+type Stage =
+  /** The user hasn't asked for one. What was found about them may have talked the model into it. */
+  | "asking"
+  /** the question whether they want one is on screen */
+  | "offered"
+  /** by their own word or click */
+  | "wanted"
+  /** After a no, or a failed set-up, the model has to ask first: one that insists would try for ever. */
+  | "refused"
+  | "failed"
+  | "settingUp"
+  | "ready"
+  /** the model has said goodbye */
+  | "closing"
+  | "over";
+
+/** What the user says no longer changes these. */
+const DECIDED: Stage[] = ["settingUp", "ready", "closing", "over"];
+
 export type Onboarding = ReturnType<typeof createOnboarding>;
 
 export function createOnboarding(
@@ -46,18 +66,7 @@ export function createOnboarding(
     if (!start.freshStart && source === "onboarding") filledSlots[key] = { value, userConfirmed };
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
-  let isWrappedUp = false;
-  let isWorkspaceReady = false;
-  let isComplete = false;
-  let isSettingUp = false;
-  /** After a failure or a no: a model that insists would otherwise try and ask for ever. */
-  let mustAskFirst = false;
-  /**
-   * Whether the user has asked for a workspace, by their own word: what was found about them may have talked the
-   * model into one.
-   */
-  let isWanted = false;
-  let isOffered = false;
+  let stage: Stage = "asking";
   /** for a model without tools: the user's last words, and the ids of what was asked in the model's place */
   let lastWords = "";
   const [offerId, setupId] = [randomUUID(), randomUUID()];
@@ -74,19 +83,23 @@ export function createOnboarding(
   const askUser = (callId: string, questions: OnboardingQuestion[]) =>
     send("profile:realtime-onboarding-question-request", { callId, args: { questions } });
   function offerWorkspace(callId: string): void {
-    isOffered = true;
+    stage = "offered";
     askUser(callId, [start.workspaceOffer]);
   }
-  /** from a click on the offer */
-  function takeAnswer(result: unknown): void {
-    isOffered = false;
-    isWanted = JSON.stringify(result ?? null).includes(
-      `"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`,
-    );
+  /** From a click on the offer. Tells whether it was a yes. */
+  function takeAnswer(result: unknown): boolean {
+    const yes = `"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`;
+    stage = JSON.stringify(result ?? null).includes(yes) ? "wanted" : "refused";
+    return stage === "wanted";
+  }
+  /** The user has a say again. Whoever wanted a workspace before it failed still does. */
+  function hearUser(): void {
+    if (stage === "refused") stage = "asking";
+    if (stage === "failed") stage = "wanted";
   }
 
   function requestWorkspace(callId: string, description: string): void {
-    isSettingUp = true;
+    stage = "settingUp";
     send("profile:realtime-onboarding-workspace-request", { callId, args: { description } });
   }
 
@@ -124,7 +137,7 @@ export function createOnboarding(
       run({ questions }, { askWindow }) {
         if (!Array.isArray(questions) || questions.length === 0 || !questions.every(isQuestion))
           throw new Error("Each question needs a text, and options with labels.");
-        mustAskFirst = false;
+        hearUser();
         return askWindow((callId) => askUser(callId, questions));
       },
     },
@@ -135,21 +148,20 @@ export function createOnboarding(
       parameters: objectOf({ description: text }),
       isLast: true,
       get waitsForUser() {
-        return !isWanted && !mustAskFirst;
+        return stage === "asking";
       },
       async run({ description }, { askWindow }) {
         if (typeof description !== "string" || !description.trim())
           throw new Error("The description is missing.");
         // The user sends it as their own, so all of it has to be on screen.
         if (description.length > LONGEST_DRAFT) throw new Error("The description is too long. Shorten it.");
-        if (mustAskFirst)
+        if (DECIDED.includes(stage)) throw new Error("The workspace is being made already.");
+        if (stage === "refused" || stage === "failed")
           throw new Error("That has just failed or was refused. Ask the user what they want to do.");
-        if (!isWanted) {
+        if (stage !== "wanted") {
           const answer = await askWindow(offerWorkspace);
           if (isRecord(answer) && answer.code === "overtaken") return answer;
-          takeAnswer(answer);
-          mustAskFirst = !isWanted;
-          if (mustAskFirst)
+          if (!takeAnswer(answer))
             throw new Error("The user doesn't want a workspace yet. Ask what they want instead.");
         }
         return askWindow((callId) => requestWorkspace(callId, description));
@@ -170,8 +182,8 @@ export function createOnboarding(
       parameters: objectOf({ reason: { ...text, enum: ["workspace_ready", "workspace_skipped"] } }),
       isLast: true,
       run() {
-        if (isSettingUp) throw new Error("The workspace isn't ready yet. Wait for its note.");
-        isWrappedUp = true;
+        if (stage === "settingUp") throw new Error("The workspace isn't ready yet. Wait for its note.");
+        stage = "closing";
       },
     },
   ];
@@ -208,14 +220,15 @@ export function createOnboarding(
     tools: () => tools,
     voice: () => (outputMode === "hear" ? start.voice : undefined),
     takeWords(words) {
-      mustAskFirst = false;
+      hearUser();
+      const isOffered = stage === "offered";
       const isHesitant = hesitates(words);
       // An answer to the offer is no new plan.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
       // Whoever opened the planner wants one.
-      isWanted = !isHesitant && (isWanted || isAsking || start.freshStart);
-      isOffered = false;
+      const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
+      if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;
       if (conversation.hasTools || !isAsking || !outcome) return false;
       lastWords = "";
@@ -225,12 +238,12 @@ export function createOnboarding(
     afterAnswer(outcome) {
       // Weak models forget to wrap up, and a failing one must not keep the user from their workspace.
       const isLastAnswer =
-        isWorkspaceReady && conversation.history.some(({ content }) => isReadyNote(content));
-      if (isWrappedUp || isLastAnswer || (isWorkspaceReady && outcome === "cancelled")) {
-        isComplete = true;
+        outcome === "cancelled" || conversation.history.some(({ content }) => isReadyNote(content));
+      if (stage === "closing" || (stage === "ready" && isLastAnswer)) {
+        stage = "over";
         send("profile:realtime-onboarding-complete", { state: { filledSlots } });
         conversation.end();
-      } else if (!conversation.hasTools && !isSettingUp)
+      } else if (!conversation.hasTools && stage !== "settingUp")
         offerInItsPlace().catch((error: Error) => showError(error.message));
     },
     tell: {
@@ -252,7 +265,8 @@ export function createOnboarding(
       lastWords = "";
       conversation.forget();
     },
-    whenOver: (tell: (isComplete: boolean) => unknown) => conversation.whenEnded(() => void tell(isComplete)),
+    whenOver: (tell: (isComplete: boolean) => unknown) =>
+      conversation.whenEnded(() => void tell(stage === "over")),
     /** Takes the probe's findings out of the talk, and out of what the model has guessed from them. */
     async strike(words: string[]): Promise<void> {
       conversation.strike(words);
@@ -274,9 +288,9 @@ export function createOnboarding(
       if (isFirst) conversation.note(`SYSTEM_STATUS: The user ${how}.`, true);
     },
     note(note: string, speak: boolean): void {
-      isWorkspaceReady ||= isReadyNote(note);
-      mustAskFirst ||= note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED");
-      if (note.startsWith("SYSTEM_STATUS: WORKSPACE_")) isSettingUp = false;
+      if (isReadyNote(note)) stage = "ready";
+      if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
+        stage = stage === "settingUp" ? "failed" : "refused";
       // The findings are to be mentioned after the user's next reply, not as a second greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
@@ -285,7 +299,7 @@ export function createOnboarding(
       const result = JSON.stringify(output ?? null);
       if (callId !== offerId) conversation.note(`SYSTEM_STATUS: A late result of your call: ${result}`, true);
       else {
-        takeAnswer(output);
+        const isWanted = takeAnswer(output);
         const outcome = filledSlots[OUTCOME_SLOT]?.value;
         if (isWanted && outcome) requestWorkspace(setupId, String(outcome));
       }
