@@ -153,7 +153,7 @@ export interface AgentRequests {
     blocks: ContentBlock[],
     injectionId: string,
   ): void;
-  "llm:cancel-user-injection"(requestId: string): void;
+  "llm:cancel-user-injection"(requestId: string, injectionId?: string): void;
   "llm:flush-user-injection"(requestId: string, injectionIds?: string[]): void;
   "estimate-tokens-for-text"(text: string): number;
   "estimate-tokens-for-text-batch"(texts: string[]): number[];

@@ -44,8 +44,6 @@ export interface UnsavedText {
   modifiedAt: number;
   /** other text, such as from before the file changed on disk, which the user may still want; empty for none */
   older?: string;
-  /** a copy of what another open window has */
-  isCopy?: true;
 }
 
 /** What a window couldn't tell the host, and the browser has kept. */

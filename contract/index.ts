@@ -148,7 +148,6 @@ export * from "./codeMapSettings";
 export * from "./companionConfig";
 export type * from "./databases";
 export * from "./dictation";
-export * from "./draftPlace";
 export * from "./endpoints";
 export * from "./escapeMarkup";
 export type * from "./fileChanges";

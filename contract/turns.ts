@@ -21,6 +21,8 @@ export interface QueuedMessage {
   prompt: string;
   /** "sending" once it can't be taken back any more */
   status: "queued" | "sending";
+  /** the running turn gets it at its next step */
+  isEntering?: boolean;
 }
 
 export type SessionEvent =
@@ -66,29 +68,48 @@ export interface SessionEventRecord {
   event: SessionEvent;
 }
 
-/** A message as its user sent it, with all that a composer needs to show it again. */
-export interface SentDraft {
+/** All that a composer holds of a message. */
+export interface MessageDraft {
   text: string;
   [part: string]: unknown;
 }
 
-interface LeftMessages {
-  /** the browser's stored draft is only a copy of what is in the chat, or on its way there */
-  isSent: boolean;
-  /** what pages that are gone had sent, and what never got into the chat; oldest first, and only once */
-  drafts: { id: string; draft: SentDraft }[];
+/** A message that isn't in its chat yet. */
+export interface UnsentMessage {
+  id: string;
+  /** null when nothing is left of it */
+  draft: MessageDraft | null;
+  /** in milliseconds; of two copies the later one counts */
+  modifiedAt: number;
+  /** other messages, which came back into the composer and are part of this one now */
+  includes?: string[];
+}
+
+/** What a browser has kept of a message that the host didn't confirm. */
+export interface BrowserCopy extends UnsentMessage {
+  windowId: string;
+}
+
+interface FoundDrafts {
+  /** of pages that have gone, oldest first; this page has them now */
+  left: UnsentMessage[];
+  /** Another window is writing this. */
+  elsewhere: MessageDraft | null;
 }
 
 export interface TurnRequests {
   /** stays pending until the turn is admitted; a withdrawn reservation rejects with "AbortError" in the message */
   "chat:prepare-turn"(reservation: TurnReservation): ConversationSnapshot;
   "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
-  /** resolves when the host has the message, which it then keeps until it's in the chat or dropped */
-  "chat:keep-sent"(project: string, chatId: string, id: string, draft: SentDraft): void;
-  /** answers what it was */
-  "chat:drop-sent"(project: string, chatId: string, id: string): SentDraft | null;
-  /** what it answers has to be dropped once it's stored in the composer's draft */
-  "chat:take-sent"(project: string, chatId: string, stored: { ids: string[]; text: string }): LeftMessages;
+  /** The message stands in this page's composer. */
+  "unsent:write"(chatId: string, message: UnsentMessage): void;
+  /** The user has sent the message, and this page sees to it. */
+  "unsent:send"(chatId: string, message: UnsentMessage): void;
+  "unsent:find-drafts"(project: string, chatId: string, copies: BrowserCopy[]): FoundDrafts;
+  /** Takes a message out of the chat's queue and into this page's composer; null when it no longer waits there. */
+  "unsent:take-back"(chatId: string, id: string): MessageDraft | null;
+  /** whether a draft stands in any composer of the chat, or is left for the next one */
+  "unsent:has-draft"(chatId: string): boolean;
   "chat:is-generating"(chatId: string): boolean;
   /** over all windows and routines */
   "chat:count-generating"(): number;

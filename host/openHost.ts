@@ -12,6 +12,7 @@ import { type Log, openLog } from "./application/log";
 import { openAppStore } from "./apps/appStore";
 import { appsOnFirstUse } from "./apps/appsOnFirstUse";
 import { OpenChats } from "./chats/openChats";
+import { UnsentMessages } from "./chats/unsentMessages";
 import { withCallers } from "./codeMap/withCallers";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
@@ -90,6 +91,7 @@ export async function openHost(
   const chats = new OpenChats({
     profile: "default",
     newChatMode: () => settings.preferences().lastChosenPermissionMode,
+    unsent: new UnsentMessages(join(dataDir, "unsent-messages"), windows, tellUser),
     seals,
     homes: {
       path: join(dataDir, "chat-homes.json"),

@@ -216,11 +216,11 @@ it("keeps media in the chat's own folder, whatever they are called", async () =>
   const media = at(".vantre/chats/chat-chat-1/media");
   expect(await readdir(media)).toEqual(expect.arrayContaining([first.mediaRef, second.mediaRef]));
   expect(await client.request("media:isSame", project, "chat-1", first.mediaRef, second.mediaRef)).toBe(true);
-  const waiting = { text: "Look", attachments: [first] };
-  await client.request("chat:keep-sent", project, "chat-1", "message", waiting);
+  const message = { id: "message", draft: { text: "Look", attachments: [first] }, modifiedAt: 1 };
+  await client.request("unsent:send", "chat-1", message);
   await client.request("media:delete", project, "chat-1", first.mediaRef);
   expect(await client.request("media:readBase64", project, "chat-1", first.mediaRef)).toBe("AQI=");
-  await client.request("chat:drop-sent", project, "chat-1", "message");
+  await client.request("unsent:write", "chat-1", { ...message, draft: null });
   await client.request("media:delete", project, "chat-1", first.mediaRef);
   expect(await readdir(media)).not.toContain(first.mediaRef);
   await client.request("media:delete", project, "chat-1", first.mediaRef);

@@ -11,16 +11,16 @@ import type {
 } from "../contract";
 import { createBridge } from "../window/bridge";
 import { withHistoryCopies } from "../window/bridge/historyCopies";
-import { connectChat, DEFAULT_INPUT, streamRegistry, useChatStore } from "../window/chat";
+import { connectChat, streamRegistry, useChatStore } from "../window/chat";
 import {
   connectContext,
   contextForChat,
   createChatTurnReservation,
   isDesktopSubmissionCancelled,
   PromptBuilder,
-  queuedDrafts,
   runHousekeepingCompaction,
   STEERABLE_STREAM_META,
+  sentMessages,
   startLLMRequest,
   steerQueuedIntoTurn,
   takeAppliedInjections,
@@ -283,11 +283,7 @@ it("gives the model a message that was typed during a turn exactly once", async 
     window.hostAPI,
   );
   const steerable = { text: "Blue!", images: [], attachments: [] };
-  queuedDrafts.set(reservation.token, {
-    chatId,
-    draft: { ...DEFAULT_INPUT, text: "Blue!" },
-    steerable,
-  });
+  sentMessages.set(reservation.token, { chatId, steerable });
   await vi.waitFor(async () =>
     expect(await steerQueuedIntoTurn(chatId, [reservation.token])).toEqual([reservation.token]),
   );

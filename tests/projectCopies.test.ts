@@ -3,7 +3,7 @@ import { cp, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:f
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import { PermissionMode, type SentDraft } from "../contract";
+import { PermissionMode } from "../contract";
 import { addPracticeModel } from "./support/practiceModel";
 import { startProvider } from "./support/provider";
 import { connectClient, type SocketClient } from "./support/socketClient";
@@ -180,8 +180,6 @@ it("ends a reply as stopped, keeps the review, and closes a deleted chat, whiche
   // Neither the turn that ran nor the message that waited for it brings the chat back.
   await expect.poll(() => readdir(at("work/app/.vantre/chats"))).not.toContain(`chat-${id}`);
   await page.waitForTimeout(700);
-  const late = { text: "late" } as SentDraft;
-  await expect(client.request("chat:keep-sent", at("work/app"), id, "late", late)).rejects.toThrow("deleted");
   expect(await readdir(at("work/app/.vantre/chats"))).not.toContain(`chat-${id}`);
   expect(await client.request("chat:get-all-chats", at("work/app"))).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
@@ -41,7 +41,16 @@ async function inOneProfile(): Promise<(query?: string) => Promise<void>> {
   return openPage;
 }
 
-/** what the browser has stored of unsent messages */
+/** what the host has of unsent messages */
+async function kept(): Promise<string> {
+  const folder = join(testbed.dataDir, "unsent-messages");
+  const names = await readdir(folder).catch(() => []);
+  return (
+    await Promise.all(names.map((name) => readFile(join(folder, name), "utf8").catch(() => "")))
+  ).join();
+}
+
+/** what the browser has of them while the host can't be told */
 const drafts = () => page.evaluate(() => Object.entries(localStorage).filter(([key]) => /:draft:/.test(key)));
 
 async function attach(name: string): Promise<void> {
@@ -86,7 +95,7 @@ it("keeps a short message apart from a draft that has its letters, also when bot
   }
   await page.getByText("yes").nth(1).waitFor();
   await page.keyboard.type("yesterday was fine");
-  await expect.poll(async () => JSON.stringify(await drafts())).toContain("yesterday was fine");
+  await expect.poll(kept).toContain("yesterday was fine");
   await page.goto("chrome://crash").catch(() => {});
   await openPage("?window=1");
   await expect.poll(() => input().innerText()).toMatch(/^yes\s+yes\s+yesterday was fine$/);
@@ -116,9 +125,11 @@ it("gives a waiting message back once when its window outlives the host", async 
 it("doesn't give a sent message back whose draft came back with the browser's storage", async () => {
   testbed.provider.nextRound("Hello.");
   await input().click();
+  testbed.vantre.process.kill("SIGSTOP");
   await page.keyboard.type("Good morning");
   await expect.poll(async () => (await drafts()).length).toBe(1);
   const stored = await drafts();
+  testbed.vantre.process.kill("SIGCONT");
   await page.keyboard.press("Enter");
   await page.getByText("Hello.").waitFor();
   expect(await drafts()).toEqual([]);
@@ -153,11 +164,7 @@ it("finds a draft in any browser, and keeps apart what two windows write in one 
     await input().click();
     await page.keyboard.press("Control+a");
     await page.keyboard.type(text);
-    await expect.poll(async () => JSON.stringify(await drafts())).toContain(text);
-    // The browser has a second copy until the host has the text.
-    await expect
-      .poll(() => page.evaluate(() => JSON.stringify({ ...localStorage })))
-      .not.toContain("edited-file");
+    await expect.poll(kept).toContain(text);
   };
   const first = page;
   await write(first, "Half a thought");
@@ -189,7 +196,7 @@ it("finds what two windows of one browser wrote in a chat while their host was d
   const first = page;
   await input().click();
   await page.keyboard.type("One");
-  await expect.poll(async () => JSON.stringify(await drafts())).toContain("One");
+  await expect.poll(kept).toContain("One");
   await openPage("?window=2");
   await openProject(page, testbed.project.path);
   await expect.poll(() => input().textContent()).toBe("One");

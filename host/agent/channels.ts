@@ -27,7 +27,8 @@ export const agentChannels = ({ agent, chats, threads, windows }: AgentChannelSe
         if (!steering) throw new Error("This request has ended; the message waits for a turn of its own.");
         steering.add({ id, typed: text, blocks: blocks?.length ? blocks : [{ type: "text", text }] });
       },
-      "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.cancelAll(),
+      "llm:cancel-user-injection": (_page, requestId, id) =>
+        id ? runs.steeringOf(requestId)?.remove(id) : runs.steeringOf(requestId)?.cancelAll(),
       "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.deliverNow(),
 
       "estimate-tokens-for-text": (_page, text) => threads.run("countTokens", text),

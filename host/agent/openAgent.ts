@@ -167,6 +167,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const runs = createRuns({
     callRecords,
     windows,
+    turns,
     runLoop,
     pathsOf,
     modes,

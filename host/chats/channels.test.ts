@@ -8,6 +8,7 @@ import { chatsChannels } from "./channels";
 import type { ChatChange } from "./chats";
 import { message } from "./history/testTree";
 import { OpenChats } from "./openChats";
+import { UnsentMessages } from "./unsentMessages";
 
 let project: string;
 let chats: OpenChats;
@@ -22,6 +23,11 @@ const start = () => {
     newChatMode: () => lastChosenMode,
     seals,
     reportDamage: console.error,
+    unsent: new UnsentMessages(
+      join(project, "unsent"),
+      { has: () => false, isOpen: () => false },
+      console.error,
+    ),
   });
 };
 beforeEach(async () => {

@@ -28,7 +28,7 @@ export function historyChannels(chats: OpenChats) {
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
       // Nobody waits for this: a message that is in the chat isn't handed back.
-      if (sentAs) chats.sent.drop(projectPath, chatId, sentAs).catch(() => {});
+      if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;
   };

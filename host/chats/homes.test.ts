@@ -16,8 +16,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { PermissionMode, type SavedDagState, type SentDraft } from "../../contract";
-import type { Caller } from "../channels";
+import { PermissionMode, type SavedDagState } from "../../contract";
 import { allSaved } from "../storage/createSaver";
 import { type KnownProjects, openKnownProjects } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
@@ -251,25 +250,6 @@ it("knows one history, whatever path leads to its project", async () => {
   expect(await chats.settle(through("app"))).toBe(null);
 });
 
-it("finds a message that was on its way in a moved folder, for as long as no page has it", async () => {
-  const [id] = await makeChats();
-  const draft = { text: "Hello" } as SentDraft;
-  const take = (pageId: string, isThere: (pageId: string) => boolean) =>
-    chats.sent.take(at("moved"), id, { pageId } as Caller, isThere);
-  await chats.sent.keep(at("app"), id, "x", draft, { pageId: "gone" } as Caller);
-  await cp(at("app"), at("copy"), { recursive: true });
-  const [copied] = (await idsOf("copy")).filter((one) => one !== id);
-  expect(await chats.sent.isWaiting(at("copy"), copied)).toBe(false);
-  await rename(at("app"), at("moved"));
-  await start();
-  for (const pageId of ["gone too", "here"])
-    expect(await take(pageId, (other) => other === "here")).toMatchObject([{ id: "x", draft }]);
-  expect(await take("another", (other) => other === "here")).toEqual([]);
-  await chats.sent.drop(at("moved"), id, ["x"]);
-  await start();
-  expect(await take("next", () => false)).toEqual([]);
-});
-
 it("keeps a chat's rights, and what is written to it, while its project is renamed and another takes its place", async () => {
   const [id] = await makeChats();
   const { EverythingYes, ReadOnly } = PermissionMode;
@@ -368,7 +348,6 @@ it("goes on with what was written while the project had another name for a time"
   const [id] = await makeChats();
   const goOn = async (step: string) => {
     await chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, step] }));
-    await chats.sent.keep(at("app"), id, step, {} as SentDraft, { pageId: "page" } as Caller);
   };
   await goOn("before");
   await rename(at("app"), at("renamed"));
@@ -377,6 +356,4 @@ it("goes on with what was written while the project had another name for a time"
   await goOn("after");
   const steps = ["before", "meanwhile", "after"];
   expect((await chats.history(at("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
-  const sent = await chats.sent.take(at("app"), id, { pageId: "next" } as Caller, () => false);
-  expect(sent.map((one) => one.id)).toEqual(steps);
 });

@@ -31,13 +31,15 @@ import { makeFolder } from "./makeFolder";
 import { PlanOwners } from "./planOwners";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights, rightsAsStored } from "./records/chatRights";
-import { SENT_FILE, SentMessages } from "./sideRecords/sentMessages";
 import { SideRecords } from "./sideRecords/sideRecords";
+import type { UnsentMessages } from "./unsentMessages";
 
 export interface ChatsOptions {
   profile: DataProfile;
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
+  /** without them, nothing is sent */
+  unsent?: UnsentMessages;
   /** without them, nobody asks for a chat's rights */
   seals?: Seals;
   reportDamage(what: string): void;
@@ -48,7 +50,6 @@ export interface ChatsOptions {
 /** Keeps the conversations of every project in the project's own folder. */
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
-  readonly sent: SentMessages;
   readonly plans = new PlanOwners();
   /** by `keyOf`, since a folder may hold another project by now */
   private readonly projects = new Map<string, { folder: string; records: Promise<ChatRecords> }>();
@@ -62,11 +63,6 @@ export class OpenChats implements Chats {
 
   constructor(private readonly options: ChatsOptions) {
     this.sideRecords = new SideRecords(options.reportDamage);
-    this.sent = new SentMessages({
-      records: this.sideRecords,
-      folder: (project, chatId) => this.folder(project, chatId),
-      seal: (project, chatId) => this.seal(project, chatId),
-    });
     this.histories = new OpenHistories(options.reportDamage, undefined, async (folder) =>
       (await this.homes)?.prepareHistory(folder),
     );
@@ -77,11 +73,15 @@ export class OpenChats implements Chats {
     this.homes = openHomes({ ...homes, links: this.links, seal, reportDamage });
     homes.known.follow({
       moved: (from, to) => {
-        const left = chatsFolder(from, options.profile);
-        this.histories.leave(left, chatsFolder(to, options.profile));
-        this.sent.leave(left);
+        const { profile } = options;
+        this.histories.leave(chatsFolder(from, profile), chatsFolder(to, profile));
       },
     });
+  }
+
+  get unsent(): UnsentMessages {
+    if (!this.options.unsent) throw new Error("These chats are only read.");
+    return this.options.unsent;
   }
 
   home(project: string, chatIds: string | string[] = []): string {
@@ -186,7 +186,8 @@ export class OpenChats implements Chats {
   async start(project: string, chat: Omit<NewChat, "id">, text: string, page: Caller) {
     const [chatId, sentAs] = [randomUUID(), randomUUID()];
     await this.create(project, { ...chat, id: chatId });
-    await this.sent.keep(project, chatId, sentAs, { ...NO_CONTEXTS, text }, page);
+    const message = { id: sentAs, draft: { text }, modifiedAt: Date.now() };
+    await this.unsent.send(chatId, message, page);
     this.started.add(chatId);
     return { chatId, sentAs };
   }
@@ -307,7 +308,7 @@ export class OpenChats implements Chats {
   /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
   async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project, chatId);
-    if (!records.get(chatId) || (await this.sent.isWaiting(project, chatId))) return false;
+    if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;
     let isUnsent = false;
     await this.histories.end(this.folder(project, chatId).path, async (history) => {
       isUnsent = history?.revision === 0;
@@ -331,10 +332,8 @@ export class OpenChats implements Chats {
     await copyHistory(await this.state(project, chatId), copy, (text) =>
       text.replaceAll(basename(from), basename(to)),
     );
-    // A message that waits belongs to the chat that it was sent into.
-    const filter = (path: string) => isWhole(path) && basename(path) !== SENT_FILE;
     for (const part of ["media", "tool-output", "records"])
-      await cp(join(from, part), join(to, part), { recursive: true, filter }).catch(ignoreMissing);
+      await cp(join(from, part), join(to, part), { recursive: true, filter: isWhole }).catch(ignoreMissing);
     const { permissionMode } = source;
     return this.create(project, { id, title, permissionMode }, by);
   }
@@ -418,15 +417,6 @@ export class OpenChats implements Chats {
     for (const listener of this.listeners) listener(change);
   }
 }
-
-/** the parts of a message that only a composer adds */
-const NO_CONTEXTS = {
-  images: [],
-  attachments: [],
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-};
 
 /** What is just being written goes on under another name, and would break off the copying of its folder. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);

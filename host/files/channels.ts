@@ -6,7 +6,7 @@
 
 import { lstat } from "node:fs/promises";
 import { join } from "node:path";
-import { draftPlace, LogCategory } from "../../contract";
+import { LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
@@ -42,7 +42,7 @@ interface Services {
   picker: FolderPicker;
   log: Log;
   fileChanges: Pick<FileChanges, "writeForUser">;
-  chats: Pick<OpenChats, "sent">;
+  chats: Pick<OpenChats, "unsent">;
 }
 
 export function filesChannels({
@@ -156,10 +156,8 @@ export function filesChannels({
     "media:readBase64": (_caller, ...file) => media.readBase64(...file),
     "media:isSame": (_caller, ...files) => media.isSame(...files),
     "media:delete": async ({ windowId }, project, chatId, mediaRef) => {
-      const isUsed =
-        (await unsaved.isInOtherWindow(windowId, ...draftPlace(chatId), mediaRef)) ||
-        (await chats.sent.hasAttachment(project, chatId, mediaRef));
-      if (!isUsed) await media.delete(project, chatId, mediaRef);
+      if (!(await chats.unsent.hasAttachment(chatId, mediaRef, windowId)))
+        await media.delete(project, chatId, mediaRef);
     },
     "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media }),
   } satisfies Partial<RequestHandlers>;

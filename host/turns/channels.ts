@@ -1,6 +1,6 @@
 import type { TurnReservation } from "../../contract";
 import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
-import { EMPTY_HISTORY, type HistoryState, toAnswer } from "../chats/history/historyState";
+import { type HistoryState, toAnswer } from "../chats/history/historyState";
 import { historyUpdate } from "../chats/historyChannels";
 import type { OpenChats } from "../chats/openChats";
 import type { Windows } from "../windows/windows";
@@ -14,12 +14,15 @@ interface TurnServices {
 }
 
 export function turnsChannels({ chats, turns, windows }: TurnServices) {
+  const { unsent } = chats;
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
   // Its agent and its commands would work on, where nobody can see or stop them.
-  chats.onChange(({ chatId, isRemoved }) => {
+  chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
+    // The tab of an unsent chat can be opened again, as it was left.
+    if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
   });
@@ -45,6 +48,17 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     }
   }
 
+  async function findInChat(project: string, chatId: string, ids: string[]): Promise<string[]> {
+    try {
+      const { messages } = await chats.state(project, chatId);
+      const said = messages.filter(({ isUser }) => isUser);
+      return ids.filter((id) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id))));
+    } catch {
+      // The chat is gone or new, or the draft stands on a project's page.
+      return [];
+    }
+  }
+
   const requests = {
     "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, toAnswer),
     "history:prepare-turn": (caller, reservation, known) =>
@@ -56,42 +70,20 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       turns.release(chatId, token);
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
-    "chat:keep-sent": async (page, project, chatId, id, draft) => {
-      (await chats.of(project, chatId)).refuseDeleted(chatId);
-      await chats.sent.keep(project, chatId, id, draft, page);
-    },
-    "chat:drop-sent": async (_caller, project, chatId, id) =>
-      (await chats.sent.drop(project, chatId, [id])).at(0) ?? null,
-    "chat:take-sent": async (page, project, chatId, { ids, text }) => {
-      const left = await chats.sent.take(project, chatId, page, (pageId) => windows.has(pageId));
-      if (left.length + ids.length === 0) return { isSent: false, drafts: [] };
-      // The host or the browser may have ended just when a message had come into the chat.
-      const { messages } = await chats.state(project, chatId).catch(() => EMPTY_HISTORY);
-      const said = messages.filter(({ isUser }) => isUser);
-      const find = (id: string) => said.find(({ line }) => asBuffer(line).includes(JSON.stringify(id)));
-      const inJson = JSON.stringify(text);
-      const isCopy = async (id: string, at: number) => {
-        // The draft is an earlier stage of its own message. Of one that is part of it, it has more than that.
-        const isOwn = at === 0;
-        const message = find(id);
-        if (message) return asBuffer(message.line).includes(isOwn ? inJson.slice(1, -1) : inJson);
-        const isLeft = left.some((one) => one.id === id);
-        const kept = isLeft ? undefined : await chats.sent.find(project, chatId, id);
-        if (kept) return isOwn ? kept.text.includes(text) : kept.text === text;
-        return isOwn && turns.has(chatId, id);
-      };
-      const copies = await Promise.all(ids.map(isCopy));
-      const [arrived, lost] = [left.filter(({ id }) => find(id)), left.filter(({ id }) => !find(id))];
-      await chats.sent.drop(
-        project,
-        chatId,
-        arrived.map(({ id }) => id),
-      );
-      return { isSent: copies.includes(true), drafts: lost.map(({ id, draft }) => ({ id, draft })) };
-    },
+    "unsent:write": (page, chatId, message) => unsent.write(chatId, message, page),
+    "unsent:send": (page, chatId, message) => unsent.send(chatId, message, page),
+    "unsent:find-drafts": (page, project, chatId, copies) =>
+      unsent.findDrafts(chatId, copies, page, (ids) => findInChat(project, chatId, ids)),
+    "unsent:take-back": async (page, chatId, id) =>
+      turns.takeBack(chatId, id) ? unsent.takeBack(chatId, id, page) : null,
+    "unsent:has-draft": (_caller, chatId) => unsent.hasDraft(chatId),
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
     "chat:count-generating": () => turns.runningCount,
-    "remote-session:cancel-queued": (_caller, chatId, queueId) => turns.withdraw(chatId, queueId),
+    "remote-session:cancel-queued": async (_caller, chatId, queueId) => {
+      if (!turns.takeBack(chatId, queueId)) return false;
+      await unsent.drop(chatId, [queueId]);
+      return true;
+    },
     // Only the window that runs the turn can send into it; any other has the message take the turn's place.
     "remote-session:send-queued-now": async (by, chatId, queueId) => {
       if (!turns.moveToHead(chatId, queueId)) return false;

@@ -1,9 +1,16 @@
 import type { QueuedMessage } from "../../contract";
 import type { RunningTurn } from "./turns";
 
+/**
+ * How far a message has come that waits for its turn. It can be taken back until the running turn's model is given it;
+ * when that is done, it needs no turn of its own.
+ */
+export type Progress = "waiting" | "entering" | "given" | "done";
+
 interface WaitingTurn extends RunningTurn {
   /** what the user wrote */
   prompt: string;
+  progress: Progress;
   admit(): void;
   withdraw(reason: Error): void;
 }
@@ -13,6 +20,8 @@ const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
   queueChanged(): void;
+  /** The running turn isn't to have this message any more. */
+  calledBack(token: string): void;
   admitted(turn: RunningTurn): void;
   /** a turn has lasted for a moment */
   began(turn: RunningTurn): void;
@@ -33,21 +42,22 @@ export class ChatTurns {
     return this.running === null;
   }
 
-  /** whether the turn runs or waits */
-  has(token: string): boolean {
-    return [this.running, ...this.waiting].some((known) => known?.token === token);
-  }
-
   get queue(): QueuedMessage[] {
-    return this.waiting.map(({ token, prompt }) => ({ queueId: token, prompt, status: "queued" }));
+    return this.waiting.map(({ token, prompt, progress }) => ({
+      queueId: token,
+      prompt,
+      status: progress === "given" ? "sending" : "queued",
+      ...(progress === "entering" && { isEntering: true }),
+    }));
   }
 
   /** Resolves when the turn is admitted. Its place is taken at once. */
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
       // One release would end both, or leave the chat to a turn that nobody runs.
-      if (this.has(turn.token)) return withdraw(new Error("This turn was reserved already."));
-      const waiting = { ...turn, prompt, admit, withdraw };
+      const isKnown = [this.running, ...this.waiting].some((known) => known?.token === turn.token);
+      if (isKnown) return withdraw(new Error("This turn was reserved already."));
+      const waiting: WaitingTurn = { ...turn, prompt, progress: "waiting", admit, withdraw };
       if (!this.running) {
         this.start(waiting);
         return this.listener.admitted(turn);
@@ -58,7 +68,7 @@ export class ChatTurns {
   }
 
   private start(turn: WaitingTurn): void {
-    const { prompt: _prompt, admit, withdraw: _withdraw, ...running } = turn;
+    const { prompt: _prompt, progress: _progress, admit, withdraw: _withdraw, ...running } = turn;
     this.running = running;
     this.isAnnounced = false;
     this.announcing = setTimeout(() => {
@@ -84,11 +94,26 @@ export class ChatTurns {
     if (this.running) this.listener.admitted(this.running);
   }
 
+  setProgress(token: string, progress: Progress): void {
+    const turn = this.waiting.find((waiting) => waiting.token === token);
+    if (!turn) return;
+    turn.progress = progress;
+    if (progress === "done") this.withdraw(token);
+    else this.listener.queueChanged();
+  }
+
+  /** For the user. Answers whether the message was still waiting. */
+  takeBack(token: string): boolean {
+    const turn = this.waiting.find((waiting) => waiting.token === token);
+    return turn?.progress !== "given" && this.withdraw(token);
+  }
+
   /** Answers whether the message was still waiting. */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;
     this.waiting = this.waiting.filter((waiting) => waiting !== turn);
+    if (turn.progress === "entering") this.listener.calledBack(token);
     turn.withdraw(new Error("AbortError: the message was taken back before its turn."));
     this.listener.queueChanged();
     return true;

@@ -7,7 +7,7 @@ import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
 import { realFolder } from "../storage/realFolder";
 import type { Windows } from "../windows/windows";
-import { ChatTurns } from "./chatTurns";
+import { ChatTurns, type Progress } from "./chatTurns";
 import type { RunningTurn, StopOptions, TurnListener, Turns } from "./turns";
 import { Watchers } from "./watchers";
 
@@ -16,6 +16,7 @@ export class OpenTurns implements Turns {
   readonly watchers: Watchers;
   private readonly chats = new Map<string, ChatTurns>();
   private readonly stopListeners: Parameters<Turns["onStop"]>[0][] = [];
+  private readonly callBackListeners: Parameters<Turns["onCalledBack"]>[0][] = [];
   private readonly responseListeners: ((answer: PermissionResponse) => void)[] = [];
 
   private readonly turnListeners: TurnListener[] = [];
@@ -26,11 +27,6 @@ export class OpenTurns implements Turns {
 
   running(chatId: string): RunningTurn | null {
     return this.chats.get(chatId)?.running ?? null;
-  }
-
-  /** whether the turn runs or waits */
-  has(chatId: string, token: string): boolean {
-    return this.chats.get(chatId)?.has(token) ?? false;
   }
 
   isRunningIn(project: string): boolean {
@@ -58,6 +54,9 @@ export class OpenTurns implements Turns {
   private open(chatId: string): ChatTurns {
     const turns = new ChatTurns({
       queueChanged: () => this.watchers.tell(chatId, this.queueOf(chatId)),
+      calledBack: (token) => {
+        for (const listener of this.callBackListeners) listener(chatId, token);
+      },
       admitted: (turn) => {
         for (const { admitted } of this.turnListeners) admitted(turn);
       },
@@ -84,8 +83,17 @@ export class OpenTurns implements Turns {
     this.chats.get(chatId)?.release(token);
   }
 
-  withdraw(chatId: string, token: string): boolean {
-    return this.chats.get(chatId)?.withdraw(token) ?? false;
+  /** For the user. Answers whether the message was still waiting. */
+  takeBack(chatId: string, token: string): boolean {
+    return this.chats.get(chatId)?.takeBack(token) ?? false;
+  }
+
+  setProgress(chatId: string, token: string, progress: Progress): void {
+    this.chats.get(chatId)?.setProgress(token, progress);
+  }
+
+  onCalledBack(listener: Parameters<Turns["onCalledBack"]>[0]): void {
+    this.callBackListeners.push(listener);
   }
 
   moveToHead(chatId: string, token: string): boolean {

@@ -1,5 +1,6 @@
 import type { PermissionResponse } from "../../contract";
 import type { Caller } from "../channels";
+import type { Progress } from "./chatTurns";
 
 /** A turn that was admitted and not yet released. */
 export interface RunningTurn {
@@ -29,6 +30,10 @@ export interface StopOptions {
 export interface Turns {
   /** the turn that holds the chat now */
   running(chatId: string): RunningTurn | null;
+  /** for a message that waits for a turn, and that the running one is to have */
+  setProgress(chatId: string, token: string, progress: Progress): void;
+  /** such a message was taken back */
+  onCalledBack(listener: (chatId: string, token: string) => void): void;
   /** the user has stopped a chat: what still runs for it has to end, even if no turn does */
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
   /** an answer to a permission request, given where another device's turn is shown */

@@ -24,7 +24,7 @@ export {
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
 export { historyValuesEqual } from "./history/values";
-export { draftIdsOf, holdDraft, readDraft } from "./input/drafts";
+export { dropMessage, hasDraft, messageIdOf, sendMessage } from "./input/drafts";
 export * from "./input/promptInput";
 export {
   promptInputStore,

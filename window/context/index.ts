@@ -47,17 +47,16 @@ export { extractFilePathsFromText } from "./client/request/filePathsInText";
 export { buildRequestLLMExtras } from "./client/request/requestExtras";
 export { startLLMRequest } from "./client/request/startLLMRequest";
 export type * from "./client/request/types";
-export * from "./client/steering/applied";
-export { pendingInjections } from "./client/steering/pendingInjections";
 export { pendingPermissions } from "./client/steering/pendingPermissions";
 export * from "./client/steering/queue";
-export { queuedDrafts } from "./client/steering/queuedDrafts";
-export { useQueueMarksStore } from "./client/steering/queueMarksStore";
-export { reclaimQueuedIntoComposer } from "./client/steering/reclaim";
 export { sendAllQueuedNow, sendQueuedNow } from "./client/steering/sendNow";
-export { steerQueuedIntoTurn } from "./client/steering/steer";
-export type * from "./client/steering/types";
-export { withdrawQueuedMessage } from "./client/steering/withdraw";
+export {
+  releaseUnappliedSteers,
+  type SteeredMessage,
+  steerQueuedIntoTurn,
+  takeAppliedInjections,
+} from "./client/steering/steer";
+export { reclaimQueuedIntoComposer, withdrawQueuedMessage } from "./client/steering/takeBack";
 export { resolveCompactTarget } from "./compaction/intraTurn/resolveCompactTarget";
 export { newsIn } from "./compaction/registry/takenBack";
 export {

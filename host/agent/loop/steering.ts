@@ -1,4 +1,5 @@
 import type { ContentBlock } from "../../../contract";
+import type { Progress } from "../../turns/chatTurns";
 
 export interface Injection {
   id: string;
@@ -12,14 +13,36 @@ export class Steering {
   private pending: Injection[] = [];
   private interrupt: (() => void) | undefined;
   private urgent = false;
+  /** messages that the model was given, and their sender doesn't know it yet */
+  private given: string[] = [];
+
+  /** A user's message has a place in the chat's queue until the model has it. */
+  constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
   add(injection: Injection): void {
+    if (this.pending.some(({ id }) => id === injection.id)) return;
     this.pending.push(injection);
+    this.tellQueue(injection.id, "entering");
+  }
+
+  remove(id: string): void {
+    this.pending = this.pending.filter((injection) => injection.id !== id);
   }
 
   cancelAll(): void {
-    this.pending = [];
+    for (const { id } of this.pending.splice(0)) this.tellQueue(id, "waiting");
     this.urgent = false;
+  }
+
+  /** Those that the model was given are part of the turn. */
+  confirm(): void {
+    for (const id of this.given.splice(0)) this.tellQueue(id, "done");
+  }
+
+  /** The loop has ended: whatever it didn't take gets a turn of its own. */
+  end(): void {
+    for (const id of this.given.splice(0)) this.tellQueue(id, "waiting");
+    this.cancelAll();
   }
 
   /** Breaks off the model's answer or the running tools, so that the messages enter now. */
@@ -40,6 +63,10 @@ export class Steering {
 
   take(): Injection[] {
     this.urgent = false;
+    for (const { id } of this.pending) {
+      this.given.push(id);
+      this.tellQueue(id, "given");
+    }
     return this.pending.splice(0);
   }
 

@@ -1,6 +1,7 @@
 import type { LLMRequestPayload, ModelPreset } from "../../../contract";
 import type { Caller } from "../../channels";
 import { shortAnswerLimit } from "../../models/callOptions";
+import type { Turns } from "../../turns/turns";
 import type { Page, Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import type { LoopEvent } from "../loop/events";
@@ -43,6 +44,7 @@ export interface Runs {
 
 export interface RunServices {
   windows: Windows;
+  turns: Pick<Turns, "setProgress" | "onCalledBack">;
   runLoop: RunLoop;
   pathsOf(projectDir: string, chatId: string): Actor["paths"];
   modes: ChatModes;
@@ -55,6 +57,7 @@ const REMEMBERED_IDS = 500;
 
 export function createRuns({
   windows,
+  turns,
   runLoop,
   pathsOf,
   modes,
@@ -100,6 +103,7 @@ export function createRuns({
     const send = (event: LoopEvent) => {
       record?.(event);
       if (!run.isMuted) windows.send(page, "llm:response", { id, ...event });
+      if (event.userInjectionApplied) steering.confirm();
     };
     try {
       const { usage } = await runLoop({
@@ -119,6 +123,7 @@ export function createRuns({
       const usage = error instanceof LoopFailure ? error.usage : undefined;
       send({ error: hideSecrets((error as Error).message || String(error), secretsOf(request)), usage });
     } finally {
+      steering.end();
       if (runs.get(id) === run) runs.delete(id);
     }
   }
@@ -128,6 +133,9 @@ export function createRuns({
     return run.ended;
   }
 
+  turns.onCalledBack((chatId, message) => {
+    for (const run of runs.values()) if (run.chatId === chatId) run.steering.remove(message);
+  });
   windows.onPageGone((gone: Page) => {
     for (const run of runs.values()) if (run.page.pageId === gone.pageId) end(run, PAGE_GONE);
   });
@@ -148,7 +156,9 @@ export function createRuns({
         chatId: request.chatId,
         page,
         preset: sizedFor(request, modelPreset),
-        steering: new Steering(),
+        steering: new Steering((message, progress) => {
+          if (request.chatId) turns.setProgress(request.chatId, message, progress);
+        }),
         abort: new AbortController(),
         isMuted: false,
         ended: Promise.resolve(),

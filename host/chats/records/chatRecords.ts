@@ -11,7 +11,6 @@ import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
 import type { LinkGuard } from "../linkGuard";
 import { makeFolder } from "../makeFolder";
-import { SENT_FILE } from "../sideRecords/sentMessages";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
@@ -260,14 +259,13 @@ export class ChatRecords {
 
   private async recover(id: string): Promise<ChatRecord | null> {
     const { path } = chatFolder(this.folder, id);
-    const [stored, history, sent] = await Promise.all([
+    const [stored, history] = await Promise.all([
       readFile(join(path, CHAT_FILE), "utf8")
         .then((text) => soundFields(JSON.parse(text), CHAT_RECORD) as Partial<ChatRecord>)
         .catch(() => null),
       stat(join(path, HISTORY_FILE)).catch(() => null),
-      stat(join(path, "records", SENT_FILE)).catch(() => null),
     ]);
-    if (!stored && !history && !sent) return null;
+    if (!stored && !history) return null;
     const record = this.rights.checked({ ...this.make({ id, title: DEFAULT_TITLE }), ...stored, id });
     const changedAt = history?.mtimeMs ?? record.updatedAt;
     return { ...record, updatedAt: Math.max(stored?.updatedAt ?? 0, Math.floor(changedAt)) };

@@ -143,14 +143,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
           .map(({ place }) => place),
         older: other ? [other.place] : [],
       });
-      const { content, modifiedAt, older = other?.content, isOwn, isLeft } = text;
-      return { content, modifiedAt, older, ...(!isOwn && !isLeft && { isCopy: true }) };
-    },
-
-    /** Two windows can have the same text, and with it the same attachments. */
-    async isInOtherWindow(windowId: string, project: string, path: string, words: string): Promise<boolean> {
-      const entries = await readEntries(windowId, project, path);
-      return entries.some(({ isOwn, content }) => !isOwn && content.includes(words));
+      const { content, modifiedAt, older = other?.content } = text;
+      return { content, modifiedAt, older };
     },
 
     addPart(windowId: string, project: string, path: string, version: string, part: string): void {

@@ -1,83 +1,83 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from "vitest";
-import { setProjectStorageItem } from "../../core";
-import {
-  type Draft,
-  draftIdsOf,
-  holdDraft,
-  readDraft,
-  recallDrafts,
-  removeDraft,
-  writeDraft,
-} from "./drafts";
+import { beforeEach, expect, it, vi } from "vitest";
+import type { BrowserCopy, UnsentMessage } from "../../../contract";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { findProjectStorageKeys, getProjectStorageItem, setProjectStorageItem } from "../../core";
+import { dropMessage, findDrafts, messageIdOf, sendMessage, writeDraft } from "./drafts";
+import { EMPTY_DRAFT } from "./promptInput";
 
-const PROJECT = "/work/held";
-const draft = (text: string, ids?: string[]): Draft => ({
-  text,
-  ids,
-  editorStateJSON: null,
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-  attachments: [],
-});
-const stored = (chat: string) => readDraft(PROJECT, chat).text;
+const PROJECT = "/work/drafts";
+const draft = (text: string) => ({ ...EMPTY_DRAFT, text });
+const copies = () =>
+  findProjectStorageKeys(PROJECT, "draft:").map(
+    (key) => getProjectStorageItem<BrowserCopy>(PROJECT, key)?.draft?.text,
+  );
 
-/** as when its composer sends: the answer is the host's */
-function send(chat: string, text: string) {
-  let answer = { resolve() {}, reject() {} };
-  const kept = new Promise<void>((resolve, reject) => {
-    answer = { resolve, reject };
-  });
-  holdDraft(PROJECT, chat, draft(text, draftIdsOf(chat)), kept);
-  removeDraft(PROJECT, chat);
-  const settle = async (how: "resolve" | "reject") => {
-    answer[how]();
-    await kept.catch(() => {});
-    await Promise.resolve();
-  };
-  return settle;
-}
-
-beforeEach(() => localStorage.clear());
-
-it("has all that was sent, and what was written since, until the host has each of them", async () => {
-  const [first, second] = [send("a", "one"), send("a", "two")];
-  expect(stored("a")).toBe("one\ntwo");
-  writeDraft(PROJECT, "a", draft("three"));
-  expect(stored("a")).toBe("one\ntwo\nthree");
-  await first("resolve");
-  expect(stored("a")).toBe("two\nthree");
-  await second("resolve");
-  expect(stored("a")).toBe("three");
-  removeDraft(PROJECT, "a");
-  expect(stored("a")).toBeUndefined();
+let host: ReturnType<typeof createFakeTransport>;
+const told = (channel: string) =>
+  host.sent.flatMap(([name, , message]) => (name === channel ? [message as UnsentMessage] : []));
+beforeEach(() => {
+  localStorage.clear();
+  host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
 });
 
-it("has a message once that came back before the host's refusal was known", async () => {
-  const ids = draftIdsOf("b");
-  const settle = send("b", "one");
-  writeDraft(PROJECT, "b", draft("one\nmore", ids));
-  await settle("reject");
-  expect(stored("b")).toBe("one\nmore");
+it("has the browser keep each message until the host has it as it is now", async () => {
+  let confirm = () => {};
+  host.answer("unsent:write", () => new Promise<void>((resolve) => (confirm = resolve)));
+  writeDraft(PROJECT, "a", draft("Hel"));
+  await vi.waitFor(() => expect(told("unsent:write")).toHaveLength(1));
+  const confirmFirst = confirm;
+  writeDraft(PROJECT, "a", draft("Hello"));
+  await vi.waitFor(() => expect(told("unsent:write")).toHaveLength(2));
+  confirmFirst();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(copies()).toEqual(["Hello"]);
+  confirm();
+  await vi.waitFor(() => expect(copies()).toEqual([]));
+
+  // A host that has gone can't confirm anything.
+  await sendMessage(PROJECT, "a", draft("Hello"));
+  writeDraft(PROJECT, "a", draft("and"));
+  expect(copies()).toEqual(["Hello", "and"]);
 });
 
-it("leaves the draft of another window alone, and never takes its ids", async () => {
-  writeDraft(PROJECT, "c", draft("mine"));
-  const others = { ...draft("theirs"), ids: ["x"] };
-  setProjectStorageItem(PROJECT, "draft:c", others);
-  const settle = send("c", "mine");
-  setProjectStorageItem(PROJECT, "draft:c", others);
-  await settle("resolve");
-  expect(stored("c")).toBe("theirs");
-  removeDraft(PROJECT, "c");
-  expect(stored("c")).toBe("theirs");
-  expect(draftIdsOf("c")).not.toContain("x");
+it("gives each message one id, from its first letter until it's sent", async () => {
+  for (const channel of ["unsent:write", "unsent:send"]) host.answer(channel, () => {});
+  writeDraft(PROJECT, "b", draft("One"));
+  const id = messageIdOf("b");
+  writeDraft(PROJECT, "b", draft("One more"), ["returned"]);
+  await sendMessage(PROJECT, "b", draft("One more"));
+  writeDraft(PROJECT, "b", draft("Two"));
+  expect(messageIdOf("b")).not.toBe(id);
+  await dropMessage(PROJECT, "b", id);
+  expect(told("unsent:write").map((message) => [message.id === id, message.draft?.text])).toEqual([
+    [true, "One"],
+    [true, "One more"],
+    [false, "Two"],
+    [true, undefined],
+  ]);
+  expect(told("unsent:send")).toMatchObject([{ id, includes: ["returned"] }]);
 });
 
-it("has ids of its own in a chat in which another window began to write first", async () => {
-  await recallDrafts(PROJECT, "d");
-  setProjectStorageItem(PROJECT, "draft:d", { ...draft("theirs"), ids: ["x"] });
-  writeDraft(PROJECT, "d", draft("mine"));
-  expect(draftIdsOf("d")).not.toContain("x");
+it("hands over what earlier pages couldn't tell the host, and what earlier versions kept", async () => {
+  await sendMessage(PROJECT, "c", draft("Unheard"));
+  setProjectStorageItem(PROJECT, "draft:c", { text: "Of old", editorStateJSON: 5, attachments: null });
+  host.answer("unsent:find-drafts", (_project: string, _chat: string, given: BrowserCopy[]) => ({
+    left: given,
+    elsewhere: null,
+  }));
+  const { left } = await findDrafts(PROJECT, "c");
+  expect(left.map((message) => message.draft).sort((a, b) => a.text.localeCompare(b.text))).toEqual([
+    draft("Of old"),
+    draft("Unheard"),
+  ]);
+  expect(copies()).toEqual([]);
+});
+
+it("shows what another window is writing once", async () => {
+  host.answer("unsent:find-drafts", () => ({ left: [], elsewhere: draft("theirs") }));
+  expect((await findDrafts(PROJECT, "d")).elsewhere?.text).toBe("theirs");
+  expect((await findDrafts(PROJECT, "d")).elsewhere).toBeNull();
 });

@@ -1,256 +1,189 @@
-import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import type { BrowserCopy, UnsentMessage } from "../../../contract";
+import { windowId } from "../../bridge";
+import {
+  findProjectStorageKeys,
+  getProjectStorageItem,
+  removeProjectStorageItem,
+  setProjectStorageItem,
+} from "../../core";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 import { ensureChatExists } from "../persistence/materialize";
-import { findKeptDrafts, flushKeptDrafts, forgetKeptDraft, keepDraft } from "./keptDrafts";
-import type { PromptInput } from "./promptInput";
-
-/** What of an unsent message outlives the window. */
-export type DraftContexts = Pick<
-  PromptInput,
-  "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures" | "attachments"
->;
-export type Draft = DraftContexts &
-  Pick<PromptInput, "editorStateJSON" | "text"> & {
-    /** The message has its own id from its first stored letters on. Those of drafts that are part of it follow. */
-    ids?: string[];
-  };
-type StoredDraft = Draft & {
-  /** it's on its way, so whatever is written now is another message */
-  isSent?: boolean;
-};
-
-const CONTEXT_FIELDS = [
-  "fileMentionContexts",
-  "mcpResourceMentions",
-  "terminalCaptures",
-  "attachments",
-] as const;
-const WRITE_DELAY_MS = 400;
-const EMPTY: Draft = {
-  editorStateJSON: null,
-  text: "",
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-  attachments: [],
-};
-
-const draftKey = (sessionId: string): string => `draft:${sessionId}`;
-
-export const contextsOf = (input: DraftContexts): DraftContexts => ({
-  fileMentionContexts: input.fileMentionContexts,
-  mcpResourceMentions: input.mcpResourceMentions,
-  terminalCaptures: input.terminalCaptures,
-  // The chat's folder has the files themselves.
-  attachments: input.attachments.map(({ dataUrl, ...file }) => (file.mediaRef ? file : { ...file, dataUrl })),
-});
-
-export const hasContexts = (contexts: DraftContexts): boolean =>
-  CONTEXT_FIELDS.some((field) => contexts[field].length > 0);
-
-/** As this browser last knew it: a chat that is opened shows it at once. The host has the one that counts. */
-export const readDraft = (projectPath: string, sessionId: string): Partial<StoredDraft> =>
-  soundDraft(getProjectStorageItem(projectPath, draftKey(sessionId)));
-
-/** Fields of another kind count as missing. */
-function soundDraft(value: unknown): Partial<StoredDraft> {
-  if (typeof value !== "object" || value === null) return {};
-  const stored = value as Record<string, unknown>;
-  const { ids, isSent, editorStateJSON, text } = stored;
-  return {
-    ...(Array.isArray(ids) && { ids: ids.map(String) }),
-    ...(isSent === true && { isSent }),
-    ...(typeof editorStateJSON === "string" && { editorStateJSON }),
-    ...(typeof text === "string" && { text }),
-    ...Object.fromEntries(
-      CONTEXT_FIELDS.flatMap((field) => (Array.isArray(stored[field]) ? [[field, stored[field]]] : [])),
-    ),
-  };
-}
-
-export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
-  keepChat(projectPath, sessionId);
-  const ids = [...new Set([...draftIdsOf(sessionId), ...(draft.ids ?? [])])];
-  idsHere.set(sessionId, ids);
-  const written: StoredDraft = { ...draft, ids };
-  const place = held.get(sessionId);
-  if (place) place.next = written;
-  store(projectPath, sessionId, place ? allOf(place) : written);
-}
-
-/** The browser's copy is there at once when the chat is opened; the host's outlives it. */
-function store(projectPath: string, sessionId: string, draft: StoredDraft): void {
-  keepDraft(sessionId, JSON.stringify(draft));
-  setProjectStorageItem(projectPath, draftKey(sessionId), draft);
-}
-
-export function removeDraft(projectPath: string, sessionId: string): void {
-  // A page that hasn't written anything yet shows what the browser has.
-  const ids = idsHere.get(sessionId) ?? readDraft(projectPath, sessionId).ids ?? [];
-  beginMessage(sessionId);
-  const place = held.get(sessionId);
-  if (!place) return forget(projectPath, sessionId, ids);
-  place.next = undefined;
-  store(projectPath, sessionId, allOf(place));
-}
-
-/** Another window of this browser may have put its own draft there. */
-function forget(projectPath: string, sessionId: string, ids: string[]): void {
-  const { ids: there } = readDraft(projectPath, sessionId);
-  if (!there || there.some((id) => ids.includes(id)))
-    removeProjectStorageItem(projectPath, draftKey(sessionId));
-  forgetKeptDraft(sessionId);
-}
+import { type ComposerDraft, draftOf, isEmptyDraft, soundDraft } from "./promptInput";
 
 /**
- * What the host has of the chat's draft, and what other windows left, for a page that opens the chat. Null when
- * nothing is to change.
+ * Tells the host what is written and sent in this page. `host/chats/unsentMessages.ts` keeps it, and says which states
+ * a message goes through. Until the host has confirmed a message, the browser has a copy, should both end at once.
  */
-export async function recallDrafts(projectPath: string, sessionId: string): Promise<RecalledDrafts | null> {
-  const known = readDraft(projectPath, sessionId);
-  const found = await findKeptDrafts(sessionId);
-  // A message that was sent meanwhile stands in the draft's place.
-  if (!found || held.has(sessionId)) return null;
-  const drafts = found.drafts.map(soundDraft);
-  // Earlier versions left drafts in the browser alone.
-  if (!known.ids && Object.keys(known).length > 0) drafts.unshift(known);
-  const [own = EMPTY, ...others] = drafts
-    .filter((draft, at) => !isOutgrown(draft, at, drafts))
-    .map((draft) => ({ ...EMPTY, ...draft }));
-  return { own, others, isCopy: found.isCopy };
+
+/** the message that stands in each chat's composer */
+const written = new Map<string, Pick<UnsentMessage, "id" | "includes">>();
+
+function messageIn(chatId: string): Pick<UnsentMessage, "id" | "includes"> {
+  const message = written.get(chatId) ?? { id: crypto.randomUUID() };
+  written.set(chatId, message);
+  return message;
 }
 
-interface RecalledDrafts {
-  own: Draft;
-  others: Draft[];
-  /** its own window goes on with it */
-  isCopy: boolean;
-}
+/** the id under which the chat's next message is sent */
+export const messageIdOf = (chatId: string): string => messageIn(chatId).id;
 
-/** A window that ended too soon can have left a draft beside the one that went on from it. */
-const isOutgrown = ({ ids: [id] = [] }: Partial<Draft>, at: number, drafts: Partial<Draft>[]): boolean =>
-  drafts.some(
-    ({ ids = [] }, place) =>
-      id !== undefined && place !== at && ids.includes(id) && (place < at || ids[0] !== id),
-  );
-
-/** The recalled draft stands in the composer. The host has it already, so nothing is stored before it's changed. */
-export function takeUpDraft(projectPath: string, sessionId: string, { own, isCopy }: RecalledDrafts): void {
-  // Each window sends a message of its own.
-  beginMessage(sessionId, isCopy ? undefined : own);
-  if (own.text || hasContexts(own)) setProjectStorageItem(projectPath, draftKey(sessionId), own);
-  else removeProjectStorageItem(projectPath, draftKey(sessionId));
-}
-
-/** by chat, of the message that is written in this page; the browser's copy can be another window's */
-const idsHere = new Map<string, string[]>();
-
-/**
- * No message is sent under an id that was read somewhere, or it could pass for one that was sent already. Those of
- * the draft that it goes on from only tell where that is left over.
- */
-function beginMessage(sessionId: string, from: Partial<Draft> = {}): string[] {
-  const ids = [crypto.randomUUID(), ...(from.ids ?? []).slice(0, 1)];
-  idsHere.set(sessionId, ids);
-  return ids;
-}
-
-/** The ids under which the chat's next message is sent; the first is its own. */
-export const draftIdsOf = (sessionId: string): string[] => idsHere.get(sessionId) ?? beginMessage(sessionId);
-
-/** Messages that stand in the draft's place until the host has them, and what the user has written since. */
-interface Held {
-  sent: StoredDraft[];
-  unanswered: number;
-  next?: StoredDraft;
-}
-
-const held = new Map<string, Held>();
-
-/** As one draft. A message that came back is part of what is being written. */
-function allOf({ sent, next }: Held): StoredDraft {
-  const drafts = sent.filter(({ ids }) => !ids?.some((id) => next?.ids?.includes(id)));
-  if (next) drafts.push(next);
-  if (drafts.length === 1) return drafts[0];
-  const all = <Field extends (typeof CONTEXT_FIELDS)[number]>(field: Field) =>
-    drafts.flatMap((draft) => draft[field] as unknown[]) as Draft[Field];
-  return {
-    text: drafts.flatMap(({ text }) => (text.trim() ? text : [])).join("\n"),
-    editorStateJSON: null,
-    ids: drafts.flatMap(({ ids = [] }) => ids),
-    fileMentionContexts: all("fileMentionContexts"),
-    mcpResourceMentions: all("mcpResourceMentions"),
-    terminalCaptures: all("terminalCaptures"),
-    attachments: all("attachments"),
-    isSent: !next,
-  };
-}
-
-/** Keeps a sent message in the draft's place until the host has it, since this may be the only copy. */
-export function holdDraft(
+/** `includes` names messages that came back into the composer and are part of this one from now on. */
+export function writeDraft(
   projectPath: string,
-  sessionId: string,
-  sent: Draft,
-  until: Promise<unknown>,
+  chatId: string,
+  draft: ComposerDraft,
+  includes: readonly string[] = [],
 ): void {
-  const { text, editorStateJSON, ids = [] } = sent;
-  const message: StoredDraft = { text, editorStateJSON, ids, ...contextsOf(sent), isSent: true };
-  const place = held.get(sessionId) ?? { sent: [], unanswered: 0 };
-  held.set(sessionId, place);
-  place.sent.push(message);
-  place.unanswered++;
-  place.next = undefined;
-  beginMessage(sessionId);
-  store(projectPath, sessionId, allOf(place));
-  const letGo = (isSafe: boolean) => {
-    if (isSafe) place.sent = place.sent.filter((one) => one !== message);
-    if (--place.unanswered === 0) held.delete(sessionId);
-    if (place.sent.length > 0 || place.next) store(projectPath, sessionId, allOf(place));
-    else forget(projectPath, sessionId, ids);
-  };
-  until.then(
-    () => letGo(true),
-    () => letGo(false),
-  );
+  cancelDraftWrite(chatId);
+  const isEmpty = isEmptyDraft(draft);
+  if (isEmpty && !written.has(chatId)) return;
+  const { id, includes: earlier = [] } = messageIn(chatId);
+  written.set(chatId, { id, includes: [...earlier, ...includes] });
+  if (!isEmpty) keepChat(projectPath, chatId);
+  void tell("write", projectPath, chatId, { ...messageIn(chatId), draft: isEmpty ? null : draftOf(draft) });
 }
+
+/** What is written in the chat's composer from now on is another message. Resolves when the host has this one. */
+export function sendMessage(
+  projectPath: string,
+  chatId: string,
+  draft: ComposerDraft,
+  id = messageIdOf(chatId),
+): Promise<void> {
+  const isWritten = written.get(chatId)?.id === id;
+  const { includes } = isWritten ? messageIn(chatId) : {};
+  if (isWritten) {
+    cancelDraftWrite(chatId);
+    written.delete(chatId);
+  }
+  return tell("send", projectPath, chatId, { id, includes, draft: draftOf(draft) });
+}
+
+/** The message was done with in another way than by getting into the chat. */
+export const dropMessage = (projectPath: string, chatId: string, id: string): Promise<void> =>
+  tell("write", projectPath, chatId, { id, draft: null });
+
+let lastChange = 0;
+/** the chats whose user knows that the draft isn't kept anywhere */
+const warned = new Set<string>();
+
+async function tell(
+  what: "write" | "send",
+  projectPath: string,
+  chatId: string,
+  message: Omit<UnsentMessage, "modifiedAt">,
+): Promise<void> {
+  const modifiedAt = Math.max(Date.now(), lastChange + 1);
+  lastChange = modifiedAt;
+  const key = `draft:${message.id}:${chatId}`;
+  const copy: BrowserCopy = { ...message, modifiedAt, windowId: windowId() };
+  const hasCopy = setProjectStorageItem(projectPath, key, copy);
+  try {
+    await hostAPI().unsentMessages?.[what](chatId, { ...message, modifiedAt });
+    removeCopy(projectPath, { key, copy });
+    warned.delete(chatId);
+  } catch {
+    if (hasCopy || warned.has(chatId)) return;
+    warned.add(chatId);
+    useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
+  }
+}
+
+interface StoredCopy {
+  key: string;
+  copy: BrowserCopy;
+}
+
+/** A later one stays: the host doesn't know that yet. */
+function removeCopy(projectPath: string, { key, copy }: StoredCopy): void {
+  const { modifiedAt = 0 } = getProjectStorageItem<Partial<BrowserCopy>>(projectPath, key) ?? {};
+  if (modifiedAt === copy.modifiedAt) removeProjectStorageItem(projectPath, key);
+}
+
+const findCopies = (projectPath: string, chatId: string): StoredCopy[] =>
+  findProjectStorageKeys(projectPath, "draft:")
+    .filter((key) => key.endsWith(`:${chatId}`))
+    .map((key) => {
+      const stored = getProjectStorageItem<BrowserCopy>(projectPath, key);
+      // Earlier versions left the bare draft in the browser.
+      const bare = {
+        id: crypto.randomUUID(),
+        draft: soundDraft(stored),
+        modifiedAt: 0,
+        windowId: windowId(),
+      };
+      return { key, copy: stored?.id ? stored : bare };
+    });
+
+interface FoundDrafts {
+  left: { id: string; draft: ComposerDraft }[];
+  elsewhere: ComposerDraft | null;
+}
+
+/** What pages that have gone left unsent in this chat, and what another window is writing there. */
+export async function findDrafts(projectPath: string, chatId: string): Promise<FoundDrafts> {
+  const copies = findCopies(projectPath, chatId);
+  const isFirst = !written.has(chatId);
+  const unsaid = copies.map(({ copy }) => copy);
+  const found = await hostAPI()
+    .unsentMessages?.findDrafts(projectPath, chatId, unsaid)
+    .catch(() => null);
+  // A page whose host has gone leaves them to the next one.
+  if (!found) return { left: [], elsewhere: null };
+  for (const stored of copies) removeCopy(projectPath, stored);
+  messageIn(chatId);
+  const { left, elsewhere } = found;
+  return {
+    left: left.map(({ id, draft }) => ({ id, draft: soundDraft(draft) })),
+    elsewhere: isFirst && elsewhere ? soundDraft(elsewhere) : null,
+  };
+}
+
+/** The message that another page has left stands in the chat's composer now. */
+export const goOnWith = (chatId: string, id: string): void => void written.set(chatId, { id });
+
+/** Whether an unsent message waits for the chat's composer, or stands in it in any window. */
+export const hasDraft = async (projectPath: string, chatId: string): Promise<boolean> =>
+  findCopies(projectPath, chatId).some(({ copy }) => copy.draft) ||
+  ((await hostAPI()
+    .unsentMessages?.hasDraft(chatId)
+    .catch(() => false)) ??
+    false);
 
 const beingKept = new Set<string>();
 
 /** A new chat exists only in this window; the next one wouldn't find its draft. */
-function keepChat(projectPath: string, sessionId: string): void {
-  if (beingKept.has(sessionId) || !isEphemeralChat(projectPath, sessionId)) return;
-  beingKept.add(sessionId);
+function keepChat(projectPath: string, chatId: string): void {
+  if (beingKept.has(chatId) || !isEphemeralChat(projectPath, chatId)) return;
+  beingKept.add(chatId);
   void attemptStep(
-    () => ensureChatExists(projectPath, sessionId),
-    `Could not keep chat ${sessionId} for its draft:`,
-  ).then(() => beingKept.delete(sessionId));
+    () => ensureChatExists(projectPath, chatId),
+    `Could not keep chat ${chatId} for its draft:`,
+  ).then(() => beingKept.delete(chatId));
 }
 
+const WRITE_DELAY_MS = 400;
 const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; write: () => void }>();
 
-export function cancelDraftWrite(sessionId: string): void {
-  clearTimeout(waiting.get(sessionId)?.timer);
-  waiting.delete(sessionId);
+function cancelDraftWrite(chatId: string): void {
+  clearTimeout(waiting.get(chatId)?.timer);
+  waiting.delete(chatId);
 }
 
 /** Typing writes once it pauses, into the project in which it happened. */
-export function scheduleDraftWrite(projectPath: string, sessionId: string, read: () => Draft): void {
-  cancelDraftWrite(sessionId);
-  keepChat(projectPath, sessionId);
-  const run = () => {
-    waiting.delete(sessionId);
-    writeDraft(projectPath, sessionId, read());
-  };
-  waiting.set(sessionId, { timer: setTimeout(run, WRITE_DELAY_MS), write: run });
+export function scheduleDraftWrite(projectPath: string, chatId: string, read: () => ComposerDraft): void {
+  cancelDraftWrite(chatId);
+  keepChat(projectPath, chatId);
+  const write = () => writeDraft(projectPath, chatId, read());
+  waiting.set(chatId, { timer: setTimeout(write, WRITE_DELAY_MS), write });
 }
 
 // A window that closes or reloads doesn't wait for the pause.
 if (typeof window !== "undefined")
   window.addEventListener("pagehide", () => {
-    for (const [sessionId, { write }] of [...waiting]) {
-      cancelDraftWrite(sessionId);
-      write();
-    }
-    flushKeptDrafts();
+    for (const { write } of [...waiting.values()]) write();
   });

@@ -1,8 +1,9 @@
-import type {
-  FileAttachment,
-  FileMentionContext,
-  McpResourceMention,
-  WorkspaceMode,
+import {
+  type FileAttachment,
+  type FileMentionContext,
+  isRecord,
+  type McpResourceMention,
+  type WorkspaceMode,
 } from "../../../contract";
 
 /** Terminal output handed to the composer. */
@@ -47,11 +48,69 @@ export type TurnModes = Pick<PromptInput, "workflowMode" | "studioMode" | "works
 /** What of it makes up the message itself. */
 export type ComposerDraft = Pick<
   PromptInput,
-  "text" | "images" | "attachments" | "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures"
+  | "text"
+  | "editorStateJSON"
+  | "images"
+  | "attachments"
+  | "fileMentionContexts"
+  | "mcpResourceMentions"
+  | "terminalCaptures"
 >;
 
-/** One that comes back into the composer, with the ids under which it was sent. */
-export type SentDraft = ComposerDraft & { ids?: string[] };
+export const EMPTY_DRAFT: Readonly<ComposerDraft> = {
+  text: "",
+  editorStateJSON: null,
+  images: [],
+  attachments: [],
+  fileMentionContexts: [],
+  mcpResourceMentions: [],
+  terminalCaptures: [],
+};
+const LISTS = [
+  "images",
+  "attachments",
+  "fileMentionContexts",
+  "mcpResourceMentions",
+  "terminalCaptures",
+] as const satisfies (keyof ComposerDraft)[];
+
+export const draftOf = (input: ComposerDraft): ComposerDraft => {
+  const fields = Object.keys(EMPTY_DRAFT) as (keyof ComposerDraft)[];
+  const draft = Object.fromEntries(fields.map((field) => [field, input[field]])) as unknown as ComposerDraft;
+  // The chat's folder has the files themselves.
+  const attachments = input.attachments.map(({ dataUrl, ...file }) =>
+    file.mediaRef ? file : { ...file, dataUrl },
+  );
+  return { ...draft, attachments };
+};
+
+export const isEmptyDraft = (draft: ComposerDraft): boolean =>
+  !draft.text.trim() && LISTS.every((list) => draft[list].length === 0);
+
+/** A draft as it was stored, perhaps by another version: fields of another kind count as missing. */
+export function soundDraft(stored: unknown): ComposerDraft {
+  const fields = isRecord(stored) ? stored : {};
+  const { text, editorStateJSON } = fields;
+  const lists = LISTS.map((list) => [list, Array.isArray(fields[list]) ? fields[list] : []]);
+  return {
+    ...EMPTY_DRAFT,
+    ...Object.fromEntries(lists),
+    ...(typeof text === "string" && { text }),
+    ...(typeof editorStateJSON === "string" && { editorStateJSON }),
+  };
+}
+
+/** Several messages in the place of one. */
+export function joinDrafts(drafts: readonly ComposerDraft[]): ComposerDraft {
+  const [first = EMPTY_DRAFT, ...others] = drafts.filter((draft) => !isEmptyDraft(draft));
+  if (others.length === 0) return first;
+  const all = [first, ...others];
+  return {
+    ...EMPTY_DRAFT,
+    ...Object.fromEntries(LISTS.map((list) => [list, all.flatMap((draft) => draft[list] as unknown[])])),
+    text: all.flatMap(({ text }) => (text.trim() ? text : [])).join("\n"),
+  };
+}
 
 export const DEFAULT_STUDIO_MODE: StudioMode = "chat";
 
@@ -74,18 +133,12 @@ function readDefaultWorkflowMode(): WorkflowMode {
   }
 }
 
-export const DEFAULT_INPUT: Readonly<PromptInput> = {
-  text: "",
-  images: [],
-  attachments: [],
+const DEFAULT_INPUT: Readonly<PromptInput> = {
+  ...EMPTY_DRAFT,
   workflowMode: readDefaultWorkflowMode(),
   studioMode: DEFAULT_STUDIO_MODE,
   studioModePicked: false,
   workspaceMode: null,
-  editorStateJSON: null,
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
   pendingShortcut: null,
 };
 

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { getProjectStorageItem, setProjectStorageItem, useGlobalStore } from "../../core";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { findProjectStorageKeys, getProjectStorageItem, useGlobalStore } from "../../core";
 import { useFileBrowserStore } from "../../files";
-import { draftIdsOf } from "./drafts";
+import { messageIdOf } from "./drafts";
 import { promptInputStore } from "./promptInputStore";
 
 const PROJECT = "/work/drafts";
@@ -23,52 +25,53 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 it("writes a draft once typing pauses, into the project where it was typed", () => {
+  const stored = () =>
+    findProjectStorageKeys(PROJECT, "draft:").map((key) => getProjectStorageItem(PROJECT, key));
   input().setActiveSession("a");
   for (const text of ["H", "He", "Hey"]) {
     input().setText(text);
     input().persistEditorState("a", `{"${text}":1}`, text);
     vi.advanceTimersByTime(300);
   }
-  expect(getProjectStorageItem(PROJECT, "draft:a")).toBeNull();
+  expect(stored()).toEqual([]);
   input().setCurrentPath("/work/other");
   vi.advanceTimersByTime(200);
-  input().setCurrentPath(PROJECT);
-  expect(reload("a")).toMatchObject({ text: "Hey", editorStateJSON: '{"Hey":1}' });
+  expect(stored()).toMatchObject([{ draft: { text: "Hey", editorStateJSON: '{"Hey":1}' } }]);
 
+  input().setCurrentPath(PROJECT);
   const mention = { kind: "file", path: "/p/x.ts", displayName: "x.ts", relativePath: "x.ts" } as const;
   input().persistFileMentionContexts("a", [mention]);
-  expect(reload("a").fileMentionContexts).toEqual([mention]);
+  expect(stored()).toMatchObject([{ draft: { text: "Hey", fileMentionContexts: [mention] } }]);
   input().persistEditorState("a", null, "");
   expect(input().promptInput.fileMentionContexts).toEqual([]);
-  expect(getProjectStorageItem(PROJECT, "draft:a")).toBeNull();
+  expect(stored()).toMatchObject([{ draft: null }]);
 });
 
-it("keeps a message that is given back with its own project while another is shown", () => {
+it("puts messages that come back before what was written since", () => {
   input().setActiveSession("c");
-  input().setCurrentPath("/work/other");
-  input().giveBack("c", { ...input().promptInput, text: "Unsent" }, PROJECT);
-  input().setCurrentPath(PROJECT);
-  expect(reload("c").text).toBe("Unsent");
+  input().setInput("c", { text: "draft", images: ["data:x"] });
+  input().giveBack("c", [{ text: "a", images: ["data:a"] }, { text: " " }, { text: "b" }], PROJECT);
+  expect(input().promptInput).toMatchObject({ text: "a\nb\ndraft", images: ["data:a", "data:x"] });
 });
 
 it.each([
-  ["nothing", "", "yes", true],
-  ["the same words", "yes", "yes", false],
-  ["something else", "no", "yes\nno", true],
-])(
-  "sends nothing under the id of an old draft that came after %s was typed",
-  async (chat, typed, text, isPart) => {
-    const old = JSON.stringify({ ids: ["old"], text: "yes" });
-    setProjectStorageItem("drafts", `edited-file:${chat}`, { content: old, modifiedAt: 1 });
-    const recalled = input().recall(chat, PROJECT);
-    if (typed) input().setInput(chat, { text: typed });
-    await recalled;
-    expect(input().getInput(chat).text).toBe(text);
-    const [own, ...others] = draftIdsOf(chat);
-    expect(own).not.toBe("old");
-    expect(others).toEqual(isPart ? ["old"] : []);
-  },
-);
+  ["nothing", "", ["yes"], "yes"],
+  ["nothing, and two were left", "", ["yes", "and no"], "yes\nand no"],
+  ["something else", "no", ["yes"], "yes\nno"],
+])("recalls a message that was left after %s was typed", async (chat, typed, left, text) => {
+  const transport = createFakeTransport();
+  transport.answer("unsent:find-drafts", () => ({
+    left: left.map((text, at) => ({ id: `${at}`, draft: { text }, modifiedAt: at })),
+    elsewhere: null,
+  }));
+  Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
+  const recalled = input().recall(chat, PROJECT);
+  if (typed) input().setInput(chat, { text: typed });
+  await recalled;
+  expect(input().getInput(chat).text).toBe(text);
+  // Only one that is as it was left keeps its id.
+  expect(messageIdOf(chat) === "0").toBe(text === "yes");
+});
 
 it("knows no manual mode in the studio", () => {
   input().setActiveSession("b");

@@ -13,34 +13,26 @@ import { useFileBrowserStore } from "../../files";
 import type { SelectorStore } from "../selectorStore";
 import { chatStore } from "../store/chatStore";
 import { changeModes, readModes, recallModes } from "./chatModes";
-import {
-  cancelDraftWrite,
-  contextsOf,
-  type Draft,
-  type DraftContexts,
-  hasContexts,
-  readDraft,
-  recallDrafts,
-  removeDraft,
-  scheduleDraftWrite,
-  takeUpDraft,
-  writeDraft,
-} from "./drafts";
-import { isWrittenHere } from "./keptDrafts";
+import { findDrafts, goOnWith, scheduleDraftWrite, writeDraft } from "./drafts";
 import {
   type ComposerDraft,
   createPromptInput,
   DEFAULT_STUDIO_MODE,
+  EMPTY_DRAFT,
   effectiveWorkflowMode,
+  isEmptyDraft,
   isWorkflowMode,
+  joinDrafts,
   normalizeStudioMode,
   type PromptInput,
-  type SentDraft,
   type StudioMode,
   type TerminalCapture,
   type TurnModes,
   type WorkflowMode,
 } from "./promptInput";
+
+/** A message that comes back into the composer; the host knows it by its id. */
+type ReturnedMessage = Partial<ComposerDraft> & { id?: string };
 
 export interface PromptInputStore {
   currentPath: string | null;
@@ -64,7 +56,7 @@ export interface PromptInputStore {
   resetToIdle(): void;
   setCurrentPath(path: string | null): void;
   getInput(sessionId: string): PromptInput;
-  /** the same, with the draft of a chat that this window hasn't shown yet */
+  /** the same, with the modes of a chat that this window hasn't shown yet */
   openInput(sessionId: string): PromptInput;
   hasInput(sessionId: string): boolean;
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
@@ -93,12 +85,12 @@ export interface PromptInputStore {
   /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
   writeText(sessionId: string, text: string, projectPath?: string | null): void;
   /**
-   * Puts a message that wasn't sent before whatever the user has begun to write since. `projectPath` is the
-   * chat's, where the window may show another project by now.
+   * Puts messages that weren't sent before whatever the user has begun to write since. `projectPath` is the chat's,
+   * where the window may show another project by now.
    */
-  giveBack(sessionId: string, draft: SentDraft, projectPath?: string | null): void;
-  /** Shows what the host has of the chat's draft, which this browser may never have seen. Answers that draft. */
-  recall(sessionId: string, projectPath: string): Promise<Partial<Draft>>;
+  giveBack(sessionId: string, messages: readonly ReturnedMessage[], projectPath?: string | null): void;
+  /** Fetches what was left unsent in the chat, perhaps by another browser, and the chat's modes. */
+  recall(sessionId: string, projectPath: string): Promise<void>;
   /** stores again what this window holds of the chat's draft */
   storeInput(sessionId: string, projectPath: string): void;
   /** empties the composer and forgets the draft */
@@ -109,13 +101,6 @@ export interface PromptInputStore {
 }
 
 const WORKFLOW_MODES: readonly WorkflowMode[] = ["agentic", "manual"];
-const NO_CONTEXTS: Omit<DraftContexts, "attachments"> = {
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-};
-const EMPTY: ComposerDraft = { ...NO_CONTEXTS, text: "", images: [], attachments: [] };
-
 /** What the user is writing in each chat. Text and mentions come back after a restart. */
 export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptInputStore>()(
   subscribeWithSelector((set, get) => {
@@ -142,15 +127,9 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       };
     }
 
-    /** what the chat was left with when the window last knew it */
     function loadInput(sessionId: string): PromptInput {
-      const projectPath = projectOf(sessionId);
-      return {
-        ...createPromptInput(),
-        ...turnModesOf(sessionId),
-        studioModePicked: storedModesOf(sessionId).studioMode !== undefined,
-        ...(projectPath && readDraft(projectPath, sessionId)),
-      };
+      const studioModePicked = storedModesOf(sessionId).studioMode !== undefined;
+      return { ...createPromptInput(), ...turnModesOf(sessionId), studioModePicked };
     }
 
     function openInput(sessionId: string): PromptInput {
@@ -204,29 +183,13 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       setInput(sessionId, { studioMode, studioModePicked: true });
     }
 
-    function writeText(
-      sessionId: string,
-      text: string,
-      projectPath: string | null | undefined,
-      ids?: string[],
-    ): void {
-      cancelDraftWrite(sessionId);
-      setInput(sessionId, { text, editorStateJSON: null });
-      const path = projectPath || projectOf(sessionId);
-      const contexts = contextsOf(get().getInput(sessionId));
-      if (path) writeDraft(path, sessionId, { editorStateJSON: null, text, ids, ...contexts });
+    function store(sessionId: string, projectPath = projectOf(sessionId), includes: string[] = []): void {
+      if (projectPath) writeDraft(projectPath, sessionId, get().getInput(sessionId), includes);
     }
 
-    function persistContexts(sessionId: string, contexts: Partial<DraftContexts>): void {
-      setInput(sessionId, contexts);
-      const projectPath = projectOf(sessionId);
-      if (!projectPath) return;
-      // What the browser has can be another window's, or gone with a chat that is open again.
-      const { editorStateJSON, text, ...input } = get().getInput(sessionId);
-      const all = contextsOf(input);
-      if (editorStateJSON || text || hasContexts(all))
-        writeDraft(projectPath, sessionId, { editorStateJSON, text, ...all });
-      else removeDraft(projectPath, sessionId);
+    function change(sessionId: string, patch: Partial<ComposerDraft>): void {
+      setInput(sessionId, patch);
+      store(sessionId);
     }
 
     return {
@@ -283,85 +246,66 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       },
 
       persistEditorState: (sessionId, editorStateJSON, text) => {
+        // Files stay when the text around them goes.
+        const { images: _images, attachments: _attachments, ...written } = EMPTY_DRAFT;
+        if (editorStateJSON === null) return change(sessionId, written);
         setInput(sessionId, { editorStateJSON });
         const projectPath = projectOf(sessionId);
-        if (!projectPath) return;
-        cancelDraftWrite(sessionId);
-        if (editorStateJSON === null) {
-          setInput(sessionId, NO_CONTEXTS);
-          // Files stay when the text around them goes.
-          const files = contextsOf(get().getInput(sessionId));
-          if (hasContexts(files)) writeDraft(projectPath, sessionId, { editorStateJSON, text: "", ...files });
-          else removeDraft(projectPath, sessionId);
-          return;
-        }
-        scheduleDraftWrite(projectPath, sessionId, () => ({
-          editorStateJSON,
-          text,
-          ...contextsOf(get().getInput(sessionId)),
-        }));
+        if (projectPath)
+          scheduleDraftWrite(projectPath, sessionId, () => ({
+            ...get().getInput(sessionId),
+            editorStateJSON,
+            text,
+          }));
       },
       persistFileMentionContexts: (sessionId, fileMentionContexts) =>
-        persistContexts(sessionId, { fileMentionContexts }),
+        change(sessionId, { fileMentionContexts }),
       persistMcpResourceMentions: (sessionId, mcpResourceMentions) =>
-        persistContexts(sessionId, { mcpResourceMentions }),
-      persistTerminalCaptures: (sessionId, terminalCaptures) =>
-        persistContexts(sessionId, { terminalCaptures }),
-      persistAttachments: (sessionId, attachments) => persistContexts(sessionId, { attachments }),
+        change(sessionId, { mcpResourceMentions }),
+      persistTerminalCaptures: (sessionId, terminalCaptures) => change(sessionId, { terminalCaptures }),
+      persistAttachments: (sessionId, attachments) => change(sessionId, { attachments }),
 
       appendCodeRefToSession: (sessionId, reference) => {
         const { text } = openInput(sessionId);
         get().writeText(sessionId, text ? `${text} ${reference}` : reference);
       },
-      writeText: (sessionId, text, projectPath) => writeText(sessionId, text, projectPath),
+      writeText: (sessionId, text, projectPath) => {
+        setInput(sessionId, { text, editorStateJSON: null });
+        store(sessionId, projectPath || undefined);
+      },
 
-      giveBack: (sessionId, { ids, ...draft }, projectPath) => {
-        const { text, ...input } = openInput(sessionId);
-        setInput(sessionId, {
-          images: [...draft.images, ...input.images],
-          attachments: [...draft.attachments, ...input.attachments],
-          fileMentionContexts: [...draft.fileMentionContexts, ...input.fileMentionContexts],
-          mcpResourceMentions: [...draft.mcpResourceMentions, ...input.mcpResourceMentions],
-          terminalCaptures: [...draft.terminalCaptures, ...input.terminalCaptures],
-        });
-        writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"), projectPath, ids);
+      giveBack: (sessionId, messages, projectPath) => {
+        const returned = messages.map(({ id: _id, ...draft }) => ({ ...EMPTY_DRAFT, ...draft }));
+        setInput(sessionId, joinDrafts([...returned, openInput(sessionId)]));
+        const ids = messages.flatMap(({ id }) => id ?? []);
+        store(sessionId, projectPath || undefined, ids);
       },
 
       recall: async (sessionId, projectPath) => {
-        const before = openInput(sessionId);
-        const [recalled] = await Promise.all([
-          recallDrafts(projectPath, sessionId),
+        openInput(sessionId);
+        const [{ left, elsewhere }] = await Promise.all([
+          findDrafts(projectPath, sessionId),
           recallTurnModes(sessionId, projectPath),
         ]);
-        if (!recalled) return readDraft(projectPath, sessionId);
-        const { own, others, isCopy } = recalled;
         // The user may have begun to write or attach meanwhile.
-        const now = get().getInput(sessionId);
-        const isUntouched =
-          !isWrittenHere(sessionId) &&
-          (Object.keys(EMPTY) as (keyof ComposerDraft)[]).every((field) => now[field] === before[field]);
-        if (isUntouched) {
-          const { ids: _ids, ...input } = own;
-          setInput(sessionId, input);
-          takeUpDraft(projectPath, sessionId, recalled);
-        }
-        // Or they went on with what the browser had shown of it.
-        const isThere = isUntouched || isCopy || own.text === before.text;
-        for (const draft of isThere ? others : [own, ...others])
-          if (draft.text ? !get().getInput(sessionId).text.includes(draft.text) : hasContexts(draft))
-            get().giveBack(sessionId, { images: [], ...draft }, projectPath);
-        return own;
+        const isUntouched = isEmptyDraft(get().getInput(sessionId));
+        const [first, ...others] = left;
+        if (first && isUntouched && others.length === 0) {
+          goOnWith(sessionId, first.id);
+          setInput(sessionId, first.draft);
+        } else if (first) {
+          const messages = left.map(({ id, draft }) => ({ ...draft, id }));
+          get().giveBack(sessionId, messages, projectPath);
+        } else if (elsewhere && isUntouched) setInput(sessionId, elsewhere);
       },
 
       storeInput: (sessionId, projectPath) => {
-        const { editorStateJSON, text, ...input } = openInput(sessionId);
-        const contexts = contextsOf(input);
-        if (text.trim() || hasContexts(contexts))
-          writeDraft(projectPath, sessionId, { editorStateJSON, text, ...contexts });
+        openInput(sessionId);
+        store(sessionId, projectPath);
       },
       discard: (sessionId) => {
-        setInput(sessionId, EMPTY);
-        get().persistEditorState(sessionId, null, "");
+        setInput(sessionId, EMPTY_DRAFT);
+        store(sessionId);
       },
 
       announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),

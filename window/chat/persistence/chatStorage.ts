@@ -2,7 +2,6 @@ import type { ChatMessage, ChatMetadata, ChatPage, ChatPageRequest } from "../..
 import { LogCategory, logger, removeChatStorage } from "../../core";
 import { attempt, attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
-import { forgetKeptDraft } from "../input/keptDrafts";
 import { needs } from "../needs";
 import { forgetEphemeralChat, isEphemeralChat, requestedChatIds, setEphemeralChat } from "./ephemeralChats";
 import { adoptMaterializedChat, ensureChatExists, UNTITLED_CHAT } from "./materialize";
@@ -76,10 +75,7 @@ export class ChatStorage {
       () => this.ask("deleting chat", (host) => host.chatDeleteChat?.(this.projectPath, chatId)),
       switchedToAlternative,
     );
-    if (isDeleted) {
-      removeChatStorage(this.projectPath, chatId);
-      forgetKeptDraft(chatId);
-    }
+    if (isDeleted) removeChatStorage(this.projectPath, chatId);
     return isDeleted;
   };
 

@@ -2,7 +2,7 @@ import { type ChatMetadata, ROOT_PANE_ID } from "../../../contract";
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
-import { readDraft } from "../input/drafts";
+import { hasDraft } from "../input/drafts";
 import { needs } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
 import { getChatRegistryStore, toChatRecord } from "../registry/chatRegistry";
@@ -147,7 +147,7 @@ async function openWritten(
   const written: Tab[] = [];
   for (const { id, paneId } of newChats) {
     const chat = found.find((one) => one.id === id);
-    if (!chat && !readDraft(projectPath, id).text) continue;
+    if (!chat && !(await hasDraft(projectPath, id))) continue;
     recordChatProject(id, projectPath);
     if (!chat) await getChatStorage(projectPath).createChat(DEFAULT_CHAT_TITLE, id);
     const now = Date.now();

@@ -1,7 +1,6 @@
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import { isTyping, whenRested } from "../../keyboard";
 import { attemptStep } from "../attempt";
-import { hostAPI } from "../hostAPI";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
 import { chatStore } from "../store/chatStore";
@@ -83,9 +82,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     if (!chatId) return undefined;
     recordChatProject(chatId, projectPath);
     if (prompt && !autoSend) {
-      promptInputStore.getState().writeText(chatId, prompt, projectPath);
-      const { sentAs } = options;
-      if (sentAs) void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, sentAs));
+      promptInputStore.getState().giveBack(chatId, [{ id: options.sentAs, text: prompt }], projectPath);
       onFilled(chatId);
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);

@@ -2,8 +2,8 @@ import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 import { attemptStep } from "../attempt";
-import { hostAPI } from "../hostAPI";
-import { createPromptInput, effectiveWorkflowMode, type PromptInput } from "../input/promptInput";
+import { sendMessage } from "../input/drafts";
+import { EMPTY_DRAFT, effectiveWorkflowMode } from "../input/promptInput";
 import { promptInputStore } from "../input/promptInputStore";
 import { wasSentInto } from "../messages/messageKinds";
 import { needs } from "../needs";
@@ -32,11 +32,9 @@ export async function sendFirstPrompt(
   }: AddChatOptions,
 ): Promise<void> {
   /** It comes back into the new chat's composer, where it can be sent again. */
-  const draft = { ...createPromptInput(), text: prompt };
   const giveBack = (reason: string) => {
-    promptInputStore.getState().giveBack(chatId, { ...draft, ids: [id] }, projectPath);
+    promptInputStore.getState().giveBack(chatId, [{ id, text: prompt }], projectPath);
     onPromptKept?.();
-    void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, id));
     useNotificationQueueStore.getState().showTransientError(reason);
   };
   if (!(await tabAppears(tabs, chatId))) {
@@ -45,7 +43,12 @@ export async function sendFirstPrompt(
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
-    await keepPrompt(chatId, projectPath, id, draft, onPromptKept);
+    // A page that goes now leaves the chat with its tab, and the next one finds the text there.
+    const draft = { ...EMPTY_DRAFT, text: prompt };
+    await attemptStep(() =>
+      Promise.all([sendMessage(projectPath, chatId, draft, id), ensureChatExists(projectPath, chatId)]),
+    );
+    onPromptKept?.();
     const message = await needs.readPrompt(chatId, prompt, { project: projectPath });
     const { userText, llmTextOverride = userText } = message;
     if (llmTextOverride !== prompt)
@@ -77,24 +80,6 @@ export async function sendFirstPrompt(
     const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
     if (!wasSentInto(messages, id)) giveBack(getHostErrorMessage(error));
   }
-}
-
-/** A page that goes now leaves the chat with its tab, and the host gives the text back there. */
-async function keepPrompt(
-  chatId: string,
-  projectPath: string,
-  id: string,
-  draft: PromptInput,
-  onPromptKept?: () => void,
-): Promise<void> {
-  const sent = { ...draft, editorStateJSON: null };
-  await attemptStep(async () => {
-    await Promise.all([
-      hostAPI().chatKeepSent?.(projectPath, chatId, id, sent),
-      ensureChatExists(projectPath, chatId),
-    ]);
-    onPromptKept?.();
-  });
 }
 
 async function tabAppears(tabs: TabAccess, chatId: string): Promise<boolean> {

@@ -5,7 +5,8 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { usePaneLayoutStore } from "../../core";
 import { type WebView, webviewRegistry } from "../../webViews";
-import { readDraft, writeDraft } from "../input/drafts";
+import { hasDraft, writeDraft } from "../input/drafts";
+import { EMPTY_DRAFT } from "../input/promptInput";
 import { promptInputStore } from "../input/promptInputStore";
 import { connectChat } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -118,11 +119,7 @@ describe("a saved layout", () => {
       ["untouched", false],
     ] as const) {
       const project = `/work/${crypto.randomUUID()}`;
-      if (shown === drafted) {
-        const draft = { text: "half a thought", editorStateJSON: null, attachments: [] };
-        const contexts = { fileMentionContexts: [], mcpResourceMentions: [], terminalCaptures: [] };
-        writeDraft(project, shown, { ...draft, ...contexts });
-      }
+      if (shown === drafted) writeDraft(project, shown, { ...EMPTY_DRAFT, text: "half a thought" });
       saved = { tabs: [tab("a")], activeTabId: "a", activeTabIdByPane: { root: shown } };
       store = makeTabStore(project);
       await restored();
@@ -354,7 +351,7 @@ describe("closed tabs", () => {
     await tabs().reopenLastClosedTab();
     expect(tabs().tabGroups).toMatchObject([{ id: groupId, name: "Mine", color: "#123456" }]);
     expect(tabs().tabs.at(-1)).toMatchObject({ title: "Draft", groupId });
-    expect(readDraft(tabs().currentPath ?? "", chatId).text).toBe("half a thought");
+    expect(await hasDraft(tabs().currentPath ?? "", chatId)).toBe(true);
     await settle();
     expect(chatStore.getState().getChatStateBySession(chatId)).toMatchObject(chosen);
   });

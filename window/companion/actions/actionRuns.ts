@@ -3,7 +3,6 @@ import type { ActionArguments, CompanionActionId } from "../../../contract/compa
 import { toPreset } from "../../catalogue";
 import {
   chatStore,
-  createPromptInput,
   getChatRegistryStore,
   getMountedTabStoreActions,
   type PromptInput,
@@ -209,11 +208,11 @@ async function sendInto(chatId: string, text: string): Promise<void> {
   const arrival = new Promise<void>((resolve) => {
     unfollow = chatStore.subscribe(messages, (now) => wasSentInto(now, id) && resolve());
   });
-  const delivery = deliverUserMessage(chatId, text, [id]).catch((error: unknown) => ({ error }));
+  const delivery = deliverUserMessage(chatId, text, id).catch((error: unknown) => ({ error }));
   const failure = await Promise.race([arrival, delivery]);
   unfollow();
   if (wasSentInto(messages(), id)) return;
-  promptInputStore.getState().giveBack(chatId, { ...createPromptInput(), text, ids: [id] });
+  promptInputStore.getState().giveBack(chatId, [{ id, text }]);
   throw failure
     ? new Error(getHostErrorMessage(failure.error))
     : new ActionFailure((lng) => i18n.t("chat:errors.notSent", { lng }));

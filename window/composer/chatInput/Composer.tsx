@@ -10,7 +10,6 @@ import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
 import { SmallWindowNotice } from "../notices/SmallWindowNotice";
 import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
 import { usePermissionMode } from "../permissionMode/usePermissionMode";
-import { takeBackSent } from "../send/sentMessages";
 import { useEscapeKey } from "../stop/useEscapeKey";
 import { FileStrip } from "../strips/FileStrip";
 import { ImageStrip } from "../strips/ImageStrip";
@@ -31,9 +30,11 @@ const HIGHLIGHT_MS = 900;
 
 /** The composer of one chat. What stands in it lives in the prompt input store, so it can come and go. */
 export function Composer({ chatId }: { chatId: string }) {
-  // Its draft may never have been read in this window.
   useState(() => promptInputStore.getState().openInput(chatId));
-  useEffect(() => void takeBackSent(chatId, chatStore.getState().getSessionProject(chatId)), [chatId]);
+  useEffect(() => {
+    const projectPath = chatStore.getState().getSessionProject(chatId);
+    if (projectPath) void promptInputStore.getState().recall(chatId, projectPath);
+  }, [chatId]);
   const area = useRef<HTMLDivElement>(null);
   const editor = useRef<ChatInputEditorHandle>(null);
   const isCondensed = useIsNarrow(area);

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import type { QueuedMessage } from "../../../contract";
 import { withMentionLabels } from "../../chat";
-import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
+import { sendQueuedNow, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
 import { ArrowUpIcon, Badge, CloseIcon, ErrorText, IconButton } from "../../kit";
 import styles from "./Dock.module.css";
@@ -39,9 +39,8 @@ interface QueuedMessageRowProps {
 
 function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRowProps) {
   const { t } = useTranslation();
-  const { queueId, status } = message;
+  const { queueId, status, isEntering } = message;
   const prompt = withMentionLabels(message.prompt);
-  const isMarked = useQueueMarksStore(({ queueIds }) => queueIds.has(queueId));
   const { isPending, hasFailed, run } = useRowAction(status === "queued");
   return (
     <li className={styles.row}>
@@ -49,7 +48,7 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
       <span className={styles.text} title={prompt}>
         {prompt}
       </span>
-      {status === "sending" || isMarked ? (
+      {status === "sending" || isEntering ? (
         <span className={styles.meta}>{t("chat:queue.sending")}</span>
       ) : (
         isNext && <Badge tone="accent">{t("chat:dock.next")}</Badge>

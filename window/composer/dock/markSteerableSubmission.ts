@@ -1,4 +1,4 @@
-import { type ChatTurnReservation, queuedDrafts } from "../../context";
+import { type ChatTurnReservation, sentMessages } from "../../context";
 import type { PreparedPrompt } from "../send/preparePrompt";
 import type { SubmitAction } from "../send/whileGenerating";
 import { steerWaiting } from "./steerWaiting";
@@ -21,9 +21,9 @@ export async function markSteerableSubmission(message: SentMessage): Promise<str
   const isOfTurn = prompt.isInstruction || selectedPaths.length > 0;
   if (submitAction?.kind !== "enqueue" || !reservation || isOfTurn) return [];
 
-  const queued = queuedDrafts.get(reservation.token);
-  if (queued)
-    queued.steerable = {
+  const sent = sentMessages.get(reservation.token);
+  if (sent)
+    sent.steerable = {
       text: prompt.text,
       images: [...images],
       attachments: prompt.fileAttachments.map((file) => ({ ...file, dataUrl: file.dataUrl ?? "" })),

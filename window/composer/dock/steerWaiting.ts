@@ -7,13 +7,7 @@ import {
   LIVE_STREAM_STATUSES,
   streamRegistry,
 } from "../../chat";
-import {
-  getQueuedMessages,
-  isQueuedMessageInFlight,
-  queuedDrafts,
-  sendAllQueuedNow,
-  steerQueuedIntoTurn,
-} from "../../context";
+import { getQueuedMessages, sendAllQueuedNow, sentMessages, steerQueuedIntoTurn } from "../../context";
 
 const waitingChats = new Set<string>();
 
@@ -32,9 +26,7 @@ function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
   const waiting = new Set(getQueuedMessages(chatId).map(({ queueId }) => queueId));
   if (newest) waiting.add(newest);
   const queue = [...waiting];
-  const blocked = queue.findIndex(
-    (queueId) => !queuedDrafts.get(queueId)?.steerable && !isQueuedMessageInFlight(chatId, queueId),
-  );
+  const blocked = queue.findIndex((queueId) => !sentMessages.get(queueId)?.steerable);
   return steerQueuedIntoTurn(chatId, blocked < 0 ? queue : queue.slice(0, blocked));
 }
 

@@ -1,6 +1,5 @@
-import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
+import { type ChatTurnReservation, createChatTurnReservation, sentMessages } from "../../context";
 import { findOwnCommand } from "./runCommandHere";
-import { draftOf } from "./sentMessages";
 import { hasContent, type Submission } from "./submission";
 
 /**
@@ -8,26 +7,19 @@ import { hasContent, type Submission } from "./submission";
  * sent. While it waits there, the composer's dock shows it and the user can have it back.
  */
 export function reserveTurn(submission: Submission): ChatTurnReservation | undefined {
-  const { chatId, projectPath, sentAs, input, commands } = submission;
+  const { chatId, projectPath, messageId, input, commands } = submission;
   if (findOwnCommand(input.text, commands) || !projectPath || !hasContent(input)) return undefined;
 
-  const queued = { chatId, draft: draftOf(submission) };
+  const message = { chatId };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;
   return createChatTurnReservation(
-    {
-      chatId,
-      token: sentAs[0],
-      cwd: projectPath,
-      prompt: input.text,
-      sentByUser: true,
-    },
+    { chatId, token: messageId, cwd: projectPath, prompt: input.text, sentByUser: true },
     {
       releaseChatTurn,
       prepareChatTurn: (reservation) => {
-        const { token } = reservation;
-        queuedDrafts.set(token, queued);
+        sentMessages.set(messageId, message);
         return prepareChatTurn(reservation).finally(() => {
-          if (queuedDrafts.get(token) === queued) queuedDrafts.delete(token);
+          if (sentMessages.get(messageId) === message) sentMessages.delete(messageId);
         });
       },
     },

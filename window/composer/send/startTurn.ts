@@ -5,8 +5,8 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
 import { showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
+import { giveBackSent } from "./giveBackSent";
 import type { PreparedPrompt } from "./preparePrompt";
-import { giveBackSent } from "./sentMessages";
 import type { Submission } from "./submission";
 
 /** Hands the message over to the chat's next turn, and doesn't wait for it. */
@@ -24,7 +24,7 @@ export function startTurn(
   orchestrationService
     .handleUserMessage({
       admission,
-      sentAs: submission.sentAs,
+      sentAs: [submission.messageId],
       submittedModelState: admission && {
         mainModelPreset: models.effectivePreset,
         mergeModelPreset: models.mergePreset,
@@ -86,7 +86,7 @@ function logSubmission({ chatId, input }: Submission): void {
 function handleFailure(submission: Submission, error: unknown): void {
   logSubmitFailure(error);
   const messages = chatStore.getState()._messagesBySession.get(submission.chatId) ?? [];
-  if (isDesktopSubmissionCancelled(error) || wasSentInto(messages, submission.sentAs[0])) return;
+  if (isDesktopSubmissionCancelled(error) || wasSentInto(messages, submission.messageId)) return;
   giveBackSent(submission);
   showComposerError(submission.chatId, describeError(error));
 }

@@ -1,6 +1,6 @@
 import type { SlashCommand } from "../../../contract";
-import { chatStore, draftIdsOf, type PromptInput, promptInputStore } from "../../chat";
-import { queuedDrafts } from "../../context";
+import { chatStore, messageIdOf, type PromptInput, promptInputStore } from "../../chat";
+import { sentMessages } from "../../context";
 import { getProjectStoreState } from "../../core";
 import { commandsByRank } from "../../extensions";
 import { type CodeReference, useFileBrowserStore } from "../../files";
@@ -12,8 +12,8 @@ import { type ChatModels, readChatModels } from "../models/chatModels";
 export interface Submission {
   chatId: string;
   projectPath: string | null;
-  /** the ids of the message; the first names its place in the queue too */
-  sentAs: string[];
+  /** of the message, of its place in the chat's queue, and of the turn that it begins */
+  messageId: string;
   projectDescription: string;
   input: PromptInput;
   codeReferences: CodeReference[];
@@ -31,7 +31,7 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
   return {
     chatId,
     projectPath,
-    sentAs: draftIdsOf(chatId),
+    messageId: messageIdOf(chatId),
     projectDescription: project?.projectDescription ?? "",
     input: promptInputStore.getState().getInput(chatId),
     codeReferences: editor?.getCodeReferences() ?? [],
@@ -40,7 +40,7 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     selectedPaths: [...useFileBrowserStore.getState().selectedPaths],
     isBusy:
       chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
-      [...queuedDrafts.values()].some((waiting) => waiting.chatId === chatId),
+      [...sentMessages.values()].some((waiting) => waiting.chatId === chatId),
   };
 }
 

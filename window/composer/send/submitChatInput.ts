@@ -1,5 +1,5 @@
 import { hostConnected, isHostConnected } from "../../bridge";
-import { promptInputStore } from "../../chat";
+import { promptInputStore, sendMessage } from "../../chat";
 import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { SendRefusal } from "../../engine";
@@ -20,10 +20,10 @@ import { sendWaitingNow } from "../dock/steerWaiting";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { clearComposerForSend } from "./clearComposer";
+import { giveBackSent } from "./giveBackSent";
 import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
 import { runCommandHere } from "./runCommandHere";
-import { giveBackSent, keepSent } from "./sentMessages";
 import { startTurn } from "./startTurn";
 import { hasContent, readSubmission, type Submission } from "./submission";
 import { decideWhileGenerating, type SubmitAction } from "./whileGenerating";
@@ -92,8 +92,8 @@ async function clearAndSend(
   reservation: ChatTurnReservation | undefined,
   submitAction: SubmitAction | undefined,
 ): Promise<void> {
-  const { chatId, input, selectedPaths } = submission;
-  keepSent(submission, reservation);
+  const { chatId, projectPath, messageId, input, selectedPaths } = submission;
+  if (projectPath) void sendMessage(projectPath, chatId, input, messageId);
   clearComposerForSend(submission);
   try {
     const prompt = await preparePrompt(submission);

@@ -1,5 +1,5 @@
 import type { QueuedMessage } from "../../../contract";
-import { getQueuedMessages, isQueuedMessageInFlight } from "../../context";
+import { getQueuedMessages } from "../../context";
 
 export type EscapeQueueAction =
   | { kind: "sendNow" }
@@ -14,6 +14,5 @@ export function resolveEscapeQueueAction(
 ): EscapeQueueAction {
   const entries = getQueuedMessages(chatId);
   if (!isGenerating) return entries.length > 0 ? { kind: "reclaim", entries } : { kind: "none" };
-  const areAllInFlight = entries.every(({ queueId }) => isQueuedMessageInFlight(chatId ?? "", queueId));
-  return { kind: areAllInFlight ? "none" : "sendNow" };
+  return { kind: entries.every(({ isEntering }) => isEntering) ? "none" : "sendNow" };
 }

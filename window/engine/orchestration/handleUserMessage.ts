@@ -41,7 +41,6 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
       beginTurn(chatId, { autoSelectRunning: false, openedFileDiff: null }, turnToken);
       ownsChat = true;
     }
-    if (!admission) clearSentDraft(chatId, request.userText);
 
     const reservation = {
       chatId,
@@ -86,13 +85,6 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
 function firstWordsOf(chatId: string): string | undefined {
   const first = chatStore.getState().getBranchMessages(chatId).find(isUserMessage);
   return first && getUserMessageText(first);
-}
-
-/** Empties the composer, unless the user has gone on writing in it. */
-function clearSentDraft(chatId: string, sentText: string): void {
-  const { hasInput, getInput, setInput } = promptInputStore.getState();
-  if (!sentText || !hasInput(chatId) || getInput(chatId).text !== sentText) return;
-  setInput(chatId, { text: "", images: [], editorStateJSON: null });
 }
 
 async function prepareTurn(

@@ -111,8 +111,6 @@ describe("a turn", () => {
     promptInputStore.getState().setInput(chat.chatId, { text: "My next question" });
     await send({ isHidden: true });
     expect(promptInputStore.getState().getInput(chat.chatId).text).toBe("My next question");
-    await send({ userText: "My next question" });
-    expect(promptInputStore.getState().getInput(chat.chatId).text).toBe("");
   });
 
   it("may do no more than its chat allows", async () => {

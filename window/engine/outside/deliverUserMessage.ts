@@ -1,4 +1,4 @@
-import { chatStore } from "../../chat";
+import { chatStore, dropMessage, EMPTY_DRAFT, sendMessage, wasSentInto } from "../../chat";
 import { type ChatTurnReservation, createChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { sendIntoChat } from "../orchestration/sendIntoChat";
@@ -7,22 +7,30 @@ import { reportQueuedSubmissionFailure } from "../orchestration/turnMark";
 import { readPrompt } from "../prompts/expandPrompt";
 import { failureText } from "../stream/readFailure";
 
-/**
- * Sends a text into a chat from outside the composer. A busy chat takes it after its present turn. `sentAs` finds
- * the message in the chat.
- */
+/** Sends a text into a chat from outside the composer. A busy chat takes it after its present turn. */
 export async function deliverUserMessage(
   chatId: string,
   text: string,
-  sentAs = [crypto.randomUUID() as string],
+  id: string = crypto.randomUUID(),
 ): Promise<void> {
-  const { ensureSessionHydrated, getChatStateBySession, getSessionProject } = chatStore.getState();
+  const { ensureSessionHydrated, getSessionProject } = chatStore.getState();
   await ensureSessionHydrated(chatId);
-  if (!getChatStateBySession(chatId)?.isGenerating) return dispatchUserMessage(chatId, text, sentAs);
-
   const cwd = getSessionProject(chatId) ?? "";
+  void sendMessage(cwd, chatId, { ...EMPTY_DRAFT, text }, id);
+  try {
+    await deliver(chatId, cwd, text, id);
+  } finally {
+    const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
+    // Whoever asked for it can do so again.
+    if (!wasSentInto(messages, id)) void dropMessage(cwd, chatId, id);
+  }
+}
+
+async function deliver(chatId: string, cwd: string, text: string, id: string): Promise<void> {
+  if (!chatStore.getState().getChatStateBySession(chatId)?.isGenerating)
+    return dispatchUserMessage(chatId, text, id);
   const reservation = createChatTurnReservation(
-    { chatId, cwd, prompt: text, sentByUser: true },
+    { chatId, token: id, cwd, prompt: text, sentByUser: true },
     window.hostAPI,
   );
   try {
@@ -39,7 +47,7 @@ export async function deliverUserMessage(
     return;
   }
   try {
-    await dispatchUserMessage(chatId, text, sentAs, reservation);
+    await dispatchUserMessage(chatId, text, id, reservation);
   } catch (error) {
     logger.error(
       LogCategory.CHAT,
@@ -53,13 +61,13 @@ export async function deliverUserMessage(
 async function dispatchUserMessage(
   chatId: string,
   text: string,
-  sentAs: string[],
+  id: string,
   admission?: ChatTurnReservation,
 ): Promise<void> {
   const wasStopped = watchForStop(chatId);
   try {
     const { userText, ...message } = await readPrompt(chatId, text);
-    await sendIntoChat(chatId, userText, { ...message, sentAs, admission });
+    await sendIntoChat(chatId, userText, { ...message, sentAs: [id], admission });
   } catch (error) {
     if (!wasStopped()) throw error;
   }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { ANSWER_CUT, ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
-import { pendingInjections } from "../../context";
+import { sentMessages, steerQueuedIntoTurn } from "../../context";
 import { useNotificationQueueStore } from "../../notices";
 import { openTurn } from "../testing/openTurn";
 import { called, cutOff, ended, playModel } from "../testing/playModel";
@@ -211,19 +211,22 @@ describe("a prompt that has outgrown the model's window", () => {
 });
 
 it("goes on in a new reply below a message that the model took meanwhile", async () => {
-  const requests = playModel(turn.transport, [
-    ...called("a"),
-    "First part.",
-    { userInjectionApplied: true, appliedInjectionIds: ["i"] },
-    "Second part.",
-  ]);
-  turn.transport.answer("remote-session:cancel-queued", () => true);
+  const requests = playModel(turn.transport, [...called("a"), "First part.", { contextCompacting: false }]);
   const own = "<system-reminder>\nQuoted\n</system-reminder>\n\nAlso this";
-  const stopSteering = streamRegistry.onEvent(({ type, entry }) => {
-    const payload = { text: own, images: [], attachments: [] };
-    const modelText = `<system-reminder>\nNews.\n</system-reminder>\n\n${own}`;
-    const injection = { ...entry, injectionId: "i", messageIds: ["q"], payload, modelText };
-    if (type === "added") pendingInjections.add(injection);
+  turn.transport.answer("memory:getReminderState", () => "<system-reminder>\nNews.\n</system-reminder>");
+  turn.transport.answer("llm:inject-user-message", (_text, id: string) => {
+    const receipt = { userInjectionApplied: true, appliedInjectionIds: ["i"] };
+    const rest = [receipt, { delta: { type: "content", text: "Second part." } }, ended()];
+    setTimeout(() => {
+      for (const event of rest) turn.transport.emit("llm:response", { id, ...event });
+    }, 500);
+  });
+  sentMessages.set("i", {
+    chatId: turn.chatId,
+    steerable: { text: own, images: [], attachments: [] },
+  });
+  const stopSteering = streamRegistry.onEvent(({ entry }) => {
+    if (entry.meta?.acceptsUserInjections) void steerQueuedIntoTurn(turn.chatId, ["i"]);
   });
   expect(await run()).toContain("Second part.");
   stopSteering();

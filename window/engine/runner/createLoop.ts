@@ -1,5 +1,5 @@
 import { chatStore, streamRegistry } from "../../chat";
-import { type LLMResult, pendingInjections, releaseUnappliedSteers } from "../../context";
+import type { LLMResult } from "../../context";
 import { i18n } from "../../i18n";
 import { failureText } from "../stream/readFailure";
 import { failUnfinishedAnswer } from "./failUnfinishedAnswer";
@@ -106,8 +106,5 @@ async function cleanUp(call: TurnCall, isStopped: boolean): Promise<void> {
     await Promise.all(
       call.replyIds.map((replyId) => evictOldestToolResults(chatId, replyId, { fraction: 1 })),
     ).catch((error) => call.log(`End-of-turn eviction failed: ${failureText(error, "unknown")}`));
-  const untaken = pendingInjections.take(requestId);
-  if (untaken.length > 0) releaseUnappliedSteers(untaken);
-  pendingInjections.clearRetractedStash(requestId);
   streamRegistry.update(requestId, { status: failure ? "failed" : "completed" });
 }

@@ -7,6 +7,7 @@ import {
   type LLMStreamHandle,
   liveRoundUsageToChatState,
   rateLimitWaitToChatState,
+  releaseUnappliedSteers,
   STEERABLE_STREAM_META,
   startLLMRequest,
   takeAppliedInjections,
@@ -68,6 +69,7 @@ export async function sendRequest(
   // Until the next request runs, nobody would take a message of the user.
   const meta = streamRegistry.get(requestId)?.meta;
   streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
+  releaseUnappliedSteers(requestId);
   await delivery.settled();
   call.processor.rest();
   call.hasActed ||= attempt.hasActed;

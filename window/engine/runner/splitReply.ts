@@ -3,7 +3,7 @@ import {
   joinWithReminders,
   modelLabelForSession,
   noteRemindersTold,
-  type PendingInjection,
+  type SteeredMessage,
 } from "../../context";
 import { endOfBranchWith } from "../reply/branchEnd";
 import type { TurnCall } from "./turnCall";
@@ -12,7 +12,7 @@ import type { TurnCall } from "./turnCall";
  * The model has taken messages that the user sent into the running turn: they follow the reply so far, and
  * the turn goes on in a new one. When that can't be done, it goes on in the old one.
  */
-export async function splitReply(call: TurnCall, taken: readonly PendingInjection[]): Promise<void> {
+export async function splitReply(call: TurnCall, taken: readonly SteeredMessage[]): Promise<void> {
   const { chatId, replyId, requestId, turnToken } = call;
   const { addUserMessage, addAssistantStub, getMessage } = chatStore.getState();
   const payloads = taken.map(({ payload }) => payload);
@@ -31,9 +31,9 @@ export async function splitReply(call: TurnCall, taken: readonly PendingInjectio
     modelLabel,
     continuesTurn: true,
     turnToken,
-    sentAs: taken.flatMap(({ messageIds }) => messageIds),
+    sentAs: taken.map(({ id }) => id),
   });
-  for (const { injectionId } of taken) noteRemindersTold(chatId, injectionId);
+  for (const { id } of taken) noteRemindersTold(chatId, id);
   const reply = await addAssistantStub(chatId, {
     streamJobId: requestId,
     parentId: message.id,

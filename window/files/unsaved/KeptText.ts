@@ -73,8 +73,6 @@ export const keepText = (projectPath: string, path: string, text: UnsavedText): 
   new KeptText(projectPath, path, { read: () => text, tell() {} }).put(text);
 
 interface Needs {
-  /** A short text is in the browser too until the host has it, should both end at once. */
-  isShort?: boolean;
   /** what is to be kept now */
   read(): UnsavedText | null;
   /** where the text would outlive the window; null when it wouldn't */
@@ -128,7 +126,6 @@ export class KeptText {
 
   put(text: UnsavedText | TextInPieces): void {
     this.noteEdit(text.modifiedAt);
-    if (this.needs.isShort) this.keepInBrowser();
     this.send(text);
   }
 

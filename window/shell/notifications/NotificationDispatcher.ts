@@ -1,4 +1,4 @@
-import { chatStore, promptInputStore, readDraft } from "../../chat";
+import { chatStore, hasDraft, promptInputStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
@@ -37,9 +37,7 @@ export class NotificationDispatcher {
     const recheck = ({ sessionId }: { sessionId: string }) => {
       if (sessionId && pendingCount(sessionId) > 0) this.scheduleDispatch(sessionId);
     };
-    window.addEventListener("storage", this.lookAgain);
     this.stops = [
-      () => window.removeEventListener("storage", this.lookAgain),
       chatStore.subscribe(this.lookAgain),
       promptInputStore.subscribe(this.lookAgain),
       window.notificationAPI.onEnqueued(({ sessionId }) => this.scheduleDispatch(sessionId)),
@@ -101,8 +99,8 @@ export class NotificationDispatcher {
 
   private async tryDispatch(chatId: string, { force = false } = {}): Promise<void> {
     const failures = this.wakeFailures.get(chatId) ?? 0;
-    if (this.inFlight.has(chatId) || !mayListen(chatId) || isWrittenElsewhere(chatId)) return;
-    if (failures >= MOST_FAILURES) return;
+    if (failures >= MOST_FAILURES || !mayListen(chatId) || (await isWrittenElsewhere(chatId))) return;
+    if (this.inFlight.has(chatId) || !mayListen(chatId)) return;
     const siblings = force ? [] : runningTasks(chatId);
     if (siblings.length) {
       const areCommands = siblings.every(({ type }) => type === "process");
@@ -189,9 +187,8 @@ function wasStopped(chatId: string): boolean {
   );
 }
 
-/** Windows share their drafts, and the user may be writing in another one. */
-function isWrittenElsewhere(chatId: string): boolean {
+/** The user may be writing in another window, or have left a draft that no window shows. */
+async function isWrittenElsewhere(chatId: string): Promise<boolean> {
   const projectPath = chatStore.getState().getSessionProject(chatId);
-  const { text, attachments, isSent } = projectPath ? readDraft(projectPath, chatId) : {};
-  return !isSent && Boolean(text?.trim() || attachments?.length);
+  return projectPath !== null && (await hasDraft(projectPath, chatId));
 }

@@ -1,8 +1,23 @@
-import type { QueuedMessage } from "../../../../contract";
+import type { FileAttachment, QueuedMessage } from "../../../../contract";
 import { LIVE_STREAM_STATUSES, streamRegistry } from "../../../chat";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
-import { pendingInjections } from "./pendingInjections";
-import { useQueueMarksStore } from "./queueMarksStore";
+
+/** What the running turn can be given of a message. */
+export interface SteerablePayload {
+  text: string;
+  /** data URLs */
+  images: string[];
+  attachments: FileAttachment[];
+}
+
+interface SentMessage {
+  chatId: string;
+  /** absent while it's being prepared, and for one that needs a turn of its own */
+  steerable?: SteerablePayload;
+}
+
+/** What this page has sent and what still waits for its turn, by id. Only its own page can hand it to another one. */
+export const sentMessages = new Map<string, SentMessage>();
 
 /** Marks a request in the stream registry as one that takes messages while it runs. */
 export const STEERABLE_STREAM_META = { acceptsUserInjections: true };
@@ -12,11 +27,6 @@ export const getQueuedMessages = (chatId: string | null | undefined): QueuedMess
   (chatId ? (useRemoteSessionStore.getState().bySession[chatId]?.queued ?? []) : []).filter(
     ({ status }) => status === "queued",
   );
-
-/** The message is on its way into the running turn. */
-export const isQueuedMessageInFlight = (chatId: string, queueId: string): boolean =>
-  useQueueMarksStore.getState().queueIds.has(queueId) ||
-  pendingInjections.hasLiveEntryForMessage(chatId, queueId);
 
 export const findSteerableRequestId = (chatId: string): string | undefined =>
   streamRegistry

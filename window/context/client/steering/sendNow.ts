@@ -1,7 +1,6 @@
 import { useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { needs } from "../../needs";
-import { pendingInjections } from "./pendingInjections";
 import { getQueuedMessages } from "./queue";
 import { dispatchSteers } from "./steer";
 
@@ -11,9 +10,8 @@ export async function sendQueuedNow(chatId: string, queueIds: readonly string[])
   if (!first) return false;
   const { requestId, queueIds: sent } = await dispatchSteers(chatId, queueIds);
   if (requestId && sent.length > 0) {
-    const ids = pendingInjections.injectionIdsForMessages(requestId, sent);
     try {
-      await window.hostAPI.flushUserInjection?.(requestId, ids.length > 0 ? ids : undefined);
+      await window.hostAPI.flushUserInjection(requestId, sent);
     } catch (error) {
       logger.warn(
         LogCategory.CHAT,

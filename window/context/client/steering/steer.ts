@@ -4,14 +4,33 @@ import { LogCategory, logger } from "../../../core";
 import { attachmentToContentBlocks } from "../../prompt/attachments/attachmentBlocks";
 import { imageDataUrlToBlock } from "../../prompt/attachments/imageBlocks";
 import { withReminders } from "../../reminders";
-import { pendingInjections } from "./pendingInjections";
 import { pendingPermissions } from "./pendingPermissions";
-import { findSteerableRequestId, isQueuedMessageInFlight } from "./queue";
-import { queuedDrafts } from "./queuedDrafts";
-import { useQueueMarksStore } from "./queueMarksStore";
-import type { SteerablePayload } from "./types";
+import { findSteerableRequestId, type SteerablePayload, sentMessages } from "./queue";
 
-export interface Dispatch {
+/** A message that a running request was handed. The host says when the model has it. */
+export interface SteeredMessage {
+  id: string;
+  requestId: string;
+  payload: SteerablePayload;
+  /** the text with what the model must know before it */
+  modelText: string;
+  isHandedOver: Promise<boolean>;
+}
+
+const steered = new Map<string, SteeredMessage>();
+
+/** What the model of the request was given now, in that order. A receipt without ids means all. */
+export function takeAppliedInjections(requestId: string, ids?: readonly string[]): SteeredMessage[] {
+  const ofRequest = [...steered.values()].filter((message) => message.requestId === requestId);
+  const taken = ids ? ids.flatMap((id) => ofRequest.find((message) => message.id === id) ?? []) : ofRequest;
+  for (const { id } of taken) steered.delete(id);
+  return taken;
+}
+
+/** The request has ended. The host has what it didn't take wait for a turn of its own. */
+export const releaseUnappliedSteers = (requestId: string): void => void takeAppliedInjections(requestId);
+
+interface Dispatch {
   requestId?: string;
   /** the waiting messages that are on their way now */
   queueIds: string[];
@@ -22,54 +41,27 @@ const findTarget = (chatId: string): string | undefined =>
   pendingPermissions.hasPending(chatId) ? undefined : findSteerableRequestId(chatId);
 
 /**
- * Sends waiting messages into the running request. One that can't go stays in the queue and gets its own
- * turn. `isAgain`: they were on their way before and were called back together with another.
+ * Sends waiting messages into the running request. One that can't go stays in the queue and gets its own turn.
  */
-export async function dispatchSteers(
-  chatId: string,
-  queueIds: readonly string[],
-  isAgain = false,
-): Promise<Dispatch> {
+export async function dispatchSteers(chatId: string, queueIds: readonly string[]): Promise<Dispatch> {
   const requestId = findTarget(chatId);
   const sent: string[] = [];
-  for (const queueId of requestId ? queueIds : []) {
-    const isInFlight = isAgain ? pendingInjections.hasLiveEntryForMessage : isQueuedMessageInFlight;
-    const isSettling = !isAgain && pendingInjections.hasEntryForMessage(chatId, queueId);
-    if (isInFlight(chatId, queueId)) sent.push(queueId);
-    else if (!isSettling && requestId && (await inject(chatId, requestId, queueId))) sent.push(queueId);
-  }
+  for (const queueId of requestId ? queueIds : [])
+    if (requestId && (await inject(chatId, requestId, queueId))) sent.push(queueId);
   return { requestId, queueIds: sent };
 }
 
-async function inject(chatId: string, requestId: string, queueId: string): Promise<boolean> {
-  const payload = queuedDrafts.get(queueId)?.steerable;
-  if (!payload) return false;
-  const { mark, unmark } = useQueueMarksStore.getState();
-  let removeEntry: (() => void) | undefined;
-  mark([queueId]);
-  try {
-    const injectionId = crypto.randomUUID();
-    const modelText = await tellNews(chatId, injectionId, payload.text);
-    const blocks = await buildBlocks(chatId, { ...payload, text: modelText });
-    const isUnchanged =
-      queuedDrafts.get(queueId)?.steerable === payload && findSteerableRequestId(chatId) === requestId;
-    if (!isUnchanged) {
-      unmark([queueId]);
-      return false;
-    }
-    removeEntry = pendingInjections.add({
-      injectionId,
-      requestId,
-      sessionId: chatId,
-      messageIds: [queueId],
-      payload,
-      modelText,
-    });
-    await window.hostAPI.injectUserMessage(requestId, payload.text, blocks, injectionId);
-    return true;
-  } catch (error) {
-    removeEntry?.();
-    unmark([queueId]);
+export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
+  (await dispatchSteers(chatId, queueIds)).queueIds;
+
+function inject(chatId: string, requestId: string, id: string): Promise<boolean> {
+  const known = steered.get(id);
+  if (known?.requestId === requestId) return known.isHandedOver;
+  const payload = sentMessages.get(id)?.steerable;
+  if (!payload) return Promise.resolve(false);
+  const message = { id, requestId, payload, modelText: payload.text, isHandedOver: Promise.resolve(false) };
+  steered.set(id, message);
+  message.isHandedOver = handOver(chatId, message).catch((error) => {
     logger.error(
       LogCategory.CHAT,
       "[steerQueuedIntoTurn] dispatch failed — message stays cued for after the turn: {} {}",
@@ -77,15 +69,33 @@ async function inject(chatId: string, requestId: string, queueId: string): Promi
       error instanceof Error ? error.message : String(error),
     );
     return false;
-  }
+  });
+  void message.isHandedOver.then((isThere) => isThere || steered.delete(id));
+  return message.isHandedOver;
+}
+
+async function handOver(chatId: string, message: SteeredMessage): Promise<boolean> {
+  const { id, requestId, payload } = message;
+  message.modelText = await tellNews(chatId, id, payload.text);
+  const blocks = await buildBlocks(chatId, { ...payload, text: message.modelText });
+  if (!sentMessages.has(id) || findSteerableRequestId(chatId) !== requestId) return false;
+  await window.hostAPI.injectUserMessage(requestId, payload.text, blocks, id);
+  // The user may have taken it back just then.
+  if (!sentMessages.has(id)) await window.hostAPI.cancelUserInjection(requestId, id);
+  return true;
 }
 
 /** Files may have been taken back, or the mode changed, since the turn began. */
-function tellNews(chatId: string, injectionId: string, text: string): Promise<string> {
+function tellNews(chatId: string, turnToken: string, text: string): Promise<string> {
   const { getSessionProject, getBranchMessages, getChatStateBySession } = useChatStore.getState();
-  const turn = { chatId, turnToken: injectionId };
   const mode = getChatStateBySession(chatId)?.permissionMode;
-  return withReminders(turn, getSessionProject(chatId) ?? "", text, getBranchMessages(chatId), mode);
+  return withReminders(
+    { chatId, turnToken },
+    getSessionProject(chatId) ?? "",
+    text,
+    getBranchMessages(chatId),
+    mode,
+  );
 }
 
 async function buildBlocks(
@@ -101,13 +111,4 @@ async function buildBlocks(
     ...images.map(imageDataUrlToBlock),
     ...files.flat(),
   ];
-}
-
-export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
-  (await dispatchSteers(chatId, queueIds)).queueIds;
-
-/** Messages that were called back only because another of the same request was. */
-export async function resteerRetractedSurvivors(chatId: string, queueIds: readonly string[]): Promise<void> {
-  const { queueIds: sent } = await dispatchSteers(chatId, queueIds, true);
-  useQueueMarksStore.getState().unmark(queueIds.filter((id) => !sent.includes(id)));
 }

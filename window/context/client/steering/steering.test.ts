@@ -2,29 +2,19 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { PermissionMode } from "../../../../contract";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
-import { DEFAULT_INPUT, promptInputStore, streamRegistry, useChatStore } from "../../../chat";
+import { promptInputStore, streamRegistry, useChatStore } from "../../../chat";
 import { connectContext } from "../../needs";
 import { openFakeHost } from "../../testing/openFakeHost";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
-import { releaseUnappliedSteers, takeAppliedInjections } from "./applied";
-import { pendingInjections } from "./pendingInjections";
 import { pendingPermissions } from "./pendingPermissions";
-import { isQueuedMessageInFlight, STEERABLE_STREAM_META } from "./queue";
-import { queuedDrafts } from "./queuedDrafts";
-import { useQueueMarksStore } from "./queueMarksStore";
-import { reclaimQueuedIntoComposer } from "./reclaim";
+import { STEERABLE_STREAM_META, sentMessages } from "./queue";
 import { sendAllQueuedNow, sendQueuedNow } from "./sendNow";
-import { steerQueuedIntoTurn } from "./steer";
-import { withdrawQueuedMessage } from "./withdraw";
+import { releaseUnappliedSteers, steerQueuedIntoTurn, takeAppliedInjections } from "./steer";
+import { reclaimQueuedIntoComposer } from "./takeBack";
 
-const draft = (text: string) => ({ ...DEFAULT_INPUT, text });
 const queue = (...ids: string[]) => {
   for (const id of ids)
-    queuedDrafts.set(id, {
-      chatId: "c",
-      draft: draft(id),
-      steerable: { text: id, images: [], attachments: [] },
-    });
+    sentMessages.set(id, { chatId: "c", steerable: { text: id, images: [], attachments: [] } });
   const messages = ids.map((queueId) => ({ queueId, prompt: queueId, status: "queued" as const }));
   useRemoteSessionStore
     .getState()
@@ -37,7 +27,6 @@ beforeEach(() => {
   host = openFakeHost(createFakeTransport());
   for (const channel of ["llm:inject-user-message", "llm:cancel-user-injection", "llm:flush-user-injection"])
     host.answer(channel, () => undefined);
-  host.answer("remote-session:cancel-queued", () => true);
   streamRegistry.register({
     requestId: "r",
     sessionId: "c",
@@ -46,31 +35,26 @@ beforeEach(() => {
   });
   return () => {
     streamRegistry.cancelAll();
-    pendingInjections.clear();
-    queuedDrafts.clear();
-    useQueueMarksStore.setState({ queueIds: new Set() });
+    releaseUnappliedSteers("r");
+    sentMessages.clear();
   };
 });
 const injected = () => host.callsOf("llm:inject-user-message").map(([text]) => text);
-const idOf = (place: number) => host.callsOf("llm:inject-user-message")[place][3] as string;
+const applied = (ids?: string[]) => takeAppliedInjections("r", ids).map(({ id }) => id);
 
-it("sends a waiting message into the running request, and takes it out of the queue once it was read", async () => {
-  queue("a", "b");
-  expect(await steerQueuedIntoTurn("c", ["a", "b", "unknown"])).toEqual(["a", "b"]);
-  expect(host.callsOf("llm:inject-user-message")[0].slice(0, 3)).toEqual([
-    "a",
-    "r",
-    [{ type: "text", text: "a" }],
+it("hands each waiting message to the running request once, and knows it when the model has it", async () => {
+  queue("a", "b", "c");
+  const [first, second] = await Promise.all([
+    steerQueuedIntoTurn("c", ["a"]),
+    steerQueuedIntoTurn("c", ["a", "b", "unknown", "c"]),
   ]);
-  expect(await steerQueuedIntoTurn("c", ["a"])).toEqual(["a"]);
-  expect(injected()).toEqual(["a", "b"]);
-
-  expect(takeAppliedInjections("r", [" "])).toEqual([]);
-  expect(takeAppliedInjections("r", [idOf(0)]).map(({ payload }) => payload.text)).toEqual(["a"]);
-  expect(host.callsOf("remote-session:cancel-queued")).toEqual([["c", "a"]]);
-  expect(isQueuedMessageInFlight("c", "b")).toBe(true);
-  releaseUnappliedSteers(pendingInjections.take("r"));
-  expect(isQueuedMessageInFlight("c", "b")).toBe(false);
+  expect([first, second]).toEqual([["a"], ["a", "b", "c"]]);
+  expect(host.callsOf("llm:inject-user-message")).toEqual(
+    ["a", "b", "c"].map((id) => [id, "r", [{ type: "text", text: id }], id]),
+  );
+  expect(applied([" "])).toEqual([]);
+  expect(applied(["b", "a"])).toEqual(["b", "a"]);
+  expect(applied()).toEqual(["c"]);
 });
 
 it("tells with a message what the running turn can't know", async () => {
@@ -92,22 +76,16 @@ it("leaves a message in the queue that can't join the request", async () => {
     throw new Error("ended");
   });
   expect(await steerQueuedIntoTurn("c", ["a"])).toEqual([]);
-  expect(isQueuedMessageInFlight("c", "a")).toBe(false);
-  expect(pendingInjections.has("r")).toBe(false);
+  host.answer("llm:inject-user-message", () => undefined);
+  expect(await steerQueuedIntoTurn("c", ["a"])).toEqual(["a"]);
+  expect(injected()).toEqual(["a", "a"]);
 });
 
-it("calls back only the message that the user takes back", async () => {
-  queue("a", "b");
-  await steerQueuedIntoTurn("c", ["a", "b"]);
-  let finishCancel = () => {};
-  host.answer("llm:cancel-user-injection", () => new Promise<void>((resolve) => (finishCancel = resolve)));
-  expect(await withdrawQueuedMessage("c", "a")).toBe(true);
-  expect(injected()).toEqual(["a", "b"]);
-  finishCancel();
-  await vi.waitFor(() => expect(injected()).toEqual(["a", "b", "b"]));
-  expect(idOf(2)).not.toBe(idOf(1));
-  // The model had read the first one just before.
-  expect(takeAppliedInjections("r", [idOf(0)])).toHaveLength(1);
+it("calls a message back that was taken back while it was handed over", async () => {
+  queue("a");
+  host.answer("llm:inject-user-message", () => void sentMessages.delete("a"));
+  await steerQueuedIntoTurn("c", ["a"]);
+  expect(host.callsOf("llm:cancel-user-injection")).toEqual([["r", "a"]]);
 });
 
 it("breaks into the running turn, or takes its place", async () => {
@@ -115,7 +93,7 @@ it("breaks into the running turn, or takes its place", async () => {
   connectContext.some({ abortSessionWorkflow });
   queue("a", "b");
   expect(await sendAllQueuedNow("c")).toBe(true);
-  expect(host.callsOf("llm:flush-user-injection")).toEqual([["r", [idOf(0), idOf(1)]]]);
+  expect(host.callsOf("llm:flush-user-injection")).toEqual([["r", ["a", "b"]]]);
 
   streamRegistry.cancelAll();
   useChatStore.getState().beginTurn("c", {}, "turn");
@@ -123,8 +101,6 @@ it("breaks into the running turn, or takes its place", async () => {
     "remote-session:move-queued-next",
     (_chat: string, _id: string, token: string) => token === "turn",
   );
-  pendingInjections.clear();
-  useQueueMarksStore.setState({ queueIds: new Set() });
   expect(await sendQueuedNow("c", ["b"])).toBe(true);
   expect(abortSessionWorkflow).toHaveBeenCalledWith("c", { keepBackgroundTasks: true });
   host.answer("remote-session:move-queued-next", () => false);
@@ -134,11 +110,8 @@ it("breaks into the running turn, or takes its place", async () => {
 
 it("puts messages back before what is being written, unless their turn has come", async () => {
   const entries = queue("a", "late", "b");
-  host.answer("remote-session:cancel-queued", (_chat: string, id: string) => id !== "late");
-  promptInputStore.getState().setInput("c", { text: "draft", images: ["data:x"] });
+  host.answer("unsent:take-back", (_chat: string, id: string) => (id === "late" ? null : { text: id }));
+  promptInputStore.getState().setInput("c", { text: "draft" });
   expect(await reclaimQueuedIntoComposer("c", entries)).toBe(true);
-  expect(promptInputStore.getState().getInput("c")).toMatchObject({
-    text: "a\nb\ndraft",
-    images: ["data:x"],
-  });
+  expect(promptInputStore.getState().getInput("c").text).toBe("a\nb\ndraft");
 });

@@ -1,11 +1,13 @@
 import { type SyntheticEvent, useEffect, useState } from "react";
 import type { StudioProject } from "../../../../contract";
 import {
-  draftIdsOf,
-  holdDraft,
+  draftOf,
+  dropMessage,
+  messageIdOf,
   normalizeStudioMode,
   promptInputStore,
   type StudioMode,
+  sendMessage,
   usePromptInputStore,
 } from "../../../chat";
 import { StudioComposerModeTrack } from "../../../composer";
@@ -31,17 +33,16 @@ function writeDraft(id: string, text: string): void {
 /** The text stays in the page's draft until the new chat has it. */
 function sendInNewChat(id: string, path: string, studioMode: StudioMode): void {
   const { getInput, discard, giveBack } = promptInputStore.getState();
-  const draft = { ...getInput(id), ids: draftIdsOf(id) };
-  const taken = new Promise<void>((resolve, reject) => {
-    const onTextTaken = (isTaken: boolean) => (isTaken ? resolve() : reject());
-    newChatIn(path, { studioMode, initialText: draft.text.trim(), autoSend: true, onTextTaken });
-  });
-  holdDraft(path, id, draft, taken);
+  const draft = getInput(id);
+  const message = messageIdOf(id);
+  void sendMessage(path, id, draft);
   discard(id);
-  taken.catch(() => {
-    giveBack(id, draft, path);
+  const onTextTaken = (isTaken: boolean) => {
+    if (isTaken) return void dropMessage(path, id, message);
+    giveBack(id, [{ ...draftOf(draft), id: message }], path);
     tellFailure(i18n.t("chat:errors.notSent"));
-  });
+  };
+  newChatIn(path, { studioMode, initialText: draft.text.trim(), autoSend: true, onTextTaken });
 }
 
 export function ProjectComposer({ project, isLarge }: { project: StudioProject; isLarge: boolean }) {

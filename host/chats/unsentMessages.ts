@@ -1,0 +1,188 @@
+/**
+ * A message on its way from its first letter into its chat. All that time it has one id, and one record here.
+ *
+ *     draft ──sent──> waiting ──its turn comes, or the running one is to have it──> entering ──> in the chat
+ *       ^                │                                                             │
+ *       └────────────────┴── taken back, its turn failed, or its page has gone ────────┘
+ *
+ * - draft: It stands in a composer. The record goes with its last letter, or with what it became a part of.
+ * - waiting: It has a place in the chat's queue of turns, under the same id. The user can remove it there.
+ * - entering: Its own turn prepares the request, or the running one takes the message at its next step. If that
+ *   ends without the message, it's waiting again.
+ * - in the chat: The stored message names the id in `sentAs`, and the record goes.
+ *
+ * A draft or sent message is looked after by the page that has it. The record says by which, and the queue
+ * (`turns/chatTurns.ts`) how far a sent one has come. What a page leaves behind is a draft again: for the next page
+ * of its window or, once that is closed, for whoever opens the chat.
+ */
+
+import { createHash } from "node:crypto";
+import { mkdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { BrowserCopy, MessageDraft, UnsentMessage } from "../../contract";
+import type { Caller } from "../channels";
+import { createQueues } from "../files/disk/inOrder";
+import { readRecordFile } from "../storage/readRecordFile";
+import { replaceFile } from "../storage/replaceFile";
+import type { Windows } from "../windows/windows";
+
+interface Kept {
+  draft: MessageDraft;
+  modifiedAt: number;
+  isSent: boolean;
+  windowId: string;
+  pageId: string;
+}
+
+/** by message id */
+type Messages = Record<string, Kept>;
+
+const SHAPE = {
+  "*": {
+    draft: { text: "string" },
+    modifiedAt: "number",
+    isSent: "boolean",
+    windowId: "string",
+    pageId: "string",
+  },
+} as const;
+
+export class UnsentMessages {
+  private readonly inOrder = createQueues();
+
+  constructor(
+    private readonly folder: string,
+    private readonly windows: Pick<Windows, "has" | "isOpen">,
+    private readonly reportDamage: (what: string) => void,
+  ) {}
+
+  write(chatId: string, message: UnsentMessage, page: Caller): Promise<void> {
+    return this.put(chatId, message, { isSent: false, ...page });
+  }
+
+  send(chatId: string, message: UnsentMessage, page: Caller): Promise<void> {
+    return this.put(chatId, message, { isSent: true, ...page });
+  }
+
+  private put(
+    chatId: string,
+    message: UnsentMessage,
+    { isSent, windowId, pageId }: Pick<Kept, "isSent" | "windowId" | "pageId">,
+  ): Promise<void> {
+    return this.change(chatId, (messages) => {
+      const { id, draft, modifiedAt, includes = [] } = message;
+      for (const gone of [id, ...includes]) delete messages[gone];
+      if (draft) messages[id] = { draft, modifiedAt, isSent, windowId, pageId };
+    });
+  }
+
+  /** The messages are in the chat, or the user has given them up. */
+  async drop(chatId: string, ids: readonly string[]): Promise<void> {
+    await this.change(chatId, (messages) => {
+      for (const id of ids) delete messages[id];
+    });
+  }
+
+  /** Has the page go on with a message that was sent, and answers what it was. */
+  async takeBack(chatId: string, id: string, { windowId, pageId }: Caller): Promise<MessageDraft | null> {
+    let draft: MessageDraft | null = null;
+    await this.change(chatId, (messages) => {
+      const message = messages[id];
+      if (!message) return;
+      draft = message.draft;
+      Object.assign(message, { isSent: false, windowId, pageId });
+    });
+    return draft;
+  }
+
+  /**
+   * Hands what pages have left behind over to this one. `findInChat` answers which of these ids the chat has: host or
+   * browser may have ended just when a message had come into it.
+   */
+  async findDrafts(
+    chatId: string,
+    copies: readonly BrowserCopy[],
+    page: Caller,
+    findInChat: (ids: string[]) => Promise<string[]>,
+  ): Promise<{ left: UnsentMessage[]; elsewhere: MessageDraft | null }> {
+    const left: UnsentMessage[] = [];
+    let elsewhere: MessageDraft | null = null;
+    await this.change(chatId, async (messages) => {
+      for (const copy of copies) takeIn(messages, copy);
+      const abandoned = Object.keys(messages).filter((id) => this.isLeftTo(page, messages[id]));
+      for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
+      for (const [id, message] of Object.entries(messages).sort(byTime))
+        if (abandoned.includes(id)) {
+          Object.assign(message, { isSent: false, windowId: page.windowId, pageId: page.pageId });
+          left.push({ id, draft: message.draft, modifiedAt: message.modifiedAt });
+        } else if (!message.isSent && message.pageId !== page.pageId) elsewhere = message.draft;
+    });
+    return { left, elsewhere };
+  }
+
+  private isLeftTo(page: Caller, { windowId, pageId }: Kept): boolean {
+    return !this.windows.has(pageId) && (windowId === page.windowId || !this.windows.isOpen(windowId));
+  }
+
+  async hasDraft(chatId: string): Promise<boolean> {
+    return Object.values(await this.read(chatId)).some(({ isSent }) => !isSent);
+  }
+
+  /** Whether anything but this window's own draft needs the chat. */
+  async isNeeded(chatId: string, windowId: string | undefined): Promise<boolean> {
+    return (await this.notOwn(chatId, windowId)).length > 0;
+  }
+
+  /** Whether anything but this window's own draft has the attachment. */
+  async hasAttachment(chatId: string, mediaRef: string, windowId: string): Promise<boolean> {
+    return JSON.stringify(await this.notOwn(chatId, windowId)).includes(JSON.stringify(mediaRef));
+  }
+
+  private async notOwn(chatId: string, windowId: string | undefined): Promise<MessageDraft[]> {
+    return Object.values(await this.read(chatId)).flatMap((message) =>
+      message.isSent || message.windowId !== windowId ? message.draft : [],
+    );
+  }
+
+  /** The chat was deleted. */
+  forget(chatId: string): Promise<void> {
+    return this.inOrder(chatId, () => rm(this.placeOf(chatId), { force: true }));
+  }
+
+  private read(chatId: string): Promise<Messages> {
+    return this.inOrder(chatId, () => this.load(chatId));
+  }
+
+  private async load(chatId: string): Promise<Messages> {
+    return (await readRecordFile(this.placeOf(chatId), this.reportDamage, SHAPE)) as unknown as Messages;
+  }
+
+  private change(chatId: string, change: (messages: Messages) => unknown): Promise<void> {
+    return this.inOrder(chatId, async () => {
+      const messages = await this.load(chatId);
+      const before = JSON.stringify(messages);
+      await change(messages);
+      const text = JSON.stringify(messages);
+      if (text === before) return;
+      if (text === "{}") return rm(this.placeOf(chatId), { force: true });
+      await mkdir(this.folder, { recursive: true, mode: 0o700 });
+      await replaceFile(this.placeOf(chatId), text, { mode: 0o600 });
+    });
+  }
+
+  /** A chat has its id in every project, so its messages needn't move with it. */
+  private placeOf(chatId: string): string {
+    return join(this.folder, `${createHash("sha256").update(chatId).digest("hex").slice(0, 32)}.json`);
+  }
+}
+
+const byTime = ([, a]: [string, Kept], [, b]: [string, Kept]): number => a.modifiedAt - b.modifiedAt;
+
+function takeIn(messages: Messages, { id, draft, modifiedAt, includes = [], windowId }: BrowserCopy): void {
+  const known = messages[id];
+  if (known && known.modifiedAt >= modifiedAt) return;
+  for (const gone of [id, ...includes]) delete messages[gone];
+  // Whether its page still lives shows when that writes the next letter.
+  const { isSent = false, pageId = "" } = known ?? {};
+  if (draft) messages[id] = { draft, modifiedAt, isSent, windowId, pageId };
+}
