@@ -53,15 +53,15 @@ async function pinScripts() {
 await Promise.all([
   buildForNode({ "host/main": "host/main.ts" }),
   buildForNode({
-    "host/taskWorker": "host/threads/taskWorker.ts",
+    "host/taskWorker": "host/taskWorker.ts",
     "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
     "host/keyHelper": "host/voice/systemWide/keyHelper.ts",
     "host/packCommand": "host/apps/package/packCommand.ts",
-    "host/projectWorker": "host/threads/projectWorker.ts",
-    "host/tokenWorker": "host/threads/tokenWorker.ts",
-    "host/mcpWorker": "host/threads/mcpWorker.ts",
+    "host/projectWorker": "host/files/project/projectWorker.ts",
+    "host/tokenWorker": "host/files/tokens/tokenWorker.ts",
+    "host/mcpWorker": "host/mcp/mcpWorker.ts",
   }),
-  buildForNode({ "host/modelWorker": "host/threads/modelWorker.ts" }, OF_A_MODEL_CALL),
+  buildForNode({ "host/modelWorker": "host/models/modelWorker.ts" }, OF_A_MODEL_CALL),
   buildForNode({ "bench/main": "bench/main.ts" }),
   buildWindow({ logLevel: "warn" })
     // By itself, since what two pages share would be cut into many small files.

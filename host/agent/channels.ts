@@ -1,5 +1,6 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Chats } from "../chats/chats";
+import { fileTasks } from "../files/threadTasks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import type { Agent } from "./openAgent";
@@ -31,9 +32,9 @@ export const agentChannels = ({ agent, chats, threads, windows }: AgentChannelSe
         id ? runs.steeringOf(requestId)?.remove(id) : runs.steeringOf(requestId)?.cancelAll(),
       "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.deliverNow(),
 
-      "estimate-tokens-for-text": (_page, text) => threads.run("countTokens", text),
+      "estimate-tokens-for-text": (_page, text) => threads.run(fileTasks.countTokens, text),
       "estimate-tokens-for-text-batch": (_page, texts) =>
-        Promise.all(texts.map((text) => threads.run("countTokens", text))),
+        Promise.all(texts.map((text) => threads.run(fileTasks.countTokens, text))),
       "estimate-assembled-tool-tokens": (_page, query) => toolTokens(query),
       "get-env-var": (_page, name) => process.env[name] ?? null,
 

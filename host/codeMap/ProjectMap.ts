@@ -7,6 +7,7 @@ import type { Spending } from "./naming/spending";
 import { type Build, LimitReached, NamingFailed, runBuild } from "./runBuild";
 import type { MapPlace, MapServices } from "./services";
 import { draftPath, type MapState, mapPath, NO_MAP, openStoredMap, type StoredMap } from "./storedMap";
+import { codeMapTasks } from "./threadTasks";
 
 export const QUIET_MS = 5000;
 const STALL_MS = 15_000;
@@ -37,7 +38,9 @@ export class ProjectMap {
     const stored = await openStoredMap(place.store);
     const map = new ProjectMap(services, spending, place, stored);
     const { builtAtIso, build, since, byUser } = map.state;
-    const data = builtAtIso ? await services.threads.run("readMap", mapPath(place.store)) : undefined;
+    const data = builtAtIso
+      ? await services.threads.run(codeMapTasks.readMap, mapPath(place.store))
+      : undefined;
     if (data) map.view = new MapView(data, stored.names.content);
     else if (builtAtIso) stored.state.content = { ...NO_MAP, since, byUser };
     if (build?.state === "building" && map.state.build)
@@ -120,7 +123,9 @@ export class ProjectMap {
     this.isUnsure = false;
     const { root, store } = this.place;
     // A failure shows when the update tries again.
-    const sources = await this.services.threads.run("findSources", root, store, 0).catch(() => undefined);
+    const sources = await this.services.threads
+      .run(codeMapTasks.findSources, root, store, 0)
+      .catch(() => undefined);
     if (!this.mayUpdate()) return;
     if (!sources || sources.hasChanged || this.state.brokenBy === "update")
       return this.start("update", false, sources);

@@ -1,6 +1,7 @@
 import type { CodeMapGraph, CodeMapHit, CodeMapNode } from "../../contract";
 import type { Threads } from "../threads/threads";
 import { fileId, type MapView } from "./MapView";
+import { codeMapTasks } from "./threadTasks";
 
 /** Plain reads of a map, for a caller who knows the project by the path `project`. */
 export function mapReader(view: MapView, project: string) {
@@ -28,7 +29,7 @@ export function mapReader(view: MapView, project: string) {
       const named = allIds().filter((id) =>
         `${view.labelOf(id)}\n${view.pathOf(id) ?? ""}`.toLowerCase().includes(text),
       );
-      const defined = await threads.run("findDefinitions", store, text, most);
+      const defined = await threads.run(codeMapTasks.findDefinitions, store, text, most);
       const hits: CodeMapHit[] = [
         ...named.map((id) => ({ node: nodeOf(id) })),
         ...defined.flatMap(({ path, ...definition }) =>

@@ -8,6 +8,7 @@ import { findNamingModel } from "./naming/namingModel";
 import type { Spending } from "./naming/spending";
 import type { MapPlace, MapServices } from "./services";
 import { draftPath, type MapState, type StoredMap } from "./storedMap";
+import { codeMapTasks } from "./threadTasks";
 
 export interface Build {
   services: MapServices;
@@ -73,9 +74,9 @@ export async function runBuild(build: Build): Promise<void> {
     build.report({ catchingUp: false });
   }
   enter(build, "linking");
-  const graph = await services.threads.run("linkSources", place.root, place.store, files);
+  const graph = await services.threads.run(codeMapTasks.linkSources, place.root, place.store, files);
   enter(build, "clustering");
-  const data = await services.threads.run("makeMap", place.store, graph, draftPath(place.store));
+  const data = await services.threads.run(codeMapTasks.makeMap, place.store, graph, draftPath(place.store));
 
   if (kind === "update") {
     // Fresh edges needn't wait for a model.
@@ -91,14 +92,20 @@ async function readProject(build: Build, found?: Build["sources"]): Promise<stri
   const { services, place, stored, signal } = build;
   enter(build, "discovering");
   const { files, unread } =
-    found ?? (await services.threads.run("findSources", place.root, place.store, stored.state.content.since));
+    found ??
+    (await services.threads.run(
+      codeMapTasks.findSources,
+      place.root,
+      place.store,
+      stored.state.content.since,
+    ));
   const tell = enter(build, "extracting");
   const total = files.length;
   let read = 0;
   build.report({ total, completed: total - unread.length });
   await inBatches(unread, { size: 100, atOnce: 3 }, async (batch) => {
     signal.throwIfAborted();
-    await services.threads.run("readSources", place.root, place.store, batch);
+    await services.threads.run(codeMapTasks.readSources, place.root, place.store, batch);
     read += batch.length;
     tell(read / unread.length, { completed: total - unread.length + read });
   });

@@ -2,6 +2,7 @@ import type { Tool } from "../agent/tools/tool";
 import type { ToolRule } from "../agent/tools/toolTable";
 import type { MapServices } from "./services";
 import { hasFacts, placeOf } from "./services";
+import { codeMapTasks } from "./threadTasks";
 
 /** Has Grep tell the model who calls what it found, where the user wants that. It never starts a build. */
 export function withCallers(services: Pick<MapServices, "dataDir" | "known" | "threads">): ToolRule {
@@ -12,7 +13,7 @@ export function withCallers(services: Pick<MapServices, "dataDir" | "known" | "t
       Number(line),
     ]);
     return lines.length && (await hasFacts(store))
-      ? services.threads.run("describeCalls", root, store, lines)
+      ? services.threads.run(codeMapTasks.describeCalls, root, store, lines)
       : "";
   }
 

@@ -1,6 +1,7 @@
 import type { Threads } from "../threads/threads";
 import type { ChangedLines } from "./countChangedLines";
 import type { Content } from "./readContent";
+import { fileChangeTasks } from "./threadTasks";
 
 const MAX_REMEMBERED = 2000;
 
@@ -12,7 +13,8 @@ export function createLineCounter(
   return async (before, after) => {
     const key = `${before?.hash} ${after?.hash}`;
     const count =
-      known.get(key) ?? (await threads.run("countChangedLines", before?.text ?? "", after?.text ?? ""));
+      known.get(key) ??
+      (await threads.run(fileChangeTasks.countChangedLines, before?.text ?? "", after?.text ?? ""));
     if (known.size >= MAX_REMEMBERED) known.clear();
     known.set(key, count);
     return count;

@@ -14,7 +14,6 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
-import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
 import { writeProjectFile } from "../files/disk/writeFile";
@@ -22,7 +21,6 @@ import { createSeals } from "../storage/seals";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
-import { countChangedLines } from "./countChangedLines";
 import { createFileChanges, type FileChanges } from "./fileChanges";
 
 const CALLER = { windowId: "1", pageId: "p" };
@@ -41,10 +39,10 @@ function start(): void {
     const { reason } = event as { reason?: string };
     seen.push(reason ? `${channel} ${reason}` : channel);
   };
-  const threads = {
-    run: async (task: string, a: string, b: string, c: string) =>
-      task === "countChangedLines" ? countChangedLines(a, b) : withOthersChanges(a, b, c),
-  } as unknown as Threads;
+  const threads: Threads = {
+    run: async (task, ...args) => (await task.load())(...args),
+    close: async () => {},
+  };
   changes = createFileChanges({
     dataDir: join(folder, "data"),
     windows,

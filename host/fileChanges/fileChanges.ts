@@ -18,6 +18,7 @@ import { noticeChanges } from "./noticeChanges";
 import { openRows, type ReviewedChat } from "./reviewedChat";
 import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
+import { fileChangeTasks } from "./threadTasks";
 import { createFolderSetWatcher } from "./watchFolders";
 import { settleWrites } from "./writeNoted";
 
@@ -101,7 +102,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       },
       changed: () => tellChanged(chatId),
       countChangedLines,
-      withOthersChanges: (...texts) => threads.run("withOthersChanges", ...texts),
+      withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
       runningCommands: 0,
       beingWritten: new Set(),
     };

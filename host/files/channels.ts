@@ -29,6 +29,7 @@ import type { Media } from "./media/media";
 import { createProjectFolders, treeOf, treeTextOf } from "./project/projectFolders";
 import { searchContents } from "./search/searchContents";
 import { searchNames } from "./search/searchNames";
+import { fileTasks } from "./threadTasks";
 import { createTokenCounts } from "./tokens/tokenCounts";
 import { moveToTrash } from "./trash/moveToTrash";
 import { openUnsavedTexts } from "./unsaved/unsavedTexts";
@@ -127,7 +128,7 @@ export function filesChannels({
     "search-content-only": (_caller, root, text, caseSensitive) =>
       searchContents({ root, text, caseSensitive }, false),
 
-    "get-token-count": (_caller, path) => threads.run("countFileTokens", path),
+    "get-token-count": (_caller, path) => threads.run(fileTasks.countFileTokens, path),
     "get-directory-token-counts": (caller, folder) => tokens.read(caller, folder),
     "load-project-token-counts": (caller) => tokens.start(caller),
     "refresh-token-counts": (caller) => {
@@ -139,7 +140,7 @@ export function filesChannels({
     // Nothing summarises files yet, so there are none to give.
     "update-project-summary": () => {},
     "get-all-file-summaries": () => ({ summaries: [] }),
-    "highlight-syntax": (_caller, lines, language) => threads.run("highlightLines", lines, language),
+    "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
     "unsaved-text:find": (_caller, ...files) => unsaved.find(...files),
     "unsaved-text:read": async ({ windowId }, ...file) => {

@@ -1,9 +1,9 @@
 import { hostText, type McpRoot, type McpServerConfig } from "../../contract";
 import type { Checked } from "../models/localServers";
-import type { ThreadSide } from "../threads/mcpWorker";
 import { portsTo } from "../threads/portsTo";
 import { talk } from "../threads/talk";
 import type { Failure, Reach, Reached } from "./client/reachServer";
+import type { ThreadSide } from "./mcpWorker";
 
 /** What the thread asks of the host for one server. */
 export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onListChanged"> {

@@ -1,8 +1,8 @@
 import type { MessagePort } from "node:worker_threads";
-import type { AnswerNews, ModelOrder } from "../threads/modelWorker";
 import { portsTo } from "../threads/portsTo";
 import { changeOf } from "./listChange";
 import { ModelCallError, type ModelPart } from "./modelCall";
+import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
 /** The rounds of a run follow one another closely, and each repeats nearly all of the one before. */

@@ -3,6 +3,7 @@ import { staysInside } from "../files/disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
+import { skillTasks } from "./threadTasks";
 
 /** What lies one level deep in these folders. Links count: other installers link one skill into several. */
 async function entriesOf(folders: SkillFolder[]) {
@@ -25,8 +26,10 @@ export async function scanSkills(
   threads: Threads,
   watched: Promise<void>,
 ): Promise<FoundSkill[]> {
-  const started = entriesOf(folders).then(({ length }) => (length > 0 ? threads.run("readSkills", []) : []));
+  const started = entriesOf(folders).then(({ length }) =>
+    length > 0 ? threads.run(skillTasks.readSkills, []) : [],
+  );
   await Promise.all([watched, started]);
   const entries = await entriesOf(folders);
-  return entries.length > 0 ? threads.run("readSkills", entries) : [];
+  return entries.length > 0 ? threads.run(skillTasks.readSkills, entries) : [];
 }

@@ -1,9 +1,16 @@
 import { fork } from "node:child_process";
 import { Worker, type WorkerOptions } from "node:worker_threads";
-import type { TaskReport } from "./taskWorker";
+import type { TaskReport } from "./task";
 
-/** Every file that runs in a thread of its own; the build makes a program of each. */
-export type WorkerProgram = "taskWorker" | "projectWorker" | "tokenWorker" | "mcpWorker" | "modelWorker";
+/** Every program that runs in a thread of its own, and its source. The build makes a file of each. */
+const SOURCES = {
+  taskWorker: "../taskWorker.ts",
+  projectWorker: "../files/project/projectWorker.ts",
+  tokenWorker: "../files/tokens/tokenWorker.ts",
+  mcpWorker: "../mcp/mcpWorker.ts",
+  modelWorker: "../models/modelWorker.ts",
+};
+export type WorkerProgram = keyof typeof SOURCES;
 
 /** What a thread has loaded takes memory that an idle program shouldn't hold; after this long without work it ends. */
 export const REST_MS = 30_000;
@@ -12,7 +19,7 @@ export const REST_MS = 30_000;
 export function startWorker(program: WorkerProgram, options: WorkerOptions = {}): Worker {
   if (import.meta.url.endsWith(".js"))
     return new Worker(new URL(`./${program}.js`, import.meta.url), options);
-  const source = new URL(`./${program}.ts`, import.meta.url).href;
+  const source = new URL(SOURCES[program], import.meta.url).href;
   return new Worker(
     `import("tsx/esm/api").then(({ register }) => { register(); return import(${JSON.stringify(source)}); })`,
     { ...options, eval: true },
@@ -35,7 +42,7 @@ const MOST_MEMORY = 2 * 1024 ** 3;
 /** It ends by itself when it takes more memory. */
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
-  const program = new URL(isBuilt ? "./taskWorker.js" : "./taskWorker.ts", import.meta.url);
+  const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);
   const child = fork(program, [String(mostMemory)], {
     execArgv: isBuilt ? [] : ["--import", "tsx"],
     // Bytes travel as they are.

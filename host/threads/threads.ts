@@ -1,19 +1,20 @@
 import { stat } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { REST_MS, startTaskProcess, startWorker, type TaskRunner } from "./startWorker";
-import { type Task, type TaskName, tasks } from "./tasks";
-import type { TaskOrder, TaskReport } from "./taskWorker";
+import type { Task, TaskOrder, TaskReport } from "./task";
 
 /** Does heavy work outside the host's loop. */
 export interface Threads {
-  run<Name extends TaskName>(
-    name: Name,
-    ...args: Parameters<Task<Name>>
-  ): Promise<Awaited<ReturnType<Task<Name>>>>;
+  run<Arguments extends unknown[], Result>(
+    task: Task<(...args: Arguments) => Result | Promise<Result>>,
+    ...args: Arguments
+  ): Promise<Result>;
   close(): Promise<void>;
 }
 
-interface Job extends TaskOrder {
+interface Job {
+  task: Task;
+  args: unknown[];
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
@@ -26,8 +27,6 @@ interface Thread {
   timer?: NodeJS.Timeout;
 }
 
-const loadsOf = ({ name }: Job) => (tasks[name] as { loads?: string }).loads;
-
 /** Of each kind, since every one may take much memory. */
 const MOST_PROCESSES = 2;
 const LARGE_BYTES = 1024 ** 2;
@@ -36,14 +35,13 @@ export function createThreads(size = Math.max(1, Math.min(4, availableParallelis
   const threads = createPool(size, () => startWorker("taskWorker"));
   const quick = createPool(MOST_PROCESSES, () => startTaskProcess());
   const slow = createPool(MOST_PROCESSES, () => startTaskProcess());
-  async function poolFor(name: TaskName, source: unknown): Promise<Threads> {
-    const { apart } = tasks[name] as { apart?: "quick" | "slow" | "by size" };
+  async function poolFor({ apart }: Task, source: unknown): Promise<Threads> {
     if (!apart) return threads;
     const isSlow = apart === "slow" || (apart === "by size" && (await sizeOf(source)) > LARGE_BYTES);
     return isSlow ? slow : quick;
   }
   return {
-    run: (name, ...args) => poolFor(name, args[0]).then((pool) => pool.run(name, ...args)),
+    run: (task, ...args) => poolFor(task, args[0]).then((pool) => pool.run(task, ...args)),
     close: async () => void (await Promise.all([threads, quick, slow].map((pool) => pool.close()))),
   };
 }
@@ -62,11 +60,11 @@ function createPool(size: number, startRunner: () => TaskRunner): Threads {
   const threads = new Set<Thread>();
 
   function next(): void {
-    const inUse = [...threads].flatMap(({ job }) => (job && loadsOf(job)) ?? []);
-    const place = waiting.findIndex((job) => !inUse.includes(loadsOf(job) ?? ""));
+    const inUse = [...threads].flatMap(({ job }) => job?.task.loads ?? []);
+    const place = waiting.findIndex(({ task }) => !inUse.includes(task.loads ?? ""));
     if (place < 0) return;
     const idle = [...threads].filter(({ job }) => !job);
-    let thread = idle.find(({ loaded }) => loaded === loadsOf(waiting[place])) ?? idle.at(0);
+    let thread = idle.find(({ loaded }) => loaded === waiting[place].task.loads) ?? idle.at(0);
     if (!thread && threads.size < size) thread = start();
     if (!thread) return;
     begin(thread, waiting.splice(place, 1)[0]);
@@ -89,17 +87,16 @@ function createPool(size: number, startRunner: () => TaskRunner): Threads {
   }
 
   function begin(thread: Thread, job: Job): void {
-    const { name, args } = job;
-    const { limitMs } = tasks[name];
+    const { name, limitMs, loads } = job.task;
     clearTimeout(thread.timer);
     thread.job = job;
-    thread.loaded ??= loadsOf(job);
+    thread.loaded ??= loads;
     thread.timer = setTimeout(
       () => end(thread, new Error(`${name} took longer than ${limitMs / 1000} s.`)),
       limitMs,
     );
     thread.worker.ref();
-    thread.worker.postMessage({ name, args } satisfies TaskOrder);
+    thread.worker.postMessage({ name, args: job.args } satisfies TaskOrder);
   }
 
   /** A resting thread doesn't keep the program running. */
@@ -119,9 +116,9 @@ function createPool(size: number, startRunner: () => TaskRunner): Threads {
   }
 
   return {
-    run: (name, ...args) =>
+    run: (task, ...args) =>
       new Promise((resolve, reject) => {
-        waiting.push({ name, args, resolve: resolve as (result: unknown) => void, reject });
+        waiting.push({ task, args, resolve: resolve as (result: unknown) => void, reject });
         next();
       }),
     close: async () => {

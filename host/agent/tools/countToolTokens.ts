@@ -1,5 +1,6 @@
 import type { ToolTokensQuery } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 import type { ToolTable } from "./toolTable";
 
@@ -20,7 +21,7 @@ export function countToolTokens(tools: ToolTable, chats: Chats, threads: Threads
     const text = JSON.stringify(
       offered.map(({ name, description, parameters }) => ({ name, description, parameters })),
     );
-    const known = counted.get(text) ?? threads.run("countTokens", text);
+    const known = counted.get(text) ?? threads.run(fileTasks.countTokens, text);
     counted.clear();
     counted.set(text, known);
     known.catch(() => counted.delete(text));

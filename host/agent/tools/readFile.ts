@@ -2,6 +2,7 @@ import { type FileHandle, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ContentBlock } from "../../../contract";
 import { NOT_A_FILE, openToRead } from "../../files/disk/readFile";
+import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 import { isBinary } from "./fileText";
 import { type MediaType, mediaTypeOf } from "./mediaFiles";
@@ -103,7 +104,7 @@ async function readMedia(
       kept,
       shown: [note(`${fileName}:`), { type: "file", source: sourceOf(bytes, mimeType), name: fileName }],
     };
-  const pictures = await threads.run("preparePicture", bytes).catch(() => "unreadable" as const);
+  const pictures = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
   if (pictures === "too large") return tooLarge;
   if (pictures === "unreadable") return { kept, shown: [note(`${fileName} is damaged and can't be shown.`)] };
   return {

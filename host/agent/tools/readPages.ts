@@ -1,3 +1,4 @@
+import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 import { MOST_CHARACTERS } from "./textLines";
 import { ToolError } from "./tool";
@@ -15,7 +16,7 @@ export async function readPages(
   pages: string | undefined,
   threads: Threads,
 ): Promise<{ text: string; rest?: string }> {
-  const document = await threads.run("readDocument", path, extensionOf(path)).catch(() => {
+  const document = await threads.run(fileTasks.readDocument, path, extensionOf(path)).catch(() => {
     throw new ToolError("This document can't be read. It may be damaged or protected by a password.");
   });
   const { pageCount, warnings } = document;

@@ -1,4 +1,5 @@
 import type { Threads } from "../../threads/threads";
+import { agentTasks } from "../threadTasks";
 import { fetchPage } from "./fetchPage";
 import { readWebAddress } from "./readWebAddress";
 import type { Tool } from "./tool";
@@ -17,7 +18,7 @@ export const createWebFetch = (threads: Threads): Tool => ({
           accept: "text/markdown, text/html;q=0.9, */*;q=0.5",
         });
         const isHtml = page.type.includes("html") || /^\s*<(!doctype html|html)/i.test(page.text);
-        const text = isHtml ? await threads.run("htmlToMarkdown", page.text) : page.text;
+        const text = isHtml ? await threads.run(agentTasks.htmlToMarkdown, page.text) : page.text;
         return { raw: text.trim() || "(The page holds no text.)" };
       },
     };

@@ -2,6 +2,7 @@ import { extname } from "node:path";
 import type { ExtractedImageRef, ExtractionRequest, ExtractionResult } from "../../../contract";
 import type { Threads } from "../../threads/threads";
 import type { Media } from "../media/media";
+import { fileTasks } from "../threadTasks";
 
 /** Reads an attached document and keeps its text with the chat. A failure is an answer, for the user to read. */
 export async function extractAttachment(
@@ -12,7 +13,7 @@ export async function extractAttachment(
   if (!source) return { ok: false, code: "NO_FILE", message: `${fileName} came without its content.` };
   const extension = (ext || extname(fileName)).replace(/^\./, "").toLowerCase();
   try {
-    const { text, pageCount, warnings } = await threads.run("readDocument", source, extension);
+    const { text, pageCount, warnings } = await threads.run(fileTasks.readDocument, source, extension);
     // Nothing of it would get to a model.
     if (extension === "ppt") return { ok: false, code: "OLD_FORMAT", message: `${fileName}: ${warnings[0]}` };
     const textRef =
@@ -30,7 +31,7 @@ export async function extractAttachment(
     const imageRefs: ExtractedImageRef[] = [];
     if (save && renderPdfPages && extension === "pdf") {
       // The text is worth having without them.
-      const pictures = await threads.run("renderPdfPages", source).catch(() => []);
+      const pictures = await threads.run(fileTasks.renderPdfPages, source).catch(() => []);
       for (const [place, picture] of pictures.entries()) {
         const index = place + 1;
         const mime = "image/png";

@@ -7,6 +7,7 @@ import { isFileName } from "../../chats/chatFolder";
 import type { Chats } from "../../chats/chats";
 import { makeFolder } from "../../chats/makeFolder";
 import type { Threads } from "../../threads/threads";
+import { fileTasks } from "../threadTasks";
 
 type Bytes = Uint8Array | Readable;
 
@@ -59,7 +60,7 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
       if (!type.startsWith("image/")) return saved;
       const path = pathOf(project, chatId, saved.mediaRef);
       // A picture over which the library ends its process is one that can't be read.
-      const pictures = await threads.run("preparePicture", path).catch(() => "unreadable" as const);
+      const pictures = await threads.run(fileTasks.preparePicture, path).catch(() => "unreadable" as const);
       await rm(path, { force: true });
       if (typeof pictures === "string") return pictures;
       const [first, ...further] = await Promise.all(

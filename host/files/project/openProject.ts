@@ -1,7 +1,7 @@
 import type { FileChange } from "../../../contract";
-import type { ProjectReport, TreeOrder } from "../../threads/projectWorker";
 import { startWorker } from "../../threads/startWorker";
 import { assertFolder } from "../disk/assertFolder";
+import type { ProjectReport, TreeOrder } from "./projectWorker";
 
 /** A project folder whose tree is kept up to date. */
 export interface OpenProject {

@@ -6,6 +6,7 @@ import { Ready } from "../../windows/packParts";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
 import { assertFolder } from "../disk/assertFolder";
+import { fileTasks } from "../threadTasks";
 import { type OpenProject, openProject } from "./openProject";
 import { createThrottle, type Throttle } from "./throttle";
 
@@ -177,7 +178,7 @@ export function createProjectFolders({
       const path = withoutEnd(given);
       await assertFolder(path);
       const project = [...shared].find(([root]) => path === root || path.startsWith(root + sep))?.[1];
-      if (!project) return threads.run("readTree", path);
+      if (!project) return threads.run(fileTasks.readTree, path);
       const text = await (await project.opened).readTree(path);
       const state = pages.get(pageId);
       if (state && path === state.project) state.sent = text;

@@ -1,6 +1,6 @@
 import type { FileChange } from "../../../contract";
 import { startWorker } from "../../threads/startWorker";
-import type { TokenOrder, TokenReport } from "../../threads/tokenWorker";
+import type { TokenOrder, TokenReport } from "./tokenWorker";
 
 /** The thread that counts one project's tokens. */
 export interface Counter {

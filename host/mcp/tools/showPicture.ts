@@ -4,6 +4,7 @@ import { dirname } from "node:path";
 import type { ContentBlock } from "../../../contract";
 import { mediaTypeOf } from "../../agent/tools/mediaFiles";
 import type { ToolContext } from "../../agent/tools/tool";
+import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 
 /**
@@ -16,7 +17,7 @@ export async function showPicture(
   threads: Threads,
 ): Promise<{ line: string; pictures: ContentBlock[] }> {
   const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
-  const prepared = await threads.run("preparePicture", bytes).catch(() => "unreadable" as const);
+  const prepared = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
   if (typeof prepared === "string") return { line: `[A picture that is ${prepared}]`, pictures: [] };
   // Of the formats that can't be read again, the picture that was made of it.
   const known = mediaTypeOf(bytes);

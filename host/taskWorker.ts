@@ -1,12 +1,18 @@
 import { parentPort, Worker } from "node:worker_threads";
-import { type TaskName, tasks } from "./tasks";
+import { agentTasks } from "./agent/threadTasks";
+import { codeMapTasks } from "./codeMap/threadTasks";
+import { fileChangeTasks } from "./fileChanges/threadTasks";
+import { fileTasks } from "./files/threadTasks";
+import { skillTasks } from "./skills/threadTasks";
+import type { Task, TaskOrder, TaskReport } from "./threads/task";
 
-/** One task at a time comes in; its result or its error goes out. */
-export interface TaskOrder {
-  name: TaskName;
-  args: unknown[];
-}
-export type TaskReport = { result: unknown } | { error: string };
+const TASKS: Record<string, Task> = {
+  ...agentTasks,
+  ...codeMapTasks,
+  ...fileChangeTasks,
+  ...fileTasks,
+  ...skillTasks,
+};
 
 /** Ends this process when it takes too much memory, or outlives the host while its own thread is busy. */
 const GUARD = `
@@ -29,7 +35,7 @@ orders.on("message", async ({ name, args }: TaskOrder) => {
   const report = (outcome: TaskReport) =>
     parentPort ? parentPort.postMessage(outcome) : process.send?.(outcome);
   try {
-    const work = (await tasks[name].load()) as (...args: unknown[]) => unknown;
+    const work = (await TASKS[name].load()) as (...args: unknown[]) => unknown;
     report({ result: await work(...args) });
   } catch (error) {
     report({ error: error instanceof Error ? error.message : String(error) });

@@ -1,6 +1,6 @@
 import { parentPort, workerData } from "node:worker_threads";
-import type { FileChange } from "../../contract";
-import { ProjectTree } from "../files/project/projectTree";
+import type { FileChange } from "../../../contract";
+import { ProjectTree } from "./projectTree";
 
 /** Keeps the tree of one project, named by the thread's data. */
 

@@ -1,8 +1,8 @@
 import { type MessagePort, parentPort } from "node:worker_threads";
 import type { McpServerConfig } from "../../contract";
-import { type Reached, reachServer } from "../mcp/client/reachServer";
-import type { HostSide } from "../mcp/reachInThread";
-import { talk } from "./talk";
+import { talk } from "../threads/talk";
+import { type Reached, reachServer } from "./client/reachServer";
+import type { HostSide } from "./reachInThread";
 
 /** Speaks with all MCP servers; each has a port of its own to the host. */
 

@@ -1,8 +1,8 @@
 import { parentPort, workerData } from "node:worker_threads";
-import type { FileChange } from "../../contract";
-import { writeCounts } from "../../contract/countsText";
-import { countFileTokens } from "../files/tokens/countFileTokens";
-import { ProjectTokens } from "../files/tokens/projectTokens";
+import type { FileChange } from "../../../contract";
+import { writeCounts } from "../../../contract/countsText";
+import { countFileTokens } from "./countFileTokens";
+import { ProjectTokens } from "./projectTokens";
 
 /** Counts the tokens of one project, named by the thread's data. Orders are carried out one by one. */
 

@@ -1,7 +1,7 @@
 import { type MessagePort, parentPort } from "node:worker_threads";
-import { type ListChange, withChange } from "../models/listChange";
-import type { ModelCallError, ModelPart } from "../models/modelCall";
-import { streamAnswer, type WireRequest } from "../models/streamAnswer";
+import { type ListChange, withChange } from "./listChange";
+import type { ModelCallError, ModelPart } from "./modelCall";
+import { streamAnswer, type WireRequest } from "./streamAnswer";
 
 /** Speaks with all model providers. A request's long lists come as changes to those of the one before it. */
 

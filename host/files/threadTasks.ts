@@ -1,0 +1,41 @@
+import { tasks } from "../threads/task";
+
+/**
+ * What is `apart` reads pictures and documents, which can come from anywhere, with libraries that end their whole
+ * process over some of them.
+ */
+export const fileTasks = tasks({
+  countTokens: {
+    load: async () => (await import("./tokens/countTokens")).countTokens,
+    loads: "tokenizer",
+    limitMs: 60_000,
+  },
+  countFileTokens: {
+    load: async () => (await import("./tokens/countFileTokens")).countFileTokens,
+    loads: "tokenizer",
+    limitMs: 10_000,
+  },
+  highlightLines: {
+    load: async () => (await import("./highlight/highlightLines")).highlightLines,
+    limitMs: 10_000,
+  },
+  readTree: {
+    load: async () => (await import("./project/readTree")).readTree,
+    limitMs: 90_000,
+  },
+  readDocument: {
+    load: async () => (await import("./extract/readDocument")).readDocument,
+    limitMs: 120_000,
+    apart: "by size",
+  },
+  renderPdfPages: {
+    load: async () => (await import("./extract/renderPdfPages")).renderPdfPages,
+    limitMs: 120_000,
+    apart: "slow",
+  },
+  preparePicture: {
+    load: async () => (await import("./media/preparePicture")).preparePicture,
+    limitMs: 60_000,
+    apart: "quick",
+  },
+});

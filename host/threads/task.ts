@@ -1,0 +1,30 @@
+/**
+ * Work that would hold the host's loop. Its code loads in the thread that first does it. A task that takes longer than
+ * its limit is ended together with its thread.
+ */
+export interface Task<Work = unknown> {
+  /** by which the thread finds it */
+  name: string;
+  load(): Promise<Work>;
+  limitMs: number;
+  /**
+   * Tasks that name the same take turns in one thread: loading that once more would take longer than they do, and much
+   * memory.
+   */
+  loads?: string;
+  /** Done in a process of its own, with a limit for its memory. What is quick doesn't wait there for what is slow. */
+  apart?: "quick" | "slow" | "by size";
+}
+
+/** The tasks of one room. `taskWorker.ts` knows all rooms that have some. */
+export const tasks = <Plans extends Record<string, Omit<Task, "name">>>(plans: Plans) =>
+  Object.fromEntries(Object.entries(plans).map(([name, plan]) => [name, { ...plan, name }])) as {
+    [Name in keyof Plans]: Plans[Name] & { name: string };
+  };
+
+/** One task at a time comes in; its result or its error goes out. */
+export interface TaskOrder {
+  name: string;
+  args: unknown[];
+}
+export type TaskReport = { result: unknown } | { error: string };
