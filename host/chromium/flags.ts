@@ -6,6 +6,14 @@ import { basename, join } from "node:path";
 /** Lets the window say that no page in a frame may take the keyboard by itself. */
 export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
 
+/**
+ * No window of ours has an address bar, yet each would load two pages for its suggestions, in a process of their own.
+ * None fills in forms either, yet each would ask the browser's maker what its text fields are for. And each would keep
+ * a database of what its user does, to tell what kind of user that is.
+ */
+export const WITHOUT_NEEDLESS_WORK =
+  "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication,SegmentationPlatform";
+
 /** What every browser of ours is started with, whether it has a screen or not. */
 export function commonFlags(browser: string, profileDir: string): string[] {
   const flags = [
@@ -17,10 +25,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
-    // No window of ours has an address bar, yet each would load two pages for its suggestions, in a process of their own.
-    // None fills in forms either, yet each would ask the browser's maker what its text fields are for. And each would
-    // keep a database of what its user does, to tell what kind of user that is.
-    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication,SegmentationPlatform",
+    WITHOUT_NEEDLESS_WORK,
   ];
   // These browsers don't start at all for root with their sandbox.
   if (process.getuid?.() === 0) flags.push("--no-sandbox");

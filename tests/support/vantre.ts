@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { findBrowser } from "../../host/chromium/findBrowser";
-import { KEEPS_KEYBOARD } from "../../host/chromium/flags";
+import { KEEPS_KEYBOARD, WITHOUT_NEEDLESS_WORK } from "../../host/chromium/flags";
 
 export interface RunningVantre {
   address: string;
@@ -71,7 +71,13 @@ export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; re
 export const launchBrowser = (flags: string[] = []) =>
   chromium.launch({
     executablePath: findBrowser() ?? undefined,
-    args: ["--disable-background-networking", "--disable-component-update", KEEPS_KEYBOARD, ...flags],
+    args: [
+      "--disable-background-networking",
+      "--disable-component-update",
+      KEEPS_KEYBOARD,
+      WITHOUT_NEEDLESS_WORK,
+      ...flags,
+    ],
   });
 
 /** A page whose errors end the test instead of passing unseen. */
