@@ -21,7 +21,7 @@ import type { Hooks } from "./hooks/openHooks";
 import { laterFamilies } from "./laterFamilies";
 import type { Mcp } from "./mcp/openMcp";
 import { modelsChannels } from "./models/channels";
-import { createHostModels, type HostModels } from "./models/hostModels";
+import { createHostModels } from "./models/hostModels";
 import type { LocalServers } from "./models/localServers";
 import type { CallModel } from "./models/modelCall";
 import type { ModelNotes } from "./models/openModelNotes";
@@ -95,8 +95,6 @@ export interface Services {
   fileChanges: FileChanges;
   browserTabs: FirstUse<BrowserTabs>;
 }
-
-export type VoiceServices = Omit<Services, "profile"> & { profile: Profile; hostModels: HostModels };
 
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */
 export function createHandlers(services: Services): FindHandler {

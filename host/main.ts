@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { takeDataFolder } from "./instance";
+import { takeDataFolder, wasKilled } from "./instance";
 import { type Options, readOptions, USAGE } from "./options";
 import { openEarlyWindow } from "./windows/earlyWindow";
 
@@ -12,7 +12,8 @@ async function main(options: Options): Promise<void> {
   const server = await takeDataFolder(dataDir, port, { target, openWindow });
   if (typeof server === "string") return console.log(`Ready: ${server}`);
   // Where it fails, the host tries again and tells.
-  const earlyWindow = openWindow ? await openEarlyWindow(server, dataDir).catch(() => null) : null;
+  const earlyWindow =
+    openWindow && !wasKilled(dataDir) ? await openEarlyWindow(server, dataDir).catch(() => null) : null;
   const { openHost } = await import("./openHost");
   await openHost(options, server, earlyWindow);
 }

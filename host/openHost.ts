@@ -11,6 +11,7 @@ import { onFirstUse } from "./agent/tools/toolTable";
 import { type Log, openLog } from "./application/log";
 import { openAppStore } from "./apps/appStore";
 import { appsOnFirstUse } from "./apps/appsOnFirstUse";
+import { appBuildingVariables } from "./apps/shippedFiles";
 import { OpenChats } from "./chats/openChats";
 import { UnsentMessages } from "./chats/unsentMessages";
 import { withCallers } from "./codeMap/withCallers";
@@ -129,6 +130,7 @@ export async function openHost(
   const agent = await openAgent({
     hooks,
     isOpenToRead: skills.isOpenToRead,
+    shellVariables: await appBuildingVariables(dataDir),
     dataDir,
     known,
     windows,

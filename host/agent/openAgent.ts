@@ -14,10 +14,8 @@
  */
 
 import type { RecordedCalls } from "../../contract";
-import { appBuildingVariables } from "../apps/shippedFiles";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
-import type { Hooks } from "../hooks/openHooks";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
@@ -27,6 +25,7 @@ import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
+import type { AgentHooks } from "./agentHooks";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
@@ -57,7 +56,9 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
-  hooks: Hooks;
+  hooks: AgentHooks;
+  /** what the commands of all chats find in their environment */
+  shellVariables: Record<string, string>;
   /** whether a place outside the project is read without a question, as the files of a skill are */
   isOpenToRead(place: string, project: string): Promise<boolean>;
   reportDamage(what: string): void;
@@ -110,7 +111,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const projectGrants = openProjectGrants(dataDir, needs.known, reportDamage);
   const shells = createShells({
     ...(await historyCommand(dataDir)),
-    ...(await appBuildingVariables(dataDir)),
+    ...needs.shellVariables,
   });
   const consent = createConsent(requests, chats, projectGrants, mcpRules);
 

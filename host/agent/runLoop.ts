@@ -1,7 +1,7 @@
 import type { ModelPreset } from "../../contract";
 import { firstUse } from "../firstUse";
-import type { Hooks } from "../hooks/openHooks";
 import { type CallModel, isModelGone } from "../models/modelCall";
+import type { AgentHooks } from "./agentHooks";
 import { LoopFailure } from "./loop/loopFailure";
 import type { LoopEnd, ToolLoop } from "./loop/runToolLoop";
 import type { Consent } from "./permissions/consent";
@@ -18,7 +18,7 @@ export type RunLoop = (
 export function createRunLoop(shared: {
   callModel: CallModel;
   consent: Consent;
-  hooks: Hooks;
+  hooks: AgentHooks;
   warmUp(): void;
   table(): ToolTable;
 }): RunLoop {

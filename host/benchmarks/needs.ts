@@ -1,15 +1,22 @@
-import type { Services } from "../families";
+import type { Agent } from "../agent/openAgent";
+import type { Log } from "../application/log";
+import type { OpenChats } from "../chats/openChats";
+import type { Ending } from "../ending";
+import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import type { OpenTurns } from "../turns/openTurns";
+import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
 
-export type BenchmarkNeeds = Pick<
-  Services,
-  | "dataDir"
-  | "windows"
-  | "projects"
-  | "chats"
-  | "turns"
-  | "agent"
-  | "picker"
-  | "ending"
-  | "log"
-  | "showWindow"
->;
+export interface BenchmarkNeeds {
+  dataDir: string;
+  windows: Windows;
+  projects: WindowProjects;
+  chats: OpenChats;
+  turns: OpenTurns;
+  agent: Agent;
+  picker: FolderPicker;
+  ending: Ending;
+  log: Log;
+  /** opens the window with this id */
+  showWindow(windowId: string): Promise<void>;
+}

@@ -13,6 +13,7 @@ import {
   LogCategory,
   quoteReminderTags,
 } from "../../contract";
+import type { AgentHooks } from "../agent/agentHooks";
 import { createShells } from "../agent/commands/shells";
 import { filesNamedIn } from "../agent/paths/filesNamedIn";
 import type { Tool } from "../agent/tools/tool";
@@ -30,17 +31,13 @@ import { samplePayload } from "./samplePayload";
  * A hook only adds words; it never blocks or changes a call. Those of a project lie in the program's own
  * folder: kept in the project, they would come along with a clone and run.
  */
-export interface Hooks {
-  /** what the hooks of this event add for the model, or "". A hook that fails is logged, and the others run. */
-  run(payload: HookPayload, project: string | undefined, signal?: AbortSignal): Promise<string>;
+export interface Hooks extends AgentHooks {
   /** on a call of one of these tools, or on a prompt */
   test(
     hook: Hook,
     project: string | undefined,
     tools: Pick<Tool, "name" | "parameters">[],
   ): Promise<HookTestReport>;
-  /** the scripts that the hooks in force name */
-  filesThatRun(project: string): string[];
   ofProject(project: string): Hook[] | null;
   setOfProject(project: string, hooks: Hook[]): Promise<void>;
   close(): Promise<void>;

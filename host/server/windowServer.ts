@@ -2,12 +2,11 @@ import { randomBytes, randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join, normalize, sep } from "node:path";
-import type { Readable } from "node:stream";
+import type { Duplex, Readable } from "node:stream";
 import { gunzipSync } from "node:zlib";
 import { type WebSocket, WebSocketServer } from "ws";
 import { normalizePreferences, type PictureProblem, type SavedMedia, type StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
-import type { Gateway } from "../apps/gateway/gateway";
 import type { Caller } from "../channels";
 import type { EarlyWindow } from "../windows/earlyWindow";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
@@ -30,9 +29,11 @@ export interface WindowServerOptions {
   windows: Windows;
   content: ContentServer;
   /** apps share the port, under names of their own */
-  gateway: Pick<Gateway, "serve" | "upgrade"> & {
+  gateway: {
     /** Such a request never reaches the window's routes. */
     takes(request: IncomingMessage): boolean;
+    serve(request: IncomingMessage, response: ServerResponse): void;
+    upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   };
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;

@@ -1,7 +1,6 @@
-import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
 import type { Ending } from "../ending";
 import { ignore } from "../refuse";
-import type { OpenTurns } from "../turns/openTurns";
 import type { Targets } from "./openTargets";
 import type { QuitExchange } from "./quit";
 import type { WindowProjects } from "./windowProjects";
@@ -13,7 +12,7 @@ interface WindowServices {
   targets: Targets;
   quit: QuitExchange;
   ending: Ending;
-  turns: OpenTurns;
+  turns: { countOf(page: Caller): number };
 }
 
 export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {

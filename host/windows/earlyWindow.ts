@@ -3,7 +3,6 @@ import type { Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
-import { wasKilled } from "../instance";
 import { prepareAppWindow } from "./openBrowser";
 
 /** The first window of a start. Its browser starts while the host still loads, since it takes longer. */
@@ -25,7 +24,7 @@ const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
  * that can't be promised: another browser may take the window over.
  */
 export async function openEarlyWindow(server: Server, dataDir: string): Promise<EarlyWindow | null> {
-  if (!findBrowser() || wasKilled(dataDir)) return null;
+  if (!findBrowser()) return null;
   const once = randomBytes(24).toString("base64url");
   const { port } = server.address() as AddressInfo;
   const open = await prepareAppWindow(`http://127.0.0.1:${port}/${once}`, join(dataDir, "browser"), "first");

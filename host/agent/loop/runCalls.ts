@@ -7,8 +7,8 @@ import {
   TOOL_CANCELLED_BY_USER,
   type ToolPayload,
 } from "../../../contract";
-import type { Hooks } from "../../hooks/openHooks";
 import type { Actor } from "../actor";
+import type { AgentHooks } from "../agentHooks";
 import type { Consent } from "../permissions/consent";
 import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
 import { checkArguments } from "../tools/checkArguments";
@@ -32,7 +32,7 @@ export interface CallServices {
   tools: Map<string, Tool>;
   actor: Actor;
   consent: Consent;
-  hooks: Pick<Hooks, "run">;
+  hooks: Pick<AgentHooks, "run">;
   emit: Emit;
 }
 

@@ -1,7 +1,7 @@
 import { type ModelPreset, type RequestUsage, TOOL_CANCELLED_BY_USER } from "../../../contract";
-import type { Hooks } from "../../hooks/openHooks";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
 import type { Actor } from "../actor";
+import type { AgentHooks } from "../agentHooks";
 import type { Consent } from "../permissions/consent";
 import type { Tool } from "../tools/tool";
 import type { Answer } from "./answer";
@@ -29,7 +29,7 @@ export interface ToolLoop {
   /** nobody to act for: the model answers in plain text */
   actor?: Actor;
   consent: Consent;
-  hooks: Pick<Hooks, "run">;
+  hooks: Pick<AgentHooks, "run">;
   /** whose hooks see the user's messages, also where there is no actor */
   projectDir?: string;
   /** asked before each round, since tools come and go */

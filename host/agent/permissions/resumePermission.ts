@@ -1,8 +1,8 @@
 import type { PermissionInfo, PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
 import type { Caller } from "../../channels";
-import type { Hooks } from "../../hooks/openHooks";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
+import type { AgentHooks } from "../agentHooks";
 import type { Emit } from "../loop/events";
 import { runCalls, withPresentText } from "../loop/runCalls";
 import type { CallRecords } from "../runs/callRecords";
@@ -19,7 +19,7 @@ export interface ResumeServices {
   windows: Windows;
   requests: PermissionRequests;
   consent: Consent;
-  hooks: Hooks;
+  hooks: AgentHooks;
   tools: ToolTable;
   modes: ChatModes;
   callRecords: CallRecords;

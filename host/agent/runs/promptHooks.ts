@@ -1,11 +1,11 @@
 import type { LLMRequestPayload } from "../../../contract";
-import type { Hooks } from "../../hooks/openHooks";
 import type { ModelMessage } from "../../models/modelCall";
 import type { RunningTurn, Turns } from "../../turns/turns";
+import type { AgentHooks } from "../agentHooks";
 import { blocksOf } from "../loop/conversation";
 
 /** Gives a request's messages with what the hooks add to the prompt of its turn. */
-export function createPromptHooks(hooks: Pick<Hooks, "run">, turns: Pick<Turns, "running">) {
+export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
   /** Retries and continuations of a turn read the words again, but run nothing again. */
   const added = new WeakMap<RunningTurn, Promise<string>>();
 

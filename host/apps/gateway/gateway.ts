@@ -23,8 +23,6 @@ export interface GatewayNeeds {
   api: AppApi;
 }
 
-export type Gateway = ReturnType<typeof createGateway>;
-
 const PICTURES = "/.vantre/pictures/";
 const API = "/.vantre/api/";
 const MAX_MESSAGE_BYTES = 64 * 1024;

@@ -1,10 +1,10 @@
 import { basename, resolve } from "node:path";
 import { isLocalEndpoint, normalizeCompanionConfig } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import type { VoiceServices } from "../../families";
 import { followLinks, staysInside } from "../../files/disk/followLinks";
 import { askOnce, NO_MODEL, talkingModel } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
+import type { VoiceServices } from "../services";
 import type { Companion } from "./createCompanion";
 import { createNudges } from "./nudges";
 import { readProjectContext } from "./projectContext";

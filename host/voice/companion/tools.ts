@@ -10,10 +10,10 @@ import {
 import { COMPANION_ACTION_RULES } from "../../../contract/companionActions";
 import { DOCS_INDEX, readDocsPage } from "../../application/docs";
 import { HOST_OFFERS } from "../../application/offers";
-import type { VoiceServices } from "../../families";
 import { askOnce } from "../conversation/askOnce";
 import type { Send } from "../conversation/pageConversations";
 import { type ConversationTool, objectOf } from "../conversation/types";
+import type { VoiceServices } from "../services";
 
 export interface CompanionServices
   extends Pick<VoiceServices, "callModel" | "speech" | "profile" | "chats" | "docsDir"> {

@@ -1,8 +1,8 @@
 import { normalizeCompanionConfig, type ProbeLane, type ProbeSnapshot } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import type { VoiceServices } from "../../families";
 import { NO_MODEL } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
+import type { VoiceServices } from "../services";
 import type { Onboarding } from "./createOnboarding";
 import { startProbe } from "./probe";
 import { createUnopened } from "./unopened";

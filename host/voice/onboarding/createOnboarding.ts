@@ -8,11 +8,11 @@ import {
   type OnboardingStart,
   OUTCOME_SLOT,
 } from "../../../contract";
-import type { VoiceServices } from "../../families";
 import { Conversation } from "../conversation/Conversation";
 import type { Send } from "../conversation/pageConversations";
 import { type ConversationTool, objectOf } from "../conversation/types";
 import { describeFacts } from "../profile/openProfile";
+import type { VoiceServices } from "../services";
 import { agrees, asksForWorkspace, hesitates } from "./asksForWorkspace";
 
 const LONGEST_FACT = 2000;

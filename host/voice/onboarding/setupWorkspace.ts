@@ -4,8 +4,8 @@ import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { inPlainSight, type ModelPreset, type WorkspaceSetup } from "../../../contract";
-import type { Services } from "../../families";
 import { askOnce } from "../conversation/askOnce";
+import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
 const NAMING_MS = 8000;
@@ -39,7 +39,7 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
  * is opened: until then, an empty folder can be taken back.
  */
 export async function setupWorkspace(
-  { callModel }: Pick<Services, "callModel">,
+  { callModel }: Pick<VoiceServices, "callModel">,
   preset: ModelPreset | null,
   description: string,
   unopened: Unopened,

@@ -1,6 +1,6 @@
 import { FORGOTTEN_AT } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import type { VoiceServices } from "../../families";
+import type { VoiceServices } from "../services";
 import { isAxisValue } from "./openProfile";
 
 const outcomeOf = (work: Promise<unknown>) =>

@@ -1,0 +1,9 @@
+import type { HookPayload } from "../../contract";
+
+/** What an agent asks of the user's hooks. */
+export interface AgentHooks {
+  /** what the hooks of this event add for the model, or "" */
+  run(payload: HookPayload, project: string | undefined, signal?: AbortSignal): Promise<string>;
+  /** the scripts that the hooks in force name */
+  filesThatRun(project: string): string[];
+}

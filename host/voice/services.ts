@@ -1,0 +1,21 @@
+import type { OpenChats } from "../chats/openChats";
+import type { HostModels } from "../models/hostModels";
+import type { CallModel } from "../models/modelCall";
+import type { Settings } from "../settings/openSettings";
+import type { Vault } from "../settings/openVault";
+import type { Windows } from "../windows/windows";
+import type { Profile } from "./profile/openProfile";
+import type { Speech } from "./speech/createSpeech";
+
+/** What the companion and the first talk with a user need of the host. */
+export interface VoiceServices {
+  docsDir: string;
+  windows: Windows;
+  settings: Settings;
+  vault: Vault;
+  chats: OpenChats;
+  callModel: CallModel;
+  hostModels: HostModels;
+  speech: Speech;
+  profile: Profile;
+}
