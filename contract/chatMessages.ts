@@ -241,6 +241,10 @@ export interface ToolPayload {
   ending?: "denied" | "stopped";
   /** the end of what a stopped call had printed */
   printed?: string;
+  /** the result in the words that the model read, where those aren't `raw` or `error` themselves */
+  told?: string;
+  /** the first call of the model's answer that made this one */
+  answerId?: string;
   delta?: { type: "partial"; payload: { chunk: string } };
   isPlaceholder?: boolean;
   [field: string]: unknown;
@@ -266,6 +270,8 @@ export interface RateLimitSnapshot {
 
 export interface IntraTurnSummary {
   text: string;
+  /** it stands for everything before the reply too, but for the user's own words */
+  coversEarlier?: true;
   coveredToolCallIds: string[];
   cutSegmentIndex: number;
   cutTextSegmentCount: number;

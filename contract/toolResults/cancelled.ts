@@ -1,5 +1,8 @@
 /** The error of a call that ended because the user sent a new message. */
 export const TOOL_CANCELLED_BY_USER = "tool_cancelled_by_user";
+/** What the model reads of such a call. */
+export const CANCELLED_FOR_MESSAGE =
+  "The user cancelled this tool call in order to send you a new message. The tool did not complete — do not assume it succeeded or that its side effects happened. Read the user's message that follows and act on it; re-run the tool only if the user's message still calls for it.";
 
 /** Why a call that has no result of its own ended; the model reads these. */
 export const CALL_STOPPED = "Stopped by the user.";

@@ -100,8 +100,8 @@ export { joinWithReminders, noteRemindersTold, withReminders } from "./reminders
 export * from "./tools/chatFolders";
 export { isExplorationToolName } from "./tools/explorationTools";
 export * from "./tools/replySegments";
+export { isReviewedEditResult, reviewedEditResult } from "./tools/reviewedEdits";
 export * from "./tools/ToolCallClassifier";
 export { toolErrorMessage } from "./tools/toolErrors";
 export * from "./tools/touchedPaths";
 export { truncateMiddle } from "./tools/truncateMiddle";
-export { isReviewedEditResult, reviewedEditResult } from "./tools/unmadeEdits";

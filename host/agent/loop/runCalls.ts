@@ -1,7 +1,9 @@
 import {
   CALL_BROKEN_OFF,
   CALL_STOPPED,
+  CANCELLED_FOR_MESSAGE,
   type ContentBlock,
+  findOutputFilePath,
   hostText,
   type PermissionInfo,
   TOOL_CANCELLED_BY_USER,
@@ -50,6 +52,8 @@ export interface CallsEnd {
 
 interface Outcome {
   block: ResultBlock;
+  /** what was reported of it */
+  payload: ToolPayload;
   endsRun?: boolean;
   /** the tool did its work, well or badly */
   ran?: boolean;
@@ -79,9 +83,13 @@ export async function runCalls(
     if (signal.aborted) return { results, left: calls.slice(next), endsRun: false, hasRun };
     let end = next + 1;
     if (readsOnly(calls[next], services)) while (end < calls.length && readsOnly(calls[end], services)) end++;
-    const outcomes = await Promise.all(calls.slice(next, end).map((call) => runCall(call, services, signal)));
-    for (const [index, { block, ran }] of outcomes.entries())
-      results.push(ran ? await withHooks(calls[next + index], block, services, signal) : block);
+    const outcomes = await Promise.all(
+      calls.slice(next, end).map((call) => runCall(call, calls[0].id, services, signal)),
+    );
+    for (const [index, outcome] of outcomes.entries())
+      results.push(
+        outcome.ran ? await withHooks(calls[next + index], outcome, services, signal) : outcome.block,
+      );
     hasRun ||= outcomes.some(({ block, ran }) => ran || !block.is_error);
     next = end;
     if (outcomes.some(({ endsRun }) => endsRun))
@@ -93,11 +101,11 @@ export async function runCalls(
 const readsOnly = ({ name }: AnswerCall, { tools }: CallServices): boolean =>
   tools.get(name)?.readsOnly === true;
 
-/** The model reads what the hooks add with the result; the chat keeps the result as it is. */
+/** The model reads what the hooks add with the result; the chat shows the result as it is. */
 async function withHooks(
   { name, input }: AnswerCall,
-  block: ResultBlock,
-  { hooks, actor }: CallServices,
+  { block, payload }: Outcome,
+  { hooks, actor, emit }: CallServices,
   signal: AbortSignal,
 ): Promise<ResultBlock> {
   const content = block.content as string | ContentBlock[];
@@ -111,14 +119,33 @@ async function withHooks(
     signal,
   );
   if (!added) return block;
-  return {
-    ...block,
-    content: typeof content === "string" ? `${content}\n\n${added}` : withText(content, added),
-  };
+  const whole = typeof content === "string" ? `${content}\n\n${added}` : withText(content, added);
+  emit({ toolResult: { ...payload, ...toldOf(payload, whole) } });
+  return { ...block, content: whole };
+}
+
+/** Later turns tell the result in the same words. Only what isn't text is sent once. */
+function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
+  const file = findOutputFilePath(payload);
+  const again = file ? `Read ${file}` : "Repeat the call";
+  const told =
+    typeof content === "string"
+      ? content
+      : content
+          .map((part) =>
+            part.type === "text" ? part.text : `[This ${part.type} is sent once. ${again} to see it.]`,
+          )
+          .join("\n");
+  return told === (payload.error ?? payload.raw) ? {} : { told };
 }
 
 /** Reports the call and its result; every failure becomes a text for the model. */
-async function runCall(call: AnswerCall, services: CallServices, parent: AbortSignal): Promise<Outcome> {
+async function runCall(
+  call: AnswerCall,
+  answerId: string,
+  services: CallServices,
+  parent: AbortSignal,
+): Promise<Outcome> {
   const { actor, consent, emit } = services;
   const { id, name } = call;
   const args = call.input ?? {};
@@ -154,6 +181,7 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
         toolCallId: id,
         name,
         args,
+        answerId,
         meta: { call_id: id, ...(resolvedPath ? { resolvedPath } : {}) },
         ...(permissionInfo ? { permissionInfo } : {}),
         ...(asked ? { permissionRequired: true } : {}),
@@ -161,16 +189,25 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     });
   };
   const finish = (
-    payload: ToolPayload,
+    result: ToolPayload,
     content: string | ContentBlock[],
     more: Partial<Outcome> = {},
   ): Outcome => {
     live.stop();
     report();
-    emit({ toolResult: { toolCallId: id, ...payload } });
+    const payload = { toolCallId: id, ...result, ...toldOf(result, content) };
+    emit({ toolResult: payload });
     const failed = payload.error !== undefined;
+    const outputFile = findOutputFilePath(payload);
     return {
-      block: { type: "tool_result", tool_use_id: id, content, ...(failed ? { is_error: true } : {}) },
+      block: {
+        type: "tool_result",
+        tool_use_id: id,
+        content,
+        ...(outputFile && { outputFile }),
+        ...(failed && { is_error: true }),
+      },
+      payload,
       ran,
       ...more,
     };
@@ -207,9 +244,10 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
   } catch (error) {
     if (signal.aborted) {
-      const why = whyStopped(signal.reason);
+      const error = whyStopped(signal.reason);
+      const why = error === TOOL_CANCELLED_BY_USER ? CANCELLED_FOR_MESSAGE : error;
       return finish(
-        { error: why, ending: "stopped", ...(printed && { printed }) },
+        { error, ending: "stopped", ...(printed && { printed }) },
         printed ? `${why}\nIt had printed:\n${printed}` : why,
       );
     }

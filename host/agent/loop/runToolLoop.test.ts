@@ -109,6 +109,7 @@ it("runs tools round by round, tells everything in order and adds up the usage",
   expect(events[3].toolCallArgUpdate).toEqual({ toolCallId, argName: "say", argValue: "hi" });
   expect(events[4].toolCall).toEqual({
     toolCallId,
+    answerId: toolCallId,
     name: "Echo",
     args: { say: "hi" },
     meta: { call_id: toolCallId },

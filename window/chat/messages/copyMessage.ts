@@ -109,6 +109,7 @@ function copyAssistantData(data: AssistantMessageData): AssistantMessageData {
     rateLimitSnapshot: data.rateLimitSnapshot && { ...data.rateLimitSnapshot },
     intraTurnSummary: intraTurnSummary && {
       text: intraTurnSummary.text,
+      ...(intraTurnSummary.coversEarlier && { coversEarlier: true as const }),
       coveredToolCallIds: [...intraTurnSummary.coveredToolCallIds],
       cutSegmentIndex: intraTurnSummary.cutSegmentIndex,
       cutTextSegmentCount: intraTurnSummary.cutTextSegmentCount,

@@ -39,15 +39,11 @@ export async function measureHistory(chat: MeasuredChat): Promise<HistoryMeasure
   if (reportedTokens !== null || chat.isSizeKnown) return { reportedTokens, estimatedTokens: 0, cacheStats };
 
   const newestId = history.findLast(isAssistantMessage)?.id;
-  const options = {
-    mostRecentAssistantMessageId: newestId,
+  const textOf = PromptBuilder.createEstimator(history, branchSelections, {
     activeAssistantMessageId: isGenerating ? newestId : undefined,
-    treatReadsAsEvicted: true,
     chatId,
-  };
-  const texts = await mapInSlices(history, (message) =>
-    PromptBuilder.getChatTextContentForTokenEstimation(message, branchSelections, options),
-  );
+  });
+  const texts = await mapInSlices(history, textOf);
   return {
     reportedTokens,
     estimatedTokens: estimateTokensForProvider(texts.join("\n\n"), providerName),

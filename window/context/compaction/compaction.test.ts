@@ -47,7 +47,7 @@ it("names a call once in the record of a summary, and its result only where ther
     entry({ command }, `[Bash: ${command} — not shown: 1 KB, 9 lines omitted; full output: /o.txt]`),
     entry({ command }, "ok"),
   ]);
-  expect(record.split("\n").slice(-2)).toEqual([
+  expect(record.split("\n").slice(-4, -2)).toEqual([
     "- Bash(npm test) → [not shown: 1 KB, 9 lines omitted; full output: /o.txt]",
     "- Bash(npm test) → ok",
   ]);
@@ -110,7 +110,7 @@ it("summarises older turns, and keeps files, rules and what an earlier summary c
     compactionModelPreset: preset,
   });
   expect(questions[0]).toContain(
-    "[Previous Summary]:\nEarlier work.\n\n## WORKING RULES\nR1: Use tabs.\n\n[User]: Costs $&?\n\n[Assistant]: [Write: /p/b.md]\nYes.",
+    "[Previous Summary]:\nEarlier work.\n\n## WORKING RULES\nR1: Use tabs.\n\n[User]: Costs $&?\n\n[Assistant]: [Write: /p/b.md] → successfully created\n\nYes.",
   );
   const data = result.success && result.compactMessage.messageData;
   expect(data).toMatchObject({

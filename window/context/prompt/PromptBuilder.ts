@@ -1,10 +1,7 @@
 import { getCheckedFilesContents } from "./attachments/selectedFiles";
 import { buildMessagesArray } from "./buildMessagesArray";
 import { buildUserPrompt } from "./buildUserPrompt";
-import {
-  getChatTextContentForTokenEstimation,
-  getEffectiveChatHistoryForTokenCounting,
-} from "./estimationText";
+import { createEstimator, getEffectiveChatHistoryForTokenCounting } from "./estimationText";
 import { buildChatHistory } from "./history/buildChatHistory";
 import { buildSystemPrompt } from "./system/buildSystemPrompt";
 import { buildDbTablesString } from "./system/dbTables";
@@ -27,7 +24,7 @@ export const PromptBuilder = {
   buildFileSelectionMessages,
   buildFileSelectionSystemMessage,
   getEffectiveChatHistoryForTokenCounting,
-  getChatTextContentForTokenEstimation,
+  createEstimator,
   _selectUserVariant: selectUserVariant,
   _getChatTextContent: getChatTextContent,
   _buildDbTablesString: buildDbTablesString,

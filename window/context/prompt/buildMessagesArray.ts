@@ -11,9 +11,7 @@ export async function buildMessagesArray(turn: ManualTurn): Promise<ProviderMess
   const { currentPath, chatId, chatHistory, branchSelections, mediaCapabilities } = turn;
   const messages: ProviderMessage[] = [
     { role: "system", content: turn.systemPrompt ?? buildSystemPrompt(turn) },
-    ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities, {
-      newestText: turn.prompt,
-    })),
+    ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities)),
     { role: "user", content: (await buildUserPrompt(turn)).map(asRequest) },
   ];
   if (logger.isEnabled(LogLevel.DEBUG, LogCategory.CHAT)) {

@@ -2,15 +2,14 @@ import { expect, it } from "vitest";
 import type { AssistantMessageData, ChatMessage } from "../../../contract";
 import { chatOf, compactNode, replyData, said, used } from "../testing/replies";
 import {
-  type EstimationOptions,
+  createEstimator,
   getEffectiveChatHistoryForTokenCounting as effectiveHistory,
-  getChatTextContentForTokenEstimation as textOf,
 } from "./estimationText";
 
 it("counts a summary in the place of what it covers", () => {
   const chat = chatOf("Old", [said("Old too")], compactNode("c", "Sum", ["m1", "m2"]), "New");
   const counted = effectiveHistory(chat);
-  expect(counted.map((message) => textOf(message))).toEqual(["Sum", "New"]);
+  expect(counted.map(createEstimator(counted))).toEqual(["Sum", "New"]);
 });
 
 const long = Array.from({ length: 2000 }, (_, index) => `line ${index}`).join("\n");
@@ -31,17 +30,13 @@ const rawReply: Partial<AssistantMessageData> = {
 it.each<[string, Partial<AssistantMessageData>]>([
   ["its segments", {}],
   ["the provider's own blocks", rawReply],
-])("counts results in full only for the running turn, of a reply kept as %s", (_, data) => {
-  const [question] = chatOf("Look");
-  const message = {
-    ...question,
-    id: "m2",
-    isUser: false,
-    messageData: replyData(segments, data),
-  } as ChatMessage;
-  const timesInFull = (options?: EstimationOptions) => textOf(message, {}, options).split(long).length - 1;
+])("counts a result as the next prompt holds it, of a reply kept as %s", (_, data) => {
+  const chat = chatOf("Look", segments, "On", [said("Seen")]).map((message) =>
+    message.id === "m2" ? { ...message, messageData: replyData(segments, data) } : message,
+  ) as ChatMessage[];
+  const timesInFull = (options?: Parameters<typeof createEstimator>[2]) =>
+    createEstimator(chat, {}, options)(chat[1]).split(long).length - 1;
   expect(timesInFull({ activeAssistantMessageId: "m2" })).toBe(2);
-  expect(timesInFull({ activeAssistantMessageId: "m2", treatReadsAsEvicted: true })).toBe(1);
-  expect(timesInFull({ activeAssistantMessageId: "other" })).toBe(0);
-  expect(textOf(message)).toMatch(/Seen$/);
+  expect(timesInFull()).toBe(0);
+  expect(createEstimator(chat)(chat[1])).toMatch(/Seen/);
 });

@@ -1,54 +1,25 @@
-import {
-  type AssistantMessageData,
-  type ChatMessage,
-  type FileAttachment,
-  isReadTool,
-  type RawContentBlock,
-} from "../../../contract";
+import type { ChatMessage, FileAttachment, ProviderMessage } from "../../../contract";
 import { TEXT_ATTACHMENT_MIMES } from "../../catalogue";
 import {
-  type AssistantMessage,
   computeActiveBranchPath,
+  isAssistantMessage,
   isCompactMessage,
   isUserMessage,
   resolveUserMessageVariant,
   type UserMessage,
 } from "../../chat";
-import {
-  coveredToolCallIdsOf,
-  intraTurnSummaryBlock,
-} from "../compaction/summaryText/conversationSummaryBlock";
 import { transcriptBudgetOfChat } from "../compaction/summaryText/transcriptBudget";
 import { chatMediaRelPath } from "../tools/chatFolders";
-import {
-  condenseCoveredToolResult,
-  type HistoryResult,
-  toolResultContentForHistory,
-  truncateToolResultForHistory,
-} from "../tools/historyResult";
 import { jsonText } from "../tools/jsonText";
-import { toolResultPayloadToString } from "../tools/payloadText";
 import { attachedFileRefTag, inlineAttachedFileText } from "./attachments/attachedFileTags";
 import { extractedAttachmentText } from "./attachments/extractedText";
-import { buildKeepFullToolCallIds } from "./history/keptResults";
-import { formatPriorToolUseBlock, parseArgs } from "./history/legacyReply";
-import { createMemo } from "./history/memoized";
-import { condenseRawContentBlocks, findRawToolUse, isSentRaw } from "./history/rawReply";
+import { writeReply } from "./history/assistantTurn";
+import { selectFullParts } from "./history/keptResults";
 import { coveredIdsOf } from "./history/readBranch";
-import { extractToolEventsFromSegments } from "./history/toolEvents";
 import { getChatTextContent } from "./text/messageText";
 import type { BranchSelections } from "./types";
 
 /** What the composer measures while the user types: for each message a text of about the size it will have. */
-
-export interface EstimationOptions {
-  activeAssistantMessageId?: string;
-  isLastAssistant?: boolean;
-  mostRecentAssistantMessageId?: string;
-  /** counts what was read from files as if it had left the conversation */
-  treatReadsAsEvicted?: boolean;
-  chatId?: string;
-}
 
 /** The shown branch without what its summaries stand for; the summaries themselves count. */
 export function getEffectiveChatHistoryForTokenCounting(
@@ -58,40 +29,35 @@ export function getEffectiveChatHistoryForTokenCounting(
   if (!messages?.length) return [];
   const path = new Set(computeActiveBranchPath(messages, branchSelections ?? {}));
   const onBranch = messages.filter(({ id }) => path.has(id));
-  const covered = coveredIdsOf(onBranch.filter(isCompactMessage));
+  const covered = coveredIdsOf(onBranch);
   return onBranch.filter(({ id }) => !covered.has(id));
 }
 
-const replyTexts = createMemo<AssistantMessage, string>();
-
-export function getChatTextContentForTokenEstimation(
-  message: ChatMessage,
+/** Answers a function that gives a message's text. */
+export function createEstimator(
+  history: readonly ChatMessage[],
   branchSelections?: BranchSelections | null,
-  options: EstimationOptions = {},
-): string {
-  if (isCompactMessage(message)) return message.messageData.compactText;
-  if (isUserMessage(message)) return userText(message, branchSelections, options.chatId);
-  const reply = message as AssistantMessage;
-  const activeId = options.activeAssistantMessageId ?? (options.isLastAssistant ? message.id : undefined);
-  const place = {
-    isActiveAssistantTurn: message.id === activeId,
-    isMostRecentAssistantTurn: message.id === options.mostRecentAssistantMessageId,
+  { chatId, activeAssistantMessageId }: { chatId?: string; activeAssistantMessageId?: string } = {},
+): (message: ChatMessage) => string {
+  const full = selectFullParts(history.filter(isAssistantMessage), { activeAssistantMessageId });
+  const budget = transcriptBudgetOfChat(chatId);
+  return (message) => {
+    if (isCompactMessage(message)) return message.messageData.compactText;
+    if (isUserMessage(message)) return userText(message, branchSelections, chatId);
+    return isAssistantMessage(message) ? writeReply(message, full, budget).map(textOf).join("\n") : "";
   };
-  const budget = reply.messageData.intraTurnSummary && transcriptBudgetOfChat(options.chatId);
-  const key = [...Object.values(place), options.treatReadsAsEvicted, budget].join();
-  return replyTexts(reply, key, () => {
-    const { messageData: data } = reply;
-    const writer: ReplyEstimate = {
-      data,
-      isCondensed: !place.isActiveAssistantTurn && !place.isMostRecentAssistantTurn,
-      keptFull: buildKeepFullToolCallIds(data, place),
-      coveredIds: coveredToolCallIdsOf(data),
-      treatReadsAsEvicted: options.treatReadsAsEvicted === true,
-      summaryBlock: intraTurnSummaryBlock(data, budget),
-    };
-    return isSentRaw(data) ? rawReplyText(writer) : replyText(reply, writer);
-  });
 }
+
+const textOf = ({ content }: ProviderMessage): string =>
+  typeof content === "string"
+    ? content
+    : content
+        .map((block) => {
+          if (block.type === "text") return block.text;
+          if (block.type === "tool_use") return `${block.name} ${jsonText(block.input)}`;
+          return block.type === "tool_result" ? String(block.content) : "";
+        })
+        .join("\n");
 
 function userText(
   message: UserMessage,
@@ -115,71 +81,4 @@ function fileText(file: FileAttachment, chatId: string | undefined): string {
     return attachedFileRefTag(name, reference, fileSize, projectRelPath ? undefined : path.trim());
   }
   return textContent ? inlineAttachedFileText(name, textContent) : "";
-}
-
-interface ReplyEstimate {
-  data: AssistantMessageData;
-  isCondensed: boolean;
-  keptFull: ReadonlySet<string>;
-  coveredIds: ReadonlySet<string>;
-  treatReadsAsEvicted: boolean;
-  summaryBlock: string;
-}
-
-const countsInFull = (estimate: ReplyEstimate, toolCallId: string, toolName: string): boolean =>
-  estimate.keptFull.has(toolCallId) &&
-  !estimate.coveredIds.has(toolCallId) &&
-  !(estimate.treatReadsAsEvicted && isReadTool(toolName));
-
-const shortened = (result: HistoryResult): string =>
-  result.isCovered || result.evicted
-    ? condenseCoveredToolResult(result)
-    : truncateToolResultForHistory(result);
-
-const joined = (...parts: string[]): string => parts.filter((part) => part.trim()).join("\n");
-
-function replyText(message: AssistantMessage, estimate: ReplyEstimate): string {
-  const { data, isCondensed, coveredIds } = estimate;
-  const calls = extractToolEventsFromSegments(data.responseContent ?? []);
-  const text = getChatTextContent(message, null, {
-    condensed: isCondensed,
-    condenseFileEdits: isCondensed,
-    excludeToolContent: calls.length > 0,
-    intraTurnCoveredIds: coveredIds,
-  });
-  if (calls.length === 0) return text;
-  const blocks = calls.map(({ toolCallId, name, args, result = "", evicted, isError }) => {
-    const keepFull = countsInFull(estimate, toolCallId, name);
-    const isCovered = coveredIds.has(toolCallId);
-    const call = { toolName: name, args: parseArgs(args), resultPayload: result, evicted, isCovered };
-    const content =
-      isError || keepFull ? toolResultContentForHistory({ ...call, isError, keepFull }) : shortened(call);
-    return formatPriorToolUseBlock(name, toolCallId, args, content);
-  });
-  return joined(estimate.summaryBlock, ...blocks, text);
-}
-
-function rawReplyText(estimate: ReplyEstimate): string {
-  const { data, coveredIds, summaryBlock } = estimate;
-  const blocks = condenseRawContentBlocks(data.rawContentBlocks ?? [], data);
-  const results = (data.toolResults ?? []).map(({ tool_use_id: id, content, evicted }) => {
-    const { name = "unknown", input = {} } = findRawToolUse(data.rawContentBlocks, id) ?? {};
-    const text = countsInFull(estimate, id, name)
-      ? toolResultPayloadToString(content)
-      : shortened({
-          toolName: name,
-          args: input,
-          resultPayload: content,
-          evicted,
-          isCovered: coveredIds.has(id),
-        });
-    return `<tool_result name="${name}" id="${id}">\n${text}\n</tool_result>`;
-  });
-  const texts = blocks.map((block: RawContentBlock) => (block.type === "text" ? block.text : ""));
-  const uses = blocks.map((block: RawContentBlock) =>
-    block.type === "tool_use"
-      ? `<tool_use name="${block.name || "unknown"}" id="${block.id}">\n${jsonText(block.input ?? {})}\n</tool_use>`
-      : "",
-  );
-  return joined(summaryBlock, ...uses, ...results, ...texts);
 }

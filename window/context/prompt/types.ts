@@ -14,10 +14,6 @@ export interface HistoryOptions {
   activeTailFloor?: TailFloor | null;
   /** the user's messages that the running turn works on */
   requestIds?: ReadonlySet<string>;
-  /** the newest message, where the caller adds it itself */
-  newestText?: string;
-  /** text at the end of the running reply becomes a message of its own */
-  unfoldActiveTrailingText?: boolean;
 }
 
 /** What a turn without tools is made of. */

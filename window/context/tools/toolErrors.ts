@@ -1,8 +1,5 @@
-import { isRecord, TOOL_CANCELLED_BY_USER } from "../../../contract";
+import { CANCELLED_FOR_MESSAGE, isRecord, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import { jsonText } from "./jsonText";
-
-const CANCELLED_MESSAGE =
-  "The user cancelled this tool call in order to send you a new message. The tool did not complete — do not assume it succeeded or that its side effects happened. Read the user's message that follows and act on it; re-run the tool only if the user's message still calls for it.";
 
 function errorTextOf(value: unknown): string | undefined {
   if (value === undefined || value === null || value === false) return undefined;
@@ -29,6 +26,6 @@ export const isToolResultError = (payload: unknown): boolean =>
 export const toolErrorResultJson = (error: string, printed?: string): string =>
   JSON.stringify({
     error: error || "tool_error",
-    message: error === TOOL_CANCELLED_BY_USER ? CANCELLED_MESSAGE : undefined,
+    message: error === TOOL_CANCELLED_BY_USER ? CANCELLED_FOR_MESSAGE : undefined,
     printed,
   });

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import type { ToolPayload } from "../../../contract";
 import { chatOf, replyData, said, thought, used } from "../testing/replies";
 import { createCondensedRepresentation } from "./explorationTools";
-import { type HistoryResult, toolResultContentForHistory } from "./historyResult";
+import { shortResult, toldResult } from "./historyResult";
 import { mediaBlockStubText } from "./mediaStubs";
 import { toolResultPayloadToText } from "./payloadText";
 import { hasUnmatchedToolCall, trailingSegmentsText } from "./replySegments";
@@ -19,47 +20,37 @@ const screenshot = {
   metadata: { imagePath: "/shots/a.png" },
 };
 
-it.each<[string, Partial<HistoryResult>, string]>([
-  ["an old result that fits", { resultPayload: long(500) }, long(500)],
-  ["an old long result", { resultPayload: long(501) }, cut(1)],
-  ["an empty one that is kept", { keepFull: true, resultPayload: "" }, "[No result]"],
-  ["a failure without words", { isError: true }, '{"error":"tool_error"}'],
-  ["a long failure", { isError: true, resultPayload: long(600) }, cut(100)],
-  ["a long failure that is kept", { isError: true, keepFull: true, resultPayload: long(600) }, long(600)],
+const reads = { toolName: "Read", args: { path: "a.md" } };
+it.each<[string, object, string]>([
+  ["a result that fits", { text: long(500) }, long(500)],
+  ["a long result", { text: long(501) }, cut(1)],
+  ["a long failure", { ...reads, text: long(600), isError: true }, cut(100)],
   [
-    "an old search",
-    { toolName: "Grep", args: { pattern: "foo" }, resultPayload: "a\n\nb" },
-    '[Grep: "foo" - 2 matches]',
-  ],
-  [
-    "an evicted read",
-    { toolName: "Read", args: { path: "a.md" }, evicted: true, resultPayload: long(3072) },
+    "a read",
+    { ...reads, text: long(3072) },
     "[Read: a.md — re-read before editing; not shown: 3 KB, 1 line omitted]",
   ],
+  ["a read that is shorter than its note", { ...reads, text: "ab" }, "ab"],
   [
-    "an evicted read that is shorter than its stub",
-    { toolName: "Read", evicted: true, resultPayload: "ab" },
-    "ab",
+    "a long output that lies in a file",
+    { text: long(2048), payload: { raw: { outputFile: "/p/.vantre/chats/chat-1/tool-output/a.txt" } } },
+    "[Bash: unknown — not shown: 2 KB, 1 line omitted; full output: /p/.vantre/chats/chat-1/tool-output/a.txt]",
   ],
-  [
-    "two screenshots",
-    { resultPayload: [screenshot, screenshot] },
-    Array(2).fill("[Image attachment: /shots/a.png (~3KB) — use Read tool to view again]").join("\n"),
-  ],
-])("sends %s in its short form", (_, result, text) => {
-  expect(toolResultContentForHistory({ toolName: "Bash", ...result })).toBe(text);
+])("tells %s in its short form", (_, result, text) => {
+  expect(shortResult({ toolName: "Bash", args: {}, text: "", ...result })).toBe(text);
 });
 
-it("points to the file that holds a long output", () => {
-  const outputFile = "/p/.vantre/chats/chat-1/tool-output/a.txt";
-  const resultPayload = { preview: long(2000), outputLineCount: 9 };
-  const sent = toolResultContentForHistory({ toolName: "Bash", resultPayload, outputFile });
-  expect(JSON.parse(sent)).toEqual({
-    content: cut(1500),
-    outputFile,
-    outputLineCount: 9,
-    overflowMessage: expect.stringContaining("Read the outputFile path above"),
-  });
+it.each<[string, ToolPayload, string]>([
+  ["in the words that the model read", { raw: { stdout: "a" }, told: "a" }, "a"],
+  ["as a failure", { error: "no", printed: "a" }, "no\na"],
+  ["without words", { raw: "" }, "(no output)"],
+  [
+    "as pictures",
+    { raw: [screenshot, screenshot] },
+    Array(2).fill("[Image attachment: /shots/a.png (~3KB) — use Read tool to view again]").join("\n"),
+  ],
+])("tells a result %s", (_, payload, text) => {
+  expect(toldResult(payload)).toBe(text);
 });
 
 it("reads failures in every form that tools give them", () => {

@@ -22,12 +22,12 @@ export async function buildCodingMessages(
 ): Promise<ProviderMessage[]> {
   return [
     { role: "system", content: await buildAgenticSystemPrompt(context) },
-    ...(await buildHistory(context, userText)),
+    ...(await buildHistory(context)),
     ...(await buildUserTurn(context, userText)),
   ];
 }
 
-function buildHistory(context: AgentContext, newestText: string): Promise<ProviderMessage[]> {
+function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
   const { sessionId, projectPath, assistantMessageId, parentUserMessageId, additionalContext } = context;
   const { getBranchMessages, getBranchSelections } = chatStore.getState();
   const messages = getBranchMessages(sessionId);
@@ -43,7 +43,6 @@ function buildHistory(context: AgentContext, newestText: string): Promise<Provid
     undefined,
     {
       activeAssistantMessageId: assistantMessageId,
-      newestText,
       requestIds: assistantMessageId ? openRequestIds(messages, assistantMessageId) : undefined,
     },
   );

@@ -1,7 +1,6 @@
 import type { ChatMessage } from "../../../../contract";
 import { isCompactMessage } from "../../../chat";
 import { estimateTextTokens } from "../../budget/textEstimates";
-import { editLabel } from "../../prompt/text/editLabel";
 import { getChatTextContent } from "../../prompt/text/messageText";
 import type { BranchSelections } from "../../prompt/types";
 import {
@@ -61,10 +60,7 @@ function describeMessages(messages: readonly ChatMessage[], selections: BranchSe
   const lines = messages
     .filter((message) => !isCompactMessage(message))
     .map((message) => {
-      const text = getChatTextContent(message, selections, {
-        condenseFileEdits: true,
-        labelEdit: (edit) => editLabel(message.id, edit),
-      }).trim();
+      const text = getChatTextContent(message, selections, { excludeToolContent: true }).trim();
       const shown = text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text;
       return `[${message.isUser ? "User" : "Assistant"} ${message.id}]: ${shown || "(empty)"}`;
     });

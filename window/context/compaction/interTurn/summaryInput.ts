@@ -4,10 +4,9 @@ import { iterateContextUnits } from "../../budget/contextUnits";
 import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
 import type { BranchSelections } from "../../prompt/types";
 import { ToolCallClassifier } from "../../tools/ToolCallClassifier";
-import { unmadeEditsIn } from "../../tools/unmadeEdits";
 import { stripArtifactRegistry } from "../registry/registryText";
 import {
-  describeCall,
+  describeCallWithResult,
   formatAssistantForSummary,
   formatAssistantToolsForSummary,
   formatUserForSummary,
@@ -24,7 +23,7 @@ interface SegmentRange {
 
 /** A part of a reply: its prose, and a line for each call. */
 export function formatAssistantSegmentsForSummary(
-  { id, messageData: data }: AssistantMessage,
+  { messageData: data }: AssistantMessage,
   {
     segmentStart = 0,
     segmentEnd = Number.POSITIVE_INFINITY,
@@ -34,20 +33,20 @@ export function formatAssistantSegmentsForSummary(
 ): string {
   const parts: string[] = [];
   const told = new Set(excludeToolCallIds);
-  const isUnmade = unmadeEditsIn(data.responseContent ?? []);
   let index = 0;
   for (const unit of iterateContextUnits(data)) {
     if (index >= segmentEnd) break;
     if (index++ < segmentStart) continue;
     if (!unit.endsOnToolResult) {
-      if (unit.segment.type !== "reasoning_block" && !isUnmade(unit.segment))
-        parts.push(segmentToSummaryText(unit.segment, id));
+      const text = segmentToSummaryText(unit.segment);
+      if (text) parts.push(text);
       continue;
     }
-    for (const { toolCallId, toolName, payload } of unit.toolEvents) {
+    for (const event of unit.toolEvents) {
+      const { toolCallId } = event;
       if (told.has(toolCallId) || (coveredToolCallIds && !coveredToolCallIds.has(toolCallId))) continue;
       told.add(toolCallId);
-      parts.push(describeCall(toolName, payload?.args));
+      parts.push(describeCallWithResult(event));
     }
   }
   return parts.join("\n\n");
@@ -62,24 +61,13 @@ export function formatMessageForSummary(message: ChatMessage, selections: Branch
 }
 
 function formatReply(message: AssistantMessage): string {
-  const { id, messageData: data } = message;
-  const summary = data.intraTurnSummary;
-  if (summary?.text?.trim()) {
-    const rest = formatAssistantSegmentsForSummary(message, {
-      segmentStart: resolveIntraTurnCutIndex(data, summary),
-    });
-    const parts = [stripArtifactRegistry(summary.text.trim()), rest.trim()];
-    return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`;
-  }
-  if (!data.responseContent?.length) return "[Assistant]:";
-  const isUnmade = unmadeEditsIn(data.responseContent);
-  const lines = data.responseContent.map((segment) => {
-    if (isUnmade(segment)) return "";
-    if (segment.type !== "tool_event") return segmentToSummaryText(segment, id);
-    const { eventType, toolName, payload } = segment.content;
-    return eventType === "result" ? describeCall(toolName, payload?.args) : "";
+  const { intraTurnSummary: summary } = message.messageData;
+  const own = summary?.text?.trim() ?? "";
+  const rest = formatAssistantSegmentsForSummary(message, {
+    segmentStart: summary && own ? resolveIntraTurnCutIndex(message.messageData, summary) : 0,
   });
-  return `[Assistant]: ${lines.filter(Boolean).join("\n")}`;
+  const parts = [stripArtifactRegistry(own), rest.trim()];
+  return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`.trimEnd();
 }
 
 /** For reading by people: calls are told by what they were for. */

@@ -1,15 +1,11 @@
-import {
-  type ChatMessage,
-  type CondensedTranscriptEntry,
-  findOutputFilePath,
-  type ToolEventContent,
-} from "../../../../contract";
+import type { ChatMessage, CondensedTranscriptEntry, ToolEventContent } from "../../../../contract";
 import { type AssistantMessage, isAssistantMessage, isCompactMessage } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { iterateContextUnits } from "../../budget/contextUnits";
+import { readCall } from "../../prompt/history/toolEvents";
 import { isExplorationTool } from "../../tools/explorationTools";
-import { jsonText } from "../../tools/jsonText";
-import { summarizeToolInput, summarizeToolResult } from "./toolCallSummaries";
+import { isFileWriteToolName } from "../../tools/touchedPaths";
+import { summarizeToolInput } from "./toolCallSummaries";
 
 /** The record of the tool calls that a summary stands for. */
 
@@ -34,17 +30,16 @@ function callsOf(message: AssistantMessage): RecordedCall[] {
   return calls;
 }
 
-function toEntry({ toolName, toolCallId, payload }: ToolEventContent): CondensedTranscriptEntry {
-  const name = toolName || "unknown";
-  const args = payload?.args ?? {};
-  const resultPayload = payload?.result ?? payload?.raw ?? "";
-  const text = typeof resultPayload === "string" ? resultPayload : jsonText(resultPayload);
-  const outputFile = findOutputFilePath(resultPayload) ?? findOutputFilePath(payload);
+function toEntry(event: ToolEventContent): CondensedTranscriptEntry {
+  const { toolName: name = "unknown", toolCallId, payload } = event;
+  const { short, whole, isError } = readCall(event);
+  const isWrite = isFileWriteToolName(name) && !isError;
+  const result = whole.includes("successfully created") ? "created" : "edited";
   return {
     toolName: name,
     toolCallId,
-    args: summarizeToolInput(name, args),
-    result: summarizeToolResult(name, args, text, undefined, { outputFile, resultPayload }),
+    args: summarizeToolInput(name, payload?.args ?? {}),
+    result: isWrite ? result : isError ? `failed: ${short}` : short,
   };
 }
 

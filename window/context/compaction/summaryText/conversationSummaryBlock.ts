@@ -21,6 +21,8 @@ const cut = (text: string, most: number): string =>
 function describeArgs({ toolName, args }: CondensedTranscriptEntry): string {
   const text = args.trim();
   if (!text || text === "{}") return "";
+  const [, path] = /^\[\w+ file_path=(.*) body omitted\]$/s.exec(text) ?? [];
+  if (path) return path;
   if (text.startsWith("[")) return cut(text, 80);
   try {
     return summarizeToolArgs(toolName, JSON.parse(text));
@@ -39,15 +41,15 @@ export function buildConversationSummaryBlock(
   entries: readonly CondensedTranscriptEntry[] = [],
   budget: TranscriptBudget = {},
 ): string {
-  const head = `<conversation_summary>\n${PREAMBLE}\n${withoutSummaryTags(summaryText)}\n</conversation_summary>`;
-  if (entries.length === 0) return head;
+  const text = withoutSummaryTags(summaryText);
   const { maxEntries = MOST_LINES, maxBytes = DEFAULT_TRANSCRIPT_CHAR_BUDGET } =
     typeof budget === "number" ? { maxBytes: budget } : budget;
   const lines = newestLines(entries, Math.floor(maxEntries), Math.floor(maxBytes));
   const elided = entries.length - lines.length;
-  return [head, ...(elided > 0 ? [elidedToolReferencesNote(elided)] : []), lines.join("\n")]
-    .filter(Boolean)
-    .join("\n\n");
+  const record = [elided > 0 && elidedToolReferencesNote(elided), lines.join("\n")].filter(Boolean);
+  const said = [`${PREAMBLE}\n${text}`, ...record].join("\n\n");
+  // What follows in the same message are the user's own words.
+  return `<conversation_summary>\n${said}\n</conversation_summary>\n`;
 }
 
 /** The newest line is shown even when it alone is too long. */

@@ -1,26 +1,35 @@
-import type { ChatMessage, ResponseContentItem } from "../../../../contract";
-import { summarizeToolArgs } from "../../../../contract";
-import { editLabel } from "../../prompt/text/editLabel";
-import { fullFileEdit, getChatTextContent, renderPlainSegment } from "../../prompt/text/messageText";
+import {
+  type ChatMessage,
+  type ResponseContentItem,
+  summarizeToolArgs,
+  type ToolEventContent,
+} from "../../../../contract";
+import { proposalsIn, proposalText } from "../../prompt/history/proposals";
+import { readCall } from "../../prompt/history/toolEvents";
+import { getChatTextContent, renderPlainSegment } from "../../prompt/text/messageText";
 import type { BranchSelections } from "../../prompt/types";
 import type { ToolCallClassification } from "../../tools/ToolCallClassifier";
 import { truncateMiddle } from "../../tools/truncateMiddle";
-import { unmadeEditsIn } from "../../tools/unmadeEdits";
 
-/** What a summariser reads of a chat. Of tool calls it gets one line each, never their results. */
+/** What a summariser reads of a chat. Of a call it gets what came of it too, or it would guess at what was done. */
 
 const LONGEST_PROSE = 4000;
 
-/** Empty for tool calls. Given the reply's id, it's condensed. */
-export function segmentToSummaryText(segment: ResponseContentItem, replyId?: string): string {
-  switch (segment.type) {
-    case "raw_text":
-      return replyId ? truncateMiddle(segment.content, LONGEST_PROSE) : segment.content;
-    case "file_edit":
-      return replyId ? editLabel(replyId, segment.content) : fullFileEdit(segment.content);
-    default:
-      return renderPlainSegment(segment);
-  }
+/** Empty for tool calls and what they did to files. */
+export function segmentToSummaryText(segment: ResponseContentItem): string {
+  const text =
+    segment.type === "file_edit"
+      ? proposalsIn([segment]).map(proposalText).join("")
+      : renderPlainSegment(segment);
+  return truncateMiddle(text, LONGEST_PROSE);
+}
+
+/** A note that stands for a result says no more than the call. */
+export function describeCallWithResult(event: ToolEventContent): string {
+  const call = describeCall(event.toolName, event.payload?.args);
+  const { short, whole, isError } = readCall(event);
+  const isNote = short !== whole && short.startsWith("[");
+  return isNote ? call : `${call} ${isError ? "failed" : "→"} ${short}`;
 }
 
 export const describeCall = (toolName: string | undefined, args: unknown): string =>
@@ -37,9 +46,7 @@ export function formatAssistantToolsForSummary(
   segments: readonly ResponseContentItem[],
   classification: ReadonlyMap<string, ToolCallClassification>,
 ): string {
-  const isUnmade = unmadeEditsIn(segments);
   const lines = segments.map((segment) => {
-    if (isUnmade(segment)) return "";
     if (segment.type !== "tool_event") return segmentToSummaryText(segment);
     const { eventType, toolCallId, toolName, payload } = segment.content;
     if (eventType !== "result") return "";

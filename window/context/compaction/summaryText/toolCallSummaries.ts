@@ -1,11 +1,5 @@
-import {
-  baseToolName,
-  buildEvictionStubIfShorter,
-  buildReadEvictionStub,
-  isReadTool,
-} from "../../../../contract";
+import { baseToolName } from "../../../../contract";
 import { isFileWriteToolName, touchedPathsOfWriteTools } from "../../tools/touchedPaths";
-import { TOOL_SUMMARY_MAX_CHARS, truncateMiddle } from "../../tools/truncateMiddle";
 
 /** What stays on record of a tool call when a summary stands for it. */
 
@@ -31,19 +25,4 @@ export function describeCallAndResult(name: string, args: string, result: string
   const named = `[${baseToolName(name)}: ${args}`;
   const rest = args && result.startsWith(named) ? result.indexOf(" — ", named.length) : -1;
   return `- ${name}${args && `(${args})`} → ${rest < 0 ? result : `[${result.slice(rest + 3)}`}`;
-}
-
-export function summarizeToolResult(
-  name: string,
-  args: unknown,
-  text: string,
-  limit = TOOL_SUMMARY_MAX_CHARS,
-  { outputFile, resultPayload }: { outputFile?: string; resultPayload?: unknown } = {},
-): string {
-  if (isReadTool(name)) return buildReadEvictionStub(name, args, text);
-  const stub =
-    outputFile || resultPayload
-      ? buildEvictionStubIfShorter(name, args, text, { outputFile, resultPayload })
-      : undefined;
-  return stub ?? truncateMiddle(text, limit);
 }

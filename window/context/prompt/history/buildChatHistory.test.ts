@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ChatMessage, ContentBlock, ProviderMessage, ResponseContentItem } from "../../../../contract";
+import { connectContext } from "../../needs";
 import { chatOf, compactNode, replyData, said, summaryOf, thought, used } from "../../testing/replies";
 import type { HistoryOptions } from "../types";
 import { buildChatHistory } from "./buildChatHistory";
@@ -31,21 +32,29 @@ const resultTexts = (messages: ProviderMessage[]): string[] =>
       : content.flatMap((block) => (block.type === "tool_result" ? String(block.content) : [])),
   );
 
-it("writes a reply as it went: words, calls, results, words", async () => {
-  const reply = [said("First."), used("a"), used("b"), said("Then."), used("c"), said("Done.")];
-  const messages = chatOf("Go", reply);
-  expect(short(await history(messages))).toEqual([
+const of = (answerId: string) => (id: string, toolName?: string) => used(id, toolName, { raw: id, answerId });
+
+it("writes a reply as it went: each answer with its calls, then their results", async () => {
+  const [first, second] = [of("a"), of("c")];
+  const reply = [
+    said("First."),
+    first("a"),
+    first("b"),
+    second("c"),
+    said("Then."),
+    used("d"),
+    said("Done."),
+  ];
+  expect(short(await history(chatOf("Go", reply)))).toEqual([
     "u: Go",
     "a: First.|+a|+b",
     "u: =a|=b",
-    "a: Then.|+c|Done.",
+    "a: +c",
     "u: =c",
+    "a: Then.|+d",
+    "u: =d",
+    "a: Done.",
   ]);
-  const unfolded = await history(messages, {
-    activeAssistantMessageId: "m2",
-    unfoldActiveTrailingText: true,
-  });
-  expect(short(unfolded).slice(3)).toEqual(["a: Then.|+c", "u: =c", "a: Done."]);
 });
 
 it("sends no call without its result, and none twice", async () => {
@@ -54,7 +63,7 @@ it("sends no call without its result, and none twice", async () => {
   const noted = used("r", "context_recovery");
   expect(short(await history(chatOf("Go", [used("a"), synthetic, noted, used("a"), open])))).toEqual([
     "u: Go",
-    "a:  |+a",
+    "a: +a",
     "u: =a",
   ]);
 
@@ -71,107 +80,98 @@ it("sends no call without its result, and none twice", async () => {
   expect(short(await history([user, stored(["b"])]))).toEqual(["u: Go", "a: Look|+b", "u: =b"]);
 });
 
-it("keeps the results that are worked with, and shortens the others", async () => {
-  const long = (id: string) => used(id, "Bash", { raw: `${id}${"x".repeat(1000)}` });
-  const messages = chatOf("1", ["a", "b", "c", "d", "e"].map(long), "2", ["f", "g"].map(long), "3", [
-    long("h"),
-  ]);
-  const kept = async (options?: HistoryOptions) =>
-    resultTexts(await history(messages, options))
-      .filter((text) => text.length > 1000)
-      .map((text) => text[0])
-      .join("");
-  expect(await kept()).toBe("h");
-  expect(await kept({ activeAssistantMessageId: "m2" })).toBe("abcdeh");
-  const floor = {
-    stripToolResults: true,
-    activeAssistantMessageId: "m2",
-    activeTailFloor: { budgetTokens: 700 },
-  };
-  expect(await kept(floor)).toBe("de");
-  expect(await kept({ stripToolResults: true })).toBe("");
-  expect(resultTexts(await history(chatOf("1", [used("a", "Bash", { error: "no" })])))).toEqual([
-    '{"error":"no"}',
-  ]);
+it("lets each result give way to a note once: the last four of a turn when the next one has ended", async () => {
+  const read = (id: string) =>
+    used(id, "Read", {
+      args: { file_path: `${id}.ts` },
+      raw: "x".repeat(3000),
+      told: `${id} ${"y".repeat(3000)}`,
+    });
+  const edit = used("edit", "Edit", { args: { file_path: "a.ts" }, raw: "Edited a.ts." });
+  const turns: [string, ResponseContentItem[]][] = [
+    ["1", [..."abcde"].map(read).concat(edit)],
+    ["2", [read("f"), used("g", "Bash", { error: "no" })]],
+    ["3", [read("h")]],
+  ];
+  const kept = async (count: number, options?: HistoryOptions) =>
+    resultTexts(await history(chatOf(...turns.slice(0, count).flat()), options)).map((text) =>
+      text.length > 3000 ? text[0] : text.replace(/ — .*/, ""),
+    );
+  expect(await kept(1, { activeAssistantMessageId: "m2" })).toEqual([..."abcde", "Edited a.ts."]);
+  expect(await kept(1)).toEqual(["[Read: a.ts", ..."bcde", "Edited a.ts."]);
+  const notes = [..."abcde"].map((id) => `[Read: ${id}.ts`);
+  expect(await kept(2)).toEqual([...notes, "Edited a.ts.", "f", "no"]);
+  expect(await kept(3)).toEqual([...notes, "Edited a.ts.", "[Read: f.ts", "no", "h"]);
 });
 
-it("puts a summary, with the files on disk, in the place of what it covers", async () => {
+it("keeps the user's words beside a summary, which has a frame of its own", async () => {
   const write = used("w", "Write", { args: { file_path: "/project/new.md" }, raw: "successfully created" });
+  const node = compactNode("node", "What was.", ["m1", "m2", "m3", "m4", "m5", "m6"]);
   const messages = chatOf(
     "U1",
     [said("R1")],
-    compactNode("node", "## ARTIFACT REGISTRY\n- modified: `old.md`\n\nWhat was.", ["m1", "m2"]),
-    "U2",
-    [said("R2"), write],
+    "x".repeat(20_000),
+    [said("R2")],
     "U3",
+    [said("R3"), write],
+    node,
+    "U4",
   );
   const built = await history(messages);
-  expect(short(built)).toEqual(["u: U1|(summary)|U3", "u: U2", "a: R2|+w", "u: =w"]);
-  const summary = (built[0].content as ContentBlock[])[1];
-  expect(summary).toMatchObject({
-    text: expect.stringContaining("- modified: `old.md`\n\nWhat was.\n</conversation_summary>"),
-  });
-  expect(built[0].content.at(-1)).toHaveProperty("cache_control");
-
-  // In a turn, no answer stands before its question.
-  const covering = compactNode("node", "What was.", ["m1", "m2"]);
-  const turn = chatOf("U1", [said("R1")], covering, "U2", [said("R2")], "U3", [said("R3")]);
-  expect(short(await history(turn, { activeAssistantMessageId: "m7" }))).toEqual([
-    "u: U1|(summary)",
-    "u: U2",
-    "a: R2",
-    "u: U3",
-    "a: R3",
+  expect(short(built)).toEqual(["u: U1", "u: U3", "u: (summary)", "u: U4"]);
+  expect(built[2].content).toEqual([
+    expect.objectContaining({ text: expect.stringMatching(/What was\.\n<\/conversation_summary>\n$/) }),
   ]);
-});
-
-it("leaves out writes of files that are on disk, and says so", async () => {
-  const write = (id: string) =>
-    used(id, "Write", { args: { file_path: `${id}.md`, content: "long" }, raw: "ok" });
-  const failed = used("no", "Write", { args: { file_path: "no.md" }, error: "full" });
-  expect(short(await history(chatOf("Go", [write("a"), failed, said("On."), write("b")])))).toEqual([
-    "u: Go",
-    "a:  |+no",
-    "u: =no",
-    "a: On.|+b",
-    "u: =b|## ARTIFACT REGISTRY\n- modified: `a.md`\n- modified: `b.md`",
-  ]);
-});
-
-it("names old calls with long arguments in place of sending them", async () => {
-  const script = used("s", "Bash", { args: { command: "x".repeat(2000) }, raw: "ok" });
-  const built = await history(chatOf("Go", [script, ...["a", "b", "c", "d"].map((id) => used(id))]));
-  expect(short(built)[2]).toMatch(
-    /^u: =a\|=b\|=c\|=d\|\[Vantre removed 1 earlier tool call and their results to save context:\n- Bash\(x+…\) → ok\]$/,
-  );
-  expect(short(built)[1]).toBe("a:  |+a|+b|+c|+d");
 });
 
 it("goes on behind the summary of a reply's own older part", async () => {
   const reply = [said("Old."), used("a"), said("New."), used("b")];
-  const [user, message] = chatOf("Go", reply);
-  const intraTurnSummary = summaryOf({ text: "Before.", coveredToolCallIds: ["a"], cutSegmentIndex: 2 });
-  const built = await history([user, { ...message, messageData: replyData(reply, { intraTurnSummary }) }]);
-  expect(short(built)).toEqual(["u: Go", "a: (summary)|New.|+b", "u: =b"]);
+  const chat = chatOf("Earlier", [said("Yes.")], "Go", reply);
+  const written = (coversEarlier?: true) => {
+    const intraTurnSummary = summaryOf({
+      text: "Before.",
+      coveredToolCallIds: ["a"],
+      cutSegmentIndex: 2,
+      coversEarlier,
+    });
+    return history(chat.with(3, { ...chat[3], messageData: replyData(reply, { intraTurnSummary }) }));
+  };
+  const rest = ["u: (summary)", "a: New.|+b", "u: =b"];
+  expect(short(await written())).toEqual(["u: Earlier", "a: Yes.", "u: Go", ...rest]);
+  expect(short(await written(true))).toEqual(["u: Earlier", "u: Go", ...rest]);
 });
 
-it("keeps the newest thoughts, and older ones while there is room", async () => {
-  const turns = Array.from({ length: 8 }, (): [string, ResponseContentItem[]] => [
-    "?",
-    [thought("t".repeat(8000)), said("!")],
-  ]).flat();
+it("tells what became of proposed files in the program's own words", async () => {
+  connectContext.some({ editOutcome: () => "proposed" });
+  const proposal = {
+    filepath: "a.ts",
+    filename: "a.ts",
+    editDescription: "",
+    editContent: "x",
+    toolCallId: "legacy:1",
+  };
+  const built = short(await history(chatOf("Q", [said("Look:"), { type: "file_edit", content: proposal }])));
+  expect(built).toEqual([
+    "u: Q",
+    'a: Look:|<file name="a.ts">x</file>',
+    expect.stringMatching(
+      /^u: <system-reminder>\n.*\n- `a\.ts`: not accepted yet, so the file is unchanged\n/,
+    ),
+  ]);
+  connectContext.some({ editOutcome: () => undefined });
+});
+
+it("sends the thoughts of the newest turn only", async () => {
+  const turns = ["1", "2", "3"].flatMap((id) => [id, [thought(`Hm ${id}`), said("!")]]);
   const built = await history(chatOf(...turns));
-  const thoughts = built.flatMap(({ role, reasoning_content }) =>
-    role === "assistant" ? reasoning_content?.length : [],
-  );
-  expect(thoughts).toEqual([3, 3, 8000, 8000, 8000, 8000, 8000, 8000]);
+  expect(built.flatMap(({ reasoning_content }) => reasoning_content ?? [])).toEqual(["Hm 3"]);
 });
 
 it("tells calls without ids in words", async () => {
   const old = used("", "Read", { args: { path: "a" }, raw: "text" });
   expect(short(await history(chatOf("Go", [old, said("So.")])))).toEqual([
     "u: Go",
-    'u: <prior_tool_use by="assistant" tool="Read" id="">\n<args>\n{"path":"a"}\n</args>\n<result>\n[Read: a — re-read before editing; not shown: 1 KB, 1 line omitted]\n</result>\n</prior_tool_use>',
+    'u: <prior_tool_use by="assistant" tool="Read" id="">\n<args>\n{"path":"a"}\n</args>\n<result>\ntext\n</result>\n</prior_tool_use>',
     "a: \nSo.",
   ]);
 });

@@ -1,32 +1,54 @@
-import type { AssistantMessageData } from "../../../../contract";
+import type { ToolEventContent } from "../../../../contract";
+import type { AssistantMessage } from "../../../chat";
 import { selectTailFloorToolCallIds } from "../../budget/tailFloor";
-import type { TailFloor } from "../../budget/types";
-import { listReplyCalls } from "./toolEvents";
+import type { HistoryOptions } from "../types";
+import { callsOfReply, readCall } from "./toolEvents";
 
-const WORKING_TAIL_KEEP_LAST = 4;
+/** How many results the model still has when the user answers. */
+const KEPT_LAST = 4;
 
-export interface TurnPlace {
-  isActiveAssistantTurn: boolean;
-  isMostRecentAssistantTurn: boolean;
+/** The replies of each turn: a message that was sent into a turn parts its reply in two. */
+function turnsOf(replies: readonly AssistantMessage[]): AssistantMessage[][] {
+  const turns: AssistantMessage[][] = [];
+  let goesOn = false;
+  for (const reply of replies) {
+    if (goesOn) turns.at(-1)?.push(reply);
+    else turns.push([reply]);
+    goesOn = reply.messageData.isContinuation === true;
+  }
+  return turns;
 }
 
-/** The calls whose results go to the model whole: what it works with now, and the end of what it did last. */
-export function buildKeepFullToolCallIds(
-  data: AssistantMessageData,
-  {
-    stripToolResults,
-    isActiveAssistantTurn,
-    isMostRecentAssistantTurn,
-    activeTailFloor,
-  }: TurnPlace & { stripToolResults?: boolean; activeTailFloor?: TailFloor | null },
-): ReadonlySet<string> {
-  if (stripToolResults)
-    return isActiveAssistantTurn ? selectTailFloorToolCallIds(data, activeTailFloor) : new Set();
-  if (!isActiveAssistantTurn && !isMostRecentAssistantTurn) return new Set();
-  const events = listReplyCalls(data.responseContent);
-  const candidates = events.length
-    ? events
-    : (data.toolResults ?? []).map(({ tool_use_id, evicted }) => ({ toolCallId: tool_use_id, evicted }));
-  const ids = candidates.flatMap(({ toolCallId, evicted }) => (toolCallId && !evicted ? toolCallId : []));
-  return new Set(isActiveAssistantTurn ? ids : ids.slice(-WORKING_TAIL_KEEP_LAST));
+/** What of the replies goes to the model in full. */
+export interface FullParts {
+  /** the calls whose results do */
+  results: ReadonlySet<string>;
+  /** the replies whose thoughts do */
+  thoughts: ReadonlySet<AssistantMessage>;
+}
+
+/**
+ * The running turn goes in full, and of the one before the last long results and the thoughts. So what a turn
+ * read gives way to notes once, and stays so.
+ */
+export function selectFullParts(
+  replies: readonly AssistantMessage[],
+  { activeAssistantMessageId: activeId, stripToolResults, activeTailFloor }: HistoryOptions,
+  /** a call of this reply was answered after its turn, so the model hasn't read the result yet */
+  resumedId?: string | null,
+): FullParts {
+  const turns = turnsOf(replies);
+  const isRunning = (turn: AssistantMessage[]) => turn.some(({ id }) => id === activeId || id === resumedId);
+  const running = turns.filter(isRunning).flat();
+  const before = turns.findLast((turn) => !isRunning(turn)) ?? [];
+  const callsOf = (turn: readonly AssistantMessage[]) =>
+    turn.flatMap(({ messageData }) => callsOfReply(messageData));
+  const isLong = (event: ToolEventContent) =>
+    !event.evicted && readCall(event).short !== readCall(event).whole;
+  const results = stripToolResults
+    ? running.flatMap(({ messageData }) => [...selectTailFloorToolCallIds(messageData, activeTailFloor)])
+    : [...callsOf(running), ...callsOf(before).filter(isLong).slice(-KEPT_LAST)].map(
+        ({ toolCallId }) => toolCallId,
+      );
+  return { results: new Set(results), thoughts: new Set([...running, ...before]) };
 }

@@ -1,62 +1,30 @@
-import type { ProviderMessage } from "../../../../contract";
-import { toolResultContentForHistory } from "../../tools/historyResult";
-import { editLabel } from "../text/editLabel";
+import type { ProviderMessage, ToolEventContent } from "../../../../contract";
+import type { AssistantMessage } from "../../../chat";
+import { jsonText } from "../../tools/jsonText";
+import { eventsOf } from "../../tools/replySegments";
 import { getChatTextContent } from "../text/messageText";
-import { attachReasoningToLastAssistant } from "../text/reasoning";
-import type { ReplyHistory } from "./replyHistory";
-import { extractToolEventsFromSegments, type ReplyToolEvent } from "./toolEvents";
+import { readCall } from "./toolEvents";
 
-export const formatPriorToolUseBlock = (name: string, id: string, args: string, result: string): string =>
+const describeCall = (event: ToolEventContent): string =>
   [
-    `<prior_tool_use by="assistant" tool="${name}" id="${id}">`,
+    `<prior_tool_use by="assistant" tool="${event.toolName || "unknown"}" id="${event.toolCallId ?? ""}">`,
     "<args>",
-    args,
+    jsonText(event.payload?.args ?? {}),
     "</args>",
     "<result>",
-    result,
+    readCall(event).short,
     "</result>",
     "</prior_tool_use>",
   ].join("\n");
 
 /** For old replies whose calls have no ids: the calls are told in words. */
-export function emitLegacyToolHistory(reply: ReplyHistory): ProviderMessage[] {
-  const { message, summaryBlock, coveredIds } = reply;
-  const calls = extractToolEventsFromSegments(message.messageData.responseContent ?? []);
-  const text = getChatTextContent(message, null, {
-    condensed: reply.condensedAssistantText,
-    excludeToolContent: true,
-    condenseFileEdits: true,
-    labelEdit: (edit) => editLabel(message.id, edit),
-    intraTurnCoveredIds: coveredIds,
-  });
-  const assistant = (content: string): ProviderMessage[] =>
-    content.trim() ? [{ role: "assistant", content }] : [];
-  const told = calls.map((call) => describeCall(call, reply)).join("\n");
-  return attachReasoningToLastAssistant(
-    [...assistant(summaryBlock), { role: "user", content: told }, ...assistant(text)],
-    message.messageData,
+export function emitLegacyToolHistory(message: AssistantMessage): ProviderMessage[] {
+  const calls = eventsOf(message.messageData.responseContent ?? []).filter(
+    ({ eventType, synthetic }) => eventType === "result" && !synthetic,
   );
-}
-
-function describeCall(call: ReplyToolEvent, { coveredIds, keepFullToolCallIds }: ReplyHistory): string {
-  const { toolCallId, name, args, result = "", evicted, isError } = call;
-  const isCovered = coveredIds.has(toolCallId);
-  const content = toolResultContentForHistory({
-    toolName: name,
-    args: parseArgs(args),
-    resultPayload: result,
-    keepFull: !isCovered && keepFullToolCallIds.has(toolCallId),
-    isCovered,
-    evicted,
-    isError,
-  });
-  return formatPriorToolUseBlock(name, toolCallId, args, content);
-}
-
-export function parseArgs(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return {};
-  }
+  const text = getChatTextContent(message, null, { excludeToolContent: true });
+  return [
+    { role: "user", content: calls.map(describeCall).join("\n") },
+    ...(text.trim() ? [{ role: "assistant" as const, content: text }] : []),
+  ];
 }

@@ -1,159 +1,99 @@
-import {
-  type ContentBlock,
-  findOutputFilePath,
-  type ProviderMessage,
-  type ResponseContentItem,
-  type ToolEventContent,
-} from "../../../../contract";
-import { isContextRecoveryEvent } from "../../budget/contextRecovery";
-import { isToolFileEditSegment, iterateContextUnits } from "../../budget/contextUnits";
+import type { ContentBlock, ProviderMessage, ResponseContentItem } from "../../../../contract";
+import type { AssistantMessage } from "../../../chat";
+import { iterateContextUnits } from "../../budget/contextUnits";
 import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
-import { toolResultContentForHistory } from "../../tools/historyResult";
-import { isToolResultError } from "../../tools/toolErrors";
-import { truncateMiddle } from "../../tools/truncateMiddle";
-import { unmadeEditsIn } from "../../tools/unmadeEdits";
-import { cleanAssistantText } from "../text/cleanText";
-import { editLabel } from "../text/editLabel";
+import { coveredToolCallIdsOf } from "../../compaction/summaryText/conversationSummaryBlock";
 import { segmentToPromptText } from "../text/messageText";
 import { attachReasoningToLastAssistant, reasoningFieldOf } from "../text/reasoning";
-import { withTextBeforeCalls } from "./messageBlocks";
-import type { ReplyHistory } from "./replyHistory";
-import { listReplyCalls, resultOfPayload } from "./toolEvents";
-
-/** Prose behind a summary's cut, in characters. */
-export const RETAINED_PROSE = 4000;
+import { describeOutcomes, proposalsIn, proposalText } from "./proposals";
+import { callsOfReply, readCall, type ToldCall } from "./toolEvents";
 
 /**
- * Writes a reply as it went: the assistant's words and calls, the results, the next words. Answers nothing
- * when the stored calls can't be told apart.
+ * Writes a reply as it went in its own turn: each answer of the model with its words and calls, then their
+ * results. Only results can have given way to short notes.
  */
-export function emitNativeToolHistory(reply: ReplyHistory): ProviderMessage[] | undefined {
-  const { messageData: data } = reply.message;
-  const events = listReplyCalls(data.responseContent);
-  if (events.length === 0 || events.some(({ toolCallId }) => !toolCallId)) return undefined;
-  const writer = createReplyWriter();
+export function emitNativeToolHistory(
+  message: AssistantMessage,
+  isWhole: (toolCallId: string) => boolean,
+): ProviderMessage[] {
+  const { id, messageData: data } = message;
   const { intraTurnSummary } = data;
-  if (reply.summaryBlock) writer.addText(reply.summaryBlock);
   const cut = intraTurnSummary ? resolveIntraTurnCutIndex(data, intraTurnSummary) : 0;
-  const told = new Set<string>();
-  const isUnmade = unmadeEditsIn(data.responseContent);
-
+  const covered = coveredToolCallIdsOf(data);
+  const calls = new Set(callsOfReply(data));
+  const writer = createReplyWriter();
   let index = 0;
   for (const unit of iterateContextUnits(data)) {
     const isSummarized = index++ < cut;
     if (unit.endsOnToolResult) {
-      for (const event of unit.toolEvents) {
-        if (event.synthetic || isContextRecoveryEvent(event) || reply.coveredIds.has(event.toolCallId))
-          continue;
-        // A call can be on record twice; the model made it once.
-        if (told.has(event.toolCallId)) continue;
-        told.add(event.toolCallId);
-        writer.addCall(event, reply.keepFullToolCallIds.has(event.toolCallId));
-      }
-    } else if (!isSummarized && !isUnmade(unit.segment)) addProse(writer, unit.segment, reply);
+      for (const event of unit.toolEvents)
+        if (calls.has(event) && !covered.has(event.toolCallId))
+          writer.addCall(readCall(event), isWhole(event.toolCallId));
+    } else if (!isSummarized) addProse(writer, unit.segment);
   }
-  const messages = writer.finish(reply.unfoldTrailingText);
-  if (messages.length === 0) return undefined;
-  return writer.hasReasoning() ? messages : attachReasoningToLastAssistant(messages, data);
+  const messages = writer.finish();
+  const outcomes = describeOutcomes(id, proposalsIn(data.responseContent));
+  if (outcomes) messages.push({ role: "user", content: outcomes });
+  return messages.some(({ reasoning_content }) => reasoning_content)
+    ? messages
+    : attachReasoningToLastAssistant(messages, data);
 }
 
-type ReplyWriter = ReturnType<typeof createReplyWriter>;
-
-function addProse(writer: ReplyWriter, segment: ResponseContentItem, reply: ReplyHistory): void {
+function addProse(writer: ReturnType<typeof createReplyWriter>, segment: ResponseContentItem): void {
+  if (segment.type === "reasoning_block") return writer.addReasoning(segmentToPromptText(segment));
+  // What a call did to a file is told by the call.
   const text =
     segment.type === "file_edit"
-      ? editLabel(reply.message.id, segment.content)
-      : segmentToPromptText(segment, reply.condensedAssistantText);
-  if (segment.type === "reasoning_block") {
-    if (text.trim()) writer.addReasoning(text);
-    return;
-  }
-  writer.beginText();
-  if (!text.trim()) return;
-  const isCapped = reply.message.messageData.intraTurnSummary !== undefined;
-  writer.addText(isCapped ? truncateMiddle(text, RETAINED_PROSE) : text, isToolFileEditSegment(segment));
+      ? proposalsIn([segment]).map(proposalText).join("")
+      : segmentToPromptText(segment);
+  if (text.trim()) writer.addText(text);
 }
 
 function createReplyWriter() {
   const messages: ProviderMessage[] = [];
-  let blocks: ContentBlock[] = [];
+  let said: ContentBlock[] = [];
   let results: ContentBlock[] = [];
-  let thoughts: string[] = [];
-  /** places of the assistant's messages since thoughts were last given to some */
-  let unthought: number[] = [];
-  let hasReasoning = false;
-  let hasProse = false;
+  let thoughts = "";
+  let answerId: string | undefined;
 
-  const hasCalls = () => blocks.some(({ type }) => type === "tool_use");
-
-  /** Text after the last results can join the message before them, so that the reply ends with results. */
-  function flush(isMerging = false): void {
-    const before = messages.findLastIndex(({ role }) => role === "assistant");
-    if (blocks.length > 0) {
-      const earlier = messages[before]?.content;
-      if (isMerging && !hasCalls() && Array.isArray(earlier)) {
-        messages[before] = { ...messages[before], content: [...earlier, ...blocks] };
-      } else {
-        unthought.push(messages.length);
-        messages.push({ role: "assistant", content: withTextBeforeCalls(blocks) });
-      }
-      blocks = [];
-      hasProse = false;
-    }
-    if (results.length > 0) messages.push({ role: "user", content: results });
+  function endAnswer(): void {
+    const [first] = said;
+    const content = said.length === 1 && first.type === "text" ? first.text : said;
+    if (said.length) messages.push({ role: "assistant", content, ...reasoningFieldOf(thoughts) });
+    if (results.length) messages.push({ role: "user", content: results });
+    if (said.length) thoughts = "";
+    said = [];
     results = [];
   }
-
-  function giveThoughts(): void {
-    const text = cleanAssistantText(thoughts.join(""));
-    if (text.trim()) {
-      for (const place of unthought) messages[place] = { ...messages[place], ...reasoningFieldOf(text) };
-      if (unthought.length > 0) hasReasoning = true;
-    }
-    thoughts = [];
-    unthought = [];
-  }
+  /** What comes after results belongs to the next answer. */
+  const goOn = (): void => {
+    if (results.length) endAnswer();
+  };
 
   return {
-    addReasoning: (text: string): void => void thoughts.push(text),
-    /** what was called so far is sent before the assistant says more */
-    beginText: (): void => {
-      if (results.length === 0 && !hasCalls()) return;
-      flush();
-      if (unthought.length > 0 && thoughts.length > 0) giveThoughts();
+    addReasoning: (text: string): void => {
+      goOn();
+      thoughts += text;
     },
-    addText: (text: string, isEditNote = false): void => {
-      blocks.push({ type: "text", text });
-      if (!isEditNote) hasProse = true;
+    addText: (text: string): void => {
+      goOn();
+      said.push({ type: "text", text });
     },
-    addCall: ({ toolCallId: id, toolName, payload, evicted }: ToolEventContent, keepFull: boolean): void => {
-      const name = toolName || "unknown";
-      const input = payload?.args ?? {};
-      const resultPayload = resultOfPayload(payload);
-      const outputFile = findOutputFilePath(resultPayload) ?? findOutputFilePath(payload);
-      const isError = isToolResultError(payload);
-      blocks.push({ type: "tool_use", id, name, input });
+    addCall: ({ event, whole, short, isError }: ToldCall, isWhole: boolean): void => {
+      const { toolCallId: id, toolName: name = "unknown", payload, evicted } = event;
+      if (payload?.answerId !== answerId) goOn();
+      answerId = payload?.answerId;
+      said.push({ type: "tool_use", id, name, input: payload?.args ?? {} });
       results.push({
         type: "tool_result",
         tool_use_id: id,
-        content: toolResultContentForHistory({
-          toolName: name,
-          args: input,
-          resultPayload,
-          keepFull,
-          evicted,
-          outputFile,
-          isError,
-        }),
+        content: isWhole && !evicted ? whole : short,
         ...(isError && { is_error: true }),
-        ...(outputFile && { outputFile }),
       });
     },
-    finish: (isUnfolding: boolean): ProviderMessage[] => {
-      flush(!(isUnfolding && hasProse));
-      giveThoughts();
+    finish: (): ProviderMessage[] => {
+      endAnswer();
       return messages;
     },
-    hasReasoning: () => hasReasoning,
   };
 }

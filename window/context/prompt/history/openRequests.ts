@@ -1,18 +1,23 @@
 import type { ChatMessage, ContentBlock, SentBlock } from "../../../../contract";
-import { isAssistantMessage, isCompactMessage } from "../../../chat";
+import { isAssistantMessage, isCompactMessage, isUserMessage, type UserMessage } from "../../../chat";
+import { wordsThatStay } from "./readBranch";
 
 /**
- * The user's messages that a running reply works on: the one before it, those that were sent into its turn,
- * and those whose own reply never came to its end.
+ * The user's messages that no summary may take from a running reply: those that it works on, and of the earlier
+ * ones what stays beside any summary. It works on the one before it, on those that were sent into its turn, and
+ * on those whose own reply never came to its end.
  */
 export function openRequestIds(messages: readonly ChatMessage[], replyId: string): ReadonlySet<string> {
   const byId = new Map(messages.map((message) => [message.id, message]));
-  const ids = new Set<string>();
-  for (let message = before(byId.get(replyId)); message && !ids.has(message.id); message = before(message)) {
-    if (message.isUser) ids.add(message.id);
-    else if (isAssistantMessage(message) && hasEnded(message.messageData)) break;
+  const seen = new Set<ChatMessage>();
+  const newestFirst: UserMessage[] = [];
+  let open: UserMessage[] | undefined;
+  for (let message = before(byId.get(replyId)); message && !seen.has(message); message = before(message)) {
+    seen.add(message);
+    if (isUserMessage(message)) newestFirst.push(message);
+    else if (isAssistantMessage(message) && hasEnded(message.messageData)) open ??= [...newestFirst];
   }
-  return ids;
+  return new Set([...(open ?? newestFirst), ...wordsThatStay(newestFirst.toReversed())].map(({ id }) => id));
 
   function before(message: ChatMessage | undefined): ChatMessage | undefined {
     let earlier = byId.get(message?.parent_id ?? "");

@@ -15,41 +15,68 @@ import type { BranchSelections } from "../types";
 /** The shown branch of a chat, as a prompt sees it. */
 export interface PromptBranch {
   all: ChatMessage[];
+  /** of what a summary stands for, the messages of the user that are sent all the same */
+  words: UserMessage[];
+  /** the summary, unless the first kept reply begins with one of its own that stands for all before it */
+  anchor?: CompactMessage;
   /** what no summary stands for, without what has nothing to say */
   kept: ChatMessage[];
-  /** the newest summary */
-  anchor?: CompactMessage;
-  /** the user's request that began the chat, whether a summary covers it or not */
-  root?: UserMessage;
-  compacts: CompactMessage[];
-  coveredIds: ReadonlySet<string>;
 }
 
 export function readBranch(messages: readonly ChatMessage[], selections: BranchSelections): PromptBranch {
   const path = new Set(computeActiveBranchPath(messages, selections));
-  const onBranch = messages.filter(({ id }) => path.has(id));
-  const compacts = onBranch.filter(isCompactMessage);
-  const coveredIds = coveredIdsOf(compacts);
-  return {
-    all: onBranch,
-    kept: onBranch.filter(
-      (message) =>
-        !coveredIds.has(message.id) && !isCompactMessage(message) && hasContent(message, selections),
-    ),
-    anchor: compacts.reduce<CompactMessage | undefined>(
-      (newest, one) => (!newest || timeOf(one) > timeOf(newest) ? one : newest),
+  const all = messages.filter(({ id }) => path.has(id));
+  const covered = coveredIdsOf(all);
+  const sent = all.filter((message) => !isCompactMessage(message) && hasContent(message, selections));
+  const kept = sent.filter(({ id }) => !covered.has(id));
+  const own = kept.find(standsForAllBefore)?.messageData.intraTurnSummary;
+  const newest = all
+    .filter(isCompactMessage)
+    .reduce<CompactMessage | undefined>(
+      (newest, one) => (!newest || timeOf(one.timestamp) > timeOf(newest.timestamp) ? one : newest),
       undefined,
-    ),
-    root: onBranch.filter(isUserMessage).find(({ parent_id }) => !parent_id),
-    compacts,
-    coveredIds,
+    );
+  return {
+    all,
+    words: wordsThatStay(sent.filter(isUserMessage).filter(({ id }) => covered.has(id))),
+    anchor: newest && timeOf(newest.timestamp) > timeOf(own?.createdAt) ? newest : undefined,
+    kept,
   };
 }
 
-const timeOf = ({ timestamp }: ChatMessage): number => new Date(timestamp).getTime() || 0;
+const timeOf = (time: Date | string | undefined): number => (time && new Date(time).getTime()) || -1;
 
-export const coveredIdsOf = (compacts: readonly CompactMessage[]): ReadonlySet<string> =>
-  new Set(compacts.flatMap(({ messageData }) => messageData.compactedRange?.compactedMessageIds ?? []));
+/** In characters, some 6,000 tokens: a task is said in far fewer, and a pasted log may go. */
+const ROOM_FOR_WORDS = 20_000;
+
+/**
+ * A rule that the user gave must not depend on who writes the summary. So their words stay: the first and the
+ * newest, and of the others the newest for which there's room.
+ */
+export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
+  let room = ROOM_FOR_WORDS;
+  const newestFirst = messages.toReversed().filter((message, index) => {
+    if (index === messages.length - 1) return true;
+    room -= getChatTextContent(message).length;
+    return index === 0 || room >= 0;
+  });
+  return newestFirst.reverse();
+}
+
+/** The summary was made while a turn ran, of all that stood before. */
+const standsForAllBefore = (message: ChatMessage): message is AssistantMessage =>
+  isAssistantMessage(message) && message.messageData.intraTurnSummary?.coversEarlier === true;
+
+/** What the summaries of a branch stand for. */
+export function coveredIdsOf(branch: readonly ChatMessage[]): ReadonlySet<string> {
+  const before = branch.slice(0, Math.max(0, branch.findLastIndex(standsForAllBefore)));
+  return new Set([
+    ...before.map(({ id }) => id),
+    ...branch
+      .filter(isCompactMessage)
+      .flatMap(({ messageData }) => messageData.compactedRange?.compactedMessageIds ?? []),
+  ]);
+}
 
 /** Replies are never changed in place, so each is looked through once. */
 const replyHasContent = new WeakMap<AssistantMessage, boolean>();

@@ -1,65 +1,51 @@
-import type { ResponseContentItem, ToolPayload } from "../../../../contract";
-import { condenseImageToolResultToStub } from "../../tools/historyResult";
-import { jsonText } from "../../tools/jsonText";
+import type { AssistantMessageData, ResponseContentItem, ToolEventContent } from "../../../../contract";
+import { isContextRecoveryEvent } from "../../budget/contextRecovery";
+import { iterateContextUnits } from "../../budget/contextUnits";
+import { shortResult, toldResult } from "../../tools/historyResult";
 import { eventsOf } from "../../tools/replySegments";
-import { stubMediaInToolResult } from "../../tools/resultImages";
-import { isToolResultError, toolErrorMessage, toolErrorResultJson } from "../../tools/toolErrors";
+import { isToolResultError } from "../../tools/toolErrors";
 
-/** A tool call of a reply, put together from its events. */
-export interface ReplyToolEvent {
-  toolCallId: string;
-  name: string;
-  /** as text */
-  args: string;
-  /** absent while nothing came back */
-  result?: string;
-  evicted?: boolean;
-  isError?: boolean;
+/** A call's result in both forms in which later requests can tell it. */
+export interface ToldCall {
+  event: ToolEventContent;
+  whole: string;
+  short: string;
+  isError: boolean;
 }
 
-/** The result itself, whatever field it came in; pictures give way to texts. */
-export function resultOfPayload(payload: ToolPayload | undefined): unknown {
-  const error = toolErrorMessage(payload);
-  if (error !== undefined) return toolErrorResultJson(error, payload?.printed);
-  const result = payload?.raw ?? payload?.result ?? payload?.summary ?? payload?.output ?? "";
-  return Array.isArray(result)
-    ? (condenseImageToolResultToStub(result) ?? result)
-    : stubMediaInToolResult(result);
+/** Events are never changed in place, so each is read once. */
+const toldCalls = new WeakMap<ToolEventContent, ToldCall>();
+
+export function readCall(event: ToolEventContent): ToldCall {
+  const known = toldCalls.get(event);
+  if (known) return known;
+  const { payload } = event;
+  const whole = toldResult(payload);
+  const isError = isToolResultError(payload);
+  const short = shortResult({
+    toolName: event.toolName || "unknown",
+    args: payload?.args ?? {},
+    text: whole,
+    payload,
+    isError,
+  });
+  const call = { event, whole, short, isError };
+  toldCalls.set(event, call);
+  return call;
 }
 
-/** The calls that `extractToolEventsFromSegments` gives, without their texts. */
-export function listReplyCalls(
-  segments: readonly ResponseContentItem[] | undefined,
-): { toolCallId: string; evicted?: boolean }[] {
-  const calls = new Map<string, { toolCallId: string; evicted?: boolean }>();
-  for (const { eventType, toolCallId = "", synthetic, evicted } of eventsOf(segments ?? [])) {
-    if (synthetic || !(eventType === "result" || (eventType === "call" && toolCallId))) continue;
-    calls.set(toolCallId, { toolCallId, evicted: evicted || calls.get(toolCallId)?.evicted });
-  }
+/** The finished calls of a reply that the model made, each once, however often it is on record. */
+export function callsOfReply(data: AssistantMessageData): ToolEventContent[] {
+  const calls = new Map<string, ToolEventContent>();
+  for (const unit of iterateContextUnits(data))
+    for (const event of unit.endsOnToolResult ? unit.toolEvents : [])
+      if (!event.synthetic && !isContextRecoveryEvent(event) && !calls.has(event.toolCallId))
+        calls.set(event.toolCallId, event);
   return [...calls.values()];
 }
 
-export function extractToolEventsFromSegments(segments: readonly ResponseContentItem[]): ReplyToolEvent[] {
-  const events = new Map<string, ReplyToolEvent>();
-  for (const { eventType, toolCallId = "", toolName, payload, synthetic, evicted } of eventsOf(segments)) {
-    if (synthetic) continue;
-    if (eventType === "call" && toolCallId) {
-      const args = typeof payload === "string" ? payload : jsonText(payload?.args ?? payload ?? {});
-      events.set(toolCallId, { ...events.get(toolCallId), toolCallId, name: toolName || "unknown", args });
-    }
-    if (eventType !== "result") continue;
-    const result = resultOfPayload(payload);
-    const begun = events.get(toolCallId) ?? {
-      toolCallId,
-      name: toolName || payload?.name || payload?.displayName || "unknown",
-      args: jsonText(payload?.args ?? {}),
-    };
-    events.set(toolCallId, {
-      ...begun,
-      result: typeof result === "string" ? result : jsonText(result),
-      ...(evicted && { evicted }),
-      ...(isToolResultError(payload) && { isError: true }),
-    });
-  }
-  return [...events.values()];
-}
+/** Old replies hold calls that can't be told apart. */
+export const hasCallsWithoutIds = (segments: readonly ResponseContentItem[] | undefined): boolean =>
+  eventsOf(segments ?? []).some(
+    ({ eventType, toolCallId, synthetic }) => eventType === "result" && !toolCallId && !synthetic,
+  );

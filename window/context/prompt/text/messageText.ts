@@ -9,7 +9,6 @@ import {
 import { isCompactMessage, isUserMessage } from "../../../chat";
 import { jsonText } from "../../tools/jsonText";
 import { segmentText } from "../../tools/replySegments";
-import { unmadeEditsIn } from "../../tools/unmadeEdits";
 import type { BranchSelections } from "../types";
 import { cleanAssistantText } from "./cleanText";
 
@@ -31,15 +30,8 @@ export function selectUserVariant(
 }
 
 export interface MessageTextOptions {
-  /** names code, commands and edits in place of showing them */
-  condensed?: boolean;
   /** leaves out what went through tools */
   excludeToolContent?: boolean;
-  condenseFileEdits?: boolean;
-  /** names an edit in its short form */
-  labelEdit?(edit: FileEditContent): string;
-  /** edits that a summary of the reply's older part tells of */
-  intraTurnCoveredIds?: ReadonlySet<string>;
 }
 
 export function getChatTextContent(
@@ -53,31 +45,22 @@ export function getChatTextContent(
     return variant?.llmTextOverride ?? variant?.text ?? "";
   }
   const { responseContent } = message.messageData as { responseContent?: ResponseContentItem[] };
-  const isUnmade = unmadeEditsIn(responseContent ?? []);
   return cleanAssistantText(
-    (responseContent ?? [])
-      .map((segment) => (isUnmade(segment) ? "" : renderSegment(segment, options)))
-      .join("\n"),
+    (responseContent ?? []).map((segment) => renderSegment(segment, options)).join("\n"),
   );
 }
 
-function renderSegment(segment: ResponseContentItem, options: MessageTextOptions): string {
+function renderSegment(segment: ResponseContentItem, { excludeToolContent }: MessageTextOptions): string {
   switch (segment.type) {
-    case "file_edit": {
-      const { toolCallId = "" } = segment.content;
-      if (options.excludeToolContent) return "";
-      const isCondensed =
-        options.condensed || options.condenseFileEdits || options.intraTurnCoveredIds?.has(toolCallId);
-      if (!isCondensed) return fullFileEdit(segment.content);
-      return (options.labelEdit ?? fileEditLabel)(segment.content);
-    }
+    case "file_edit":
+      return excludeToolContent ? "" : fullFileEdit(segment.content);
     case "tool_event": {
       const event = segment.content;
-      const isShown = !options.excludeToolContent && !event.synthetic && event.eventType === "result";
+      const isShown = !excludeToolContent && !event.synthetic && event.eventType === "result";
       return isShown ? renderToolCall(event) : "";
     }
     default:
-      return renderPlainSegment(segment, options.condensed);
+      return renderPlainSegment(segment);
   }
 }
 
@@ -86,22 +69,18 @@ const codeText = (content: unknown): string => {
   return isRecord(content) && typeof content.text === "string" ? content.text : "";
 };
 
-export function renderPlainSegment(segment: ResponseContentItem, isCondensed = false): string {
+export function renderPlainSegment(segment: ResponseContentItem): string {
   // What was thought wasn't said; it goes along in a field of its own.
   if (segment.type === "reasoning_block") return "";
   if (segment.type === "code_block") {
     const { language = "" } = segment.content;
-    return isCondensed ? `[Code: ${language}]` : `\`\`\`${language}\n${codeText(segment.content)}\n\`\`\``;
+    return `\`\`\`${language}\n${codeText(segment.content)}\n\`\`\``;
   }
-  if (segment.type === "terminal_command")
-    return isCondensed ? "[Terminal command]" : `\`\`\`terminal\n${codeText(segment.content)}\n\`\`\``;
+  if (segment.type === "terminal_command") return `\`\`\`terminal\n${codeText(segment.content)}\n\`\`\``;
   return segmentText(segment);
 }
 
-export const fileEditLabel = ({ filepath }: FileEditContent): string =>
-  `[File edited: ${filepath || "unknown"}]`;
-
-export const fullFileEdit = ({ filepath, editContent }: FileEditContent): string =>
+const fullFileEdit = ({ filepath, editContent }: FileEditContent): string =>
   `<file_edit path="${filepath || "unknown"}">\n${editContent ?? ""}\n</file_edit>`;
 
 function renderToolCall({ toolName, payload }: ToolEventContent): string {
@@ -118,12 +97,12 @@ function renderToolCall({ toolName, payload }: ToolEventContent): string {
 }
 
 /** One segment beside tool calls and edits. */
-export function segmentToPromptText(segment: ResponseContentItem, isCondensed = false): string {
+export function segmentToPromptText(segment: ResponseContentItem): string {
   switch (segment.type) {
     case "raw_text":
     case "reasoning_block":
       return cleanAssistantText(segmentText(segment));
     default:
-      return renderPlainSegment(segment, isCondensed);
+      return renderPlainSegment(segment);
   }
 }

@@ -4,14 +4,11 @@ import { stripMinimaxMarkers } from "./cleanText";
 
 /** What a model thought before it answered. Some want to read that again. */
 
-/** Stands where old thoughts were. */
-export const REASONING_ELIDED_MARKER = "...";
+const CUT = "...";
 const LONGEST = 8000;
 
 const truncateToTail = (text: string): string =>
-  text.length > LONGEST
-    ? REASONING_ELIDED_MARKER + text.slice(REASONING_ELIDED_MARKER.length - LONGEST)
-    : text;
+  text.length > LONGEST ? CUT + text.slice(CUT.length - LONGEST) : text;
 
 function assistantReasoningText({ reasoningData, responseContent }: AssistantMessageData): string {
   const noted = reasoningBodies(reasoningData?.reasoningText);

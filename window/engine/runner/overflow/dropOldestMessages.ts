@@ -13,7 +13,6 @@ export async function dropOldestMessages(call: TurnCall): Promise<boolean> {
   const history = await buildWholeHistory(call, {
     stripToolResults: true,
     activeTailFloor: tailFloorOf(call),
-    unfoldActiveTrailingText: true,
   });
   const drop = (count: number) => dropOldestUnprotectedMessages(history, count, { keepRecent: KEEP_RECENT });
   const before = drop(call.droppedMessages);

@@ -15,7 +15,6 @@ export async function retryShortened(call: TurnCall, stripToolResults: boolean):
   const history = await buildTurnHistory(call, {
     stripToolResults,
     activeTailFloor: tailFloorOf(call),
-    unfoldActiveTrailingText: true,
   });
   const messages = [...call.systemMessages, ...history];
   if (call.hasToolCalls && endsInProse(history))

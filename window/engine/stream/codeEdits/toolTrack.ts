@@ -52,8 +52,9 @@ export class ToolTrack {
     this.change(block, { payload: { ...payload, liveOutput: appendLiveOutput(payload?.liveOutput, chunk) } });
   }
 
-  finish(id: string, result: ToolPayload): void {
-    this.put("result", id, { ...this.find(id)?.data.payload, ...result, eventType: "result", result });
+  finish(id: string, { told, ...result }: ToolPayload): void {
+    const { payload } = this.find(id)?.data ?? {};
+    this.put("result", id, { ...payload, ...result, ...(told && { told }), eventType: "result", result });
   }
 
   /** Takes back calls that were announced and never made: those with these ids, or all. */

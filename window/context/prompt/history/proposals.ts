@@ -1,0 +1,38 @@
+import type { FileEditContent, ResponseContentItem } from "../../../../contract";
+import { isLegacyToolCallId } from "../../../chat";
+import { type EditOutcome, needs } from "../../needs";
+
+/** Files that a model without tools proposes in its answer. The user decides on each. */
+
+const OUTCOMES: Record<EditOutcome, string> = {
+  made: "accepted, so the file holds it",
+  madeInPart: "accepted in part, so the file holds only those changes",
+  proposed: "not accepted yet, so the file is unchanged",
+  failed: "couldn't be applied, so the file is unchanged",
+};
+
+/** Other edits stand in the reply beside the call that made them. */
+const isProposal = ({ toolCallId }: FileEditContent): boolean =>
+  !toolCallId || isLegacyToolCallId(toolCallId);
+
+export const proposalsIn = (segments: readonly ResponseContentItem[] = []): FileEditContent[] =>
+  segments.flatMap((segment) =>
+    segment.type === "file_edit" && isProposal(segment.content) ? segment.content : [],
+  );
+
+/** As the model wrote it. */
+export const proposalText = ({ filepath, editContent }: FileEditContent): string =>
+  `<file name="${filepath || "unknown"}">${editContent ?? ""}</file>`;
+
+/** What became of each, as the program tells it after the answer; empty when nothing is known. */
+export function describeOutcomes(replyId: string, proposals: readonly FileEditContent[]): string {
+  const lines = proposals.flatMap(({ filepath }) => {
+    const outcome = needs.editOutcome(replyId, filepath);
+    return outcome ? `- \`${filepath}\`: ${OUTCOMES[outcome]}` : [];
+  });
+  return lines.length
+    ? ["<system-reminder>", "What became of the files in that answer:", ...lines, "</system-reminder>"].join(
+        "\n",
+      )
+    : "";
+}
