@@ -105,6 +105,14 @@ export interface TransientRetry {
   retryInMs: number;
 }
 
+/** What a run wrote in the place of its oldest messages, up to the named one. */
+export interface RunSummary {
+  text: string;
+  messageId?: string;
+  /** the last call that it stands for, when it ends within a reply */
+  toolCallId?: string;
+}
+
 /** Every event carries the request's id and one more field; the last one is `done` or `error`. */
 export interface LLMResponseEvent {
   id: string;
@@ -117,6 +125,7 @@ export interface LLMResponseEvent {
   toolCallDiscard?: { toolCallIds: string[] };
   toolResultsEvicted?: { toolCallIds: string[] };
   contextCompacting?: boolean;
+  contextSummarised?: RunSummary;
   userInjectionApplied?: true;
   appliedInjectionIds?: string[];
   usageUpdate?: { prompt_tokens: number; completion_tokens: number; current_prompt_tokens?: number };

@@ -185,6 +185,7 @@ export type * from "./sourceControl";
 export * from "./speech";
 export * from "./studio";
 export * from "./subagentSettings";
+export * from "./summaryFrame";
 export type * from "./sweBench";
 export type * from "./tabLayout";
 export * from "./taskGraph";

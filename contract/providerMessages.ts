@@ -5,6 +5,8 @@ export interface ProviderMessage {
   content: string | ContentBlock[];
   /** assistant messages only; "..." when left out for length */
   reasoning_content?: string;
+  /** the chat's message that it was written from */
+  messageId?: string;
 }
 
 export type MediaSource =

@@ -108,16 +108,16 @@ const CASES: [way: keyof typeof WAYS, Step, footnote: RegExp, command?: RegExp][
   ["reload", "read", /INTERRUPTED/],
   ["reload", "edit", /INTERRUPTED/],
   ["reload", "question", /WAITING FOR YOU/, /didn't answer/],
-  ["reload", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/],
+  ["reload", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/s],
   ["Stop", "read", /STOPPED/],
   ["Stop", "edit", /STOPPED/],
   ["Stop", "question", /STOPPED/, /Stopped by the user|aborted by user/],
-  ["Stop", "command", /STOPPED/, /Stopped by the user.*MIGRATED-0/],
+  ["Stop", "command", /STOPPED/, /Stopped by the user.*MIGRATED-0/s],
   ["No", "question", /COMPLETED/, /denied this call/],
   ["kill", "read", /INTERRUPTED/],
   ["kill", "edit", /INTERRUPTED/],
   ["kill", "question", /WAITING FOR YOU/, /didn't answer/],
-  ["kill", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/],
+  ["kill", "command", /INTERRUPTED/, /Broken off.*MIGRATED-0/s],
 ];
 
 it.each(CASES)("%s at the %s", async (way, step, footnote, command) => {
@@ -140,13 +140,11 @@ it.each(CASES)("%s at the %s", async (way, step, footnote, command) => {
   expect(/Migrate\s+(Stopped|Denied)/.test(shown)).toBe(command !== undefined);
   expect(await reply().locator('[data-state="executing"], [data-testid="permission-modal"]').count()).toBe(0);
 
-  // A write that is on disk may be told as a line in the list of written files.
-  const told = toldCalls().filter(([name]) => name !== "Edit");
-  expect(told).toEqual([
+  expect(toldCalls()).toEqual([
     ["Read", expect.any(String)],
+    ...(hasEdited ? [["Edit", "Edited a.txt."]] : []),
     ...(command ? [["Bash", expect.stringMatching(command)]] : []),
   ]);
-  expect(/Edited a\.txt/.test(JSON.stringify(lastRequest()))).toBe(hasEdited);
   expect(lastRequest()[0].text).toContain("Migrate it");
 });
 
@@ -189,6 +187,7 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await page.getByTestId("permission-deny").waitFor();
   await writeFile(at("a.txt"), `${BEFORE}mine\n`);
   await page.getByTestId("permission-deny").click();
+  await page.keyboard.press("Enter");
   await page.getByText("Left it.").waitFor();
   await page.getByText("Not written: The user denied this call.").waitFor();
   const pill = page.getByRole("button", { name: /^Review (\+|Accepted)/ });

@@ -263,10 +263,10 @@ it.each([
     provider.next("Which one next?");
     expect((await turn("What do we have?", small)).error).toBeUndefined();
     const sent = wordsOf(provider.requests.at(-1) as SeenRequest);
-    expect(sent.length).toBeLessThan(20_000 * 3.5);
+    expect(sent.length).toBeLessThan(25_000 * 3.5);
     expect(sent).toMatch(summary);
     expect(sent).toContain("- created: `chapter-{0..5}.md`");
-    expect(sent).toContain("- created: `chapter-{6..7}.md`");
+    expect(sent).toContain('"file_path":"chapter-7.md"');
     expect(sent).toContain("Write chapter 0");
     expect(sent).toContain("Write chapter 7");
     expect(sent).toContain("What do we have?");

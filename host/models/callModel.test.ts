@@ -495,18 +495,6 @@ describe("a server that the user added", () => {
     expect((await failure()).details).toEqual({ status: 429, quota: "passing", retryAfterMs: 800 });
   });
 
-  it("gets the last words of a reply that is taken up again after the results that they rest on", async () => {
-    const call = { type: "tool_use", id: "a", name: "Read", input: {} } as const;
-    const messages = [
-      user("Hi"),
-      assistant([call, { type: "text", text: "It says" }]),
-      user([{ type: "tool_result", tool_use_id: "a", content: "alpha" }]),
-    ];
-    await run({ tools: [READ], messages });
-    const told = provider.requests[0].messages.map(({ text, results }) => results[0]?.text ?? text);
-    expect(told).toEqual(["Hi", "", "alpha", "It says", "Continue."]);
-  });
-
   it("tells what the vendor behind a gateway said", async () => {
     const metadata = { raw: JSON.stringify({ error: { message: "prompt is too long" } }) };
     provider.next({ refuse: 400, message: "Provider returned error", more: { metadata } });

@@ -1,9 +1,17 @@
 /**
  * What a request can do without, when a server refuses it. "bare answers" are earlier answers that come back
- * without reasoning, so a server that refuses those gets more, not less.
+ * without reasoning, and "words after results" the user's where the assistant has said nothing to a call's result:
+ * a server that refuses those gets more, not less.
  */
 export type Extra =
-  "sampling" | "reasoning" | "summary" | "thoughts" | "returned reasoning" | "bare answers" | "usage";
+  | "sampling"
+  | "reasoning"
+  | "summary"
+  | "thoughts"
+  | "returned reasoning"
+  | "bare answers"
+  | "usage"
+  | "words after results";
 
 /** Words of refusals, the narrower ones first. */
 const REFUSALS: [Extra, RegExp][] = [
@@ -15,6 +23,7 @@ const REFUSALS: [Extra, RegExp][] = [
   ],
   // signed or encrypted reasoning that no longer fits, such as after a shortened history
   ["thoughts", /signature|encrypted.content|thinking.{0,20} blocks?\b|bound to a different/i],
+  ["words after results", /role.{0,3}user.{0,3} after role.{0,3}tool|roles must alternate/i],
   ["usage", /stream_options|include_usage/],
   ["reasoning", /reasoning.?effort/i],
   ["returned reasoning", /reasoning(?!.?effort)/i],

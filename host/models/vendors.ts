@@ -12,6 +12,8 @@ export interface Habits {
   demandsReasoning?: boolean;
   /** reads the ids of calls in its prompt, and knows them only as "functions.Read:0" */
   numbersCalls?: boolean;
+  /** wants a word of the assistant between a call's result and the user's next message */
+  answersResults?: boolean;
   /** tells remarks between calls from final answers, and stops early when they come back alike */
   hasPhases?: boolean;
 }
@@ -40,6 +42,7 @@ const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/kimi/i, { cacheReadPrice: 0.2, numbersCalls: true }],
   [/kimi-k(2-thinking|2\.[5-9]|[3-9])/i, { demandsReasoning: true }],
   [/grok/i, { cacheReadPrice: 0.25 }],
+  [/mistral|mixtral|codestral|devstral|magistral/i, { answersResults: true }],
   [/glm|minimax|qwen/i, { cacheReadPrice: 0.2 }],
 ];
 

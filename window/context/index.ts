@@ -5,7 +5,7 @@
  *
  * When a chat outgrows its model, `compaction/` writes summaries: of older turns as a message of its own, or
  * of the older part of one long reply. What a summary covers stays in the chat and is only left out of
- * requests. During a run the host makes room as well, but only in what it sends.
+ * requests. During a run the host makes room; what it summarises is kept here.
  */
 
 export { formatTokenCount } from "../catalogue";
@@ -65,6 +65,7 @@ export {
   runIntraTurnCompaction,
 } from "./compaction/runCompaction";
 export { estimatePromptTokensCalibrated } from "./compaction/runners/estimatePrompt";
+export { keepRunSummary } from "./compaction/runners/keepRunSummary";
 export { stopCompacting } from "./compaction/runners/whileCompacting";
 export { resolveCompactionModelPreset } from "./compaction/summarizer/chooseCompactionModel";
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";

@@ -16,6 +16,8 @@ export class Conversation {
   private size: number;
   /** what the window holds was only guessed, by what a server refused */
   isWindowGuessed = false;
+  /** by their calls, the results that gave way to notes; whoever summarises the work reads them */
+  readonly putAside = new Map<string, unknown>();
 
   constructor(
     readonly messages: ModelMessage[],

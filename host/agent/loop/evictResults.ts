@@ -23,6 +23,7 @@ export function evictResults(conversation: Conversation, target: number, spared:
       ...now,
       content: blocksOf(now).map((other) => (other === block ? { ...block, content: stub } : other)),
     });
+    conversation.putAside.set(block.tool_use_id, block.content);
     evicted.push(block.tool_use_id);
   }
   return evicted;

@@ -91,7 +91,11 @@ const request = (text: string): ModelMessage => ({
 it("then summarises what is old, keeps what the user asked for word for word, and replaces earlier summaries", async () => {
   const rounds = (ids: string) => [...ids].flatMap((id) => round(id, "Edit", 9000));
   const first = await shrink([start[0], request("Please mend it."), ...rounds("abcd")], "All was well.");
-  expect(first.events).toEqual([{ contextCompacting: true }, { contextCompacting: false }]);
+  expect(first.events).toEqual([
+    { contextCompacting: true },
+    { contextCompacting: false },
+    { contextSummarised: { text: "All was well.", toolCallId: "c" } },
+  ]);
   expect(first.usage.cost).toBe(1);
   const { conversation } = await shrink(
     [...first.conversation.messages, request("In French."), ...rounds("efg")],
@@ -104,7 +108,7 @@ it("then summarises what is old, keeps what the user asked for word for word, an
     { text: "In French." },
     {
       text: expect.stringMatching(
-        /^<summary>(?!.*(?:All was well|summary>.*summary>)).*Still well\.\n<.summary>$/s,
+        /^<conversation_summary>(?!.*(?:All was well|summary>.*summary>)).*Still well\.\n<.conversation_summary>\n$/s,
       ),
     },
   ]);

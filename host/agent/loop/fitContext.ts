@@ -3,13 +3,14 @@ import {
   getUsableInputWindow,
   isLocalEndpoint,
   type ModelPreset,
+  type RunSummary,
   toldWindow,
   WINDOW_TOO_SMALL,
   type WindowNeeds,
 } from "../../../contract";
-import type { CallModel } from "../../models/modelCall";
+import type { CallModel, ModelMessage } from "../../models/modelCall";
 import { RunFailure } from "./askModel";
-import type { Conversation } from "./conversation";
+import { blocksOf, type Conversation, hasResults } from "./conversation";
 import { cutEarlierRequests, cutResults, type KeepText } from "./cutResults";
 import type { Emit } from "./events";
 import { evictResults } from "./evictResults";
@@ -62,18 +63,28 @@ export async function fitContext(
   if (isTooLong() && foldable.tokens > Math.max(LEAST_SUMMARISED, room * WORTH_SUMMARY)) {
     emit({ contextCompacting: true });
     const writer = summaryWriter(preset, helper);
-    await summarize(conversation, foldable, {
+    const end = findEnd(conversation.messages.slice(foldable.from, foldable.to));
+    const text = await summarize(conversation, foldable, {
       callModel,
       preset: writer,
       standIn: writer === preset ? undefined : preset,
       signal,
       onUsage: (spent, by) => usage.addCost(spent, by),
     }).finally(() => emit({ contextCompacting: false }));
+    if (text && end) emit({ contextSummarised: { text, ...end } });
   }
   if (isTooLong()) evict(budget, 0);
   if (isTooLong()) await cutResults(conversation, budget, keepText);
   if (isTooLong()) await cutEarlierRequests(conversation, filled, keepText);
   if (isTooLong()) giveUp();
+}
+
+/** Where in the chat these messages end. A summary alone has no place there. */
+function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
+  const last = messages.findLast((message) => message.messageId || hasResults(message));
+  const result = last && blocksOf(last).findLast((block) => block.type === "tool_result");
+  if (result?.type === "tool_result") return { toolCallId: result.tool_use_id };
+  return last && { messageId: last.messageId };
 }
 
 /** A room for the answer that takes up the whole window can't be meant. */

@@ -1,18 +1,18 @@
-import { type ModelPreset, withoutSummaryTags } from "../../../contract";
+import { frameSummary, type ModelPreset, readSummaryFrame, withoutSummaryTags } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
 import type { CallModel, ModelMessage, ModelUsage } from "../../models/modelCall";
 import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText } from "./tokenSize";
 
-const LONGEST_RESULT = 500;
+/** However little room there is, this much of each text stays. */
+const LEAST_SHOWN = 200;
 const LONGEST_LIST = 4000;
 /** for all who try to write it */
 const WAIT_MS = 5 * 60_000;
 /** The run stands still meanwhile, so a model that says nothing isn't waited for, least of all while another can. */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
-const SUMMARY_START = "<summary>\n";
 /** in characters; a summary shouldn't take the room that it was made for */
 const LONGEST_SUMMARY = 12_000;
 
@@ -57,15 +57,17 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 }
 
 /**
- * Puts one summary in the place of older messages, an earlier summary among them. The requests that they held
- * go before it, word for word. Where nobody writes a summary, a list of the newest steps has to do.
+ * Puts one summary in the place of older messages, an earlier summary among them, and answers its text. The
+ * requests that they held go before it, word for word. Where nobody writes a summary, a list of the newest steps
+ * has to do.
  */
 export async function summarize(
   conversation: Conversation,
   { from, to, tokens }: Foldable,
   { preset, standIn, signal: stop, ...services }: SummaryServices,
-): Promise<void> {
+): Promise<string | undefined> {
   const folded = conversation.messages.slice(from, to);
+  const steps = folded.map((message) => transcribe(message, conversation.putAside));
   const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
   const signal = AbortSignal.any([stop, AbortSignal.timeout(WAIT_MS)]);
   const ask = async (preset: ModelPreset, silenceMs: number): Promise<string> => {
@@ -73,36 +75,29 @@ export async function summarize(
     const silence = new AbortController();
     const watch = startAwakeTimer(silenceMs, () => silence.abort());
     const heard = { ...services, preset, signal: AbortSignal.any([signal, silence.signal]) };
-    return askForSummary(folded, most, { ...heard, onSign: watch.refresh })
+    return askForSummary(steps.flat(), most, { ...heard, onSign: watch.refresh })
       .catch(() => "")
       .finally(watch.stop);
   };
   const written =
     (standIn && (await ask(preset, HELPER_SILENCE_MS))) || (await ask(standIn ?? preset, SILENCE_MS));
-  if (stop.aborted) return;
-  const summary = clip(withoutSummaryTags(written) || withoutSummaryTags(listSteps(folded)), most);
-  const requests = requestsIn(folded);
-  const note = requests.length ? " What the user asks for stands before this, word for word." : "";
+  if (stop.aborted) return undefined;
+  const summary = clip(withoutSummaryTags(written) || withoutSummaryTags(listSteps(folded, steps)), most);
   conversation.fold(from, to, {
     role: "user",
-    content: [
-      ...requests,
-      {
-        type: "text",
-        text: `${SUMMARY_START}The earlier part of this conversation was summarised to save room.${note} Files on disk are as you left them; read what you need again.\n\n${summary}\n</summary>`,
-      },
-    ],
+    content: [...requestsIn(folded), { type: "text", text: frameSummary(summary) }],
   });
+  return summary;
 }
 
 /** Answers nothing when no whole summary came. */
 async function askForSummary(
-  messages: ModelMessage[],
+  steps: string[],
   most: number,
   { callModel, preset, signal, onUsage, onSign }: Omit<SummaryServices, "standIn"> & { onSign(): void },
 ): Promise<string> {
   const room = Math.max(20_000, ((preset.max_tokens ?? 100_000) / 2) * 3);
-  const text = joinWithin(room, messages.map(transcribe));
+  const text = joinWithin(room, steps);
   const question: Question = {
     callModel,
     preset,
@@ -126,39 +121,40 @@ async function askForSummary(
   return [undefined, "length", "content-filter"].includes(answer.reason) ? "" : answer.text.trim();
 }
 
-function listSteps(messages: ModelMessage[]): string {
+function listSteps(messages: ModelMessage[], steps: string[][]): string {
   const earlier = messages
     .flatMap(blocksOf)
-    .flatMap((block) => (block.type === "text" && block.text.startsWith(SUMMARY_START) ? block.text : []))
-    .map((text) => text.slice(text.indexOf("\n\n") + 2, text.lastIndexOf("\n")));
-  const steps = messages.filter(({ role }) => role === "assistant").map(transcribe);
-  return [...earlier, "The newest steps since then:", steps.join("\n").slice(-LONGEST_LIST)].join("\n\n");
+    .flatMap((block) => (block.type === "text" && readSummaryFrame(block.text)) || []);
+  const done = steps
+    .filter((_, index) => messages[index].role === "assistant")
+    .flat()
+    .map((step) => clip(step, LEAST_SHOWN));
+  return [...earlier, "The newest steps since then:", done.join("\n").slice(-LONGEST_LIST)].join("\n\n");
 }
 
 /** The middle can be missed best. */
 const clip = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most / 2)}…${text.slice(-most / 2)}` : text;
 
+/** The longest texts are cut first, and none while all fit. */
 function joinWithin(room: number, texts: string[]): string {
-  let joined = texts.join("\n\n");
-  for (let longest = room / 2; joined.length > room && longest > LONGEST_RESULT; longest /= 2)
-    joined = texts.map((text) => clip(text, longest)).join("\n\n");
+  let joined = texts.join("\n");
+  for (let longest = room / 2; joined.length > room && longest > LEAST_SHOWN; longest /= 2)
+    joined = texts.map((text) => clip(text, longest)).join("\n");
   return joined.length > room ? `…${joined.slice(-room)}` : joined;
 }
 
-function transcribe(message: ModelMessage): string {
-  return blocksOf(message)
-    .map((block) => {
-      switch (block.type) {
-        case "text":
-          return `${message.role === "user" ? "User" : "Agent"}: ${block.text}`;
-        case "tool_use":
-          return `Agent calls ${block.name} ${JSON.stringify(block.input).slice(0, LONGEST_RESULT)}`;
-        case "tool_result":
-          return `${block.is_error ? "It failed" : "Result"}: ${shownText(block.content).slice(0, LONGEST_RESULT)}`;
-        default:
-          return `[${block.type}]`;
-      }
-    })
-    .join("\n");
-}
+/** The results are told whole, also those that have left the conversation: nobody can read them later. */
+const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
+  blocksOf(message).map((block) => {
+    switch (block.type) {
+      case "text":
+        return `${message.role === "user" ? "User" : "Agent"}: ${block.text}`;
+      case "tool_use":
+        return `Agent calls ${block.name} ${JSON.stringify(block.input)}`;
+      case "tool_result":
+        return `${block.is_error ? "It failed" : "Result"}: ${shownText(putAside.get(block.tool_use_id) ?? block.content)}`;
+      default:
+        return `[${block.type}]`;
+    }
+  });

@@ -32,7 +32,6 @@ export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
       turns.push({
         role: message.role === "assistant" ? "assistant" : "user",
         parts: await partsOf(message),
-        isOfThisRun: message.providerState !== undefined,
       });
 
     const prompt: LanguageModelV3Prompt = orderTurns(turns, reader).flatMap((turn) =>

@@ -16,6 +16,7 @@ export interface Reader {
   /** over chat completions: gets none of its reasoning back, what came with its calls, or some with every answer */
   reasoning: "none" | "as it came" | "always";
   numbersCalls: boolean;
+  answersResults: boolean;
   hasPhases: boolean;
   /** thinks unless told not to, and takes the word in the user's text */
   thinkingOff: boolean;
@@ -46,6 +47,7 @@ export function readerOf(
         : demandsReasoning
           ? "always"
           : "as it came",
+    answersResults: isChat && (habits.answersResults === true || refused.has("words after results")),
     numbersCalls: isChat && habits.numbersCalls === true,
     hasPhases: protocol === "openai-responses" && habits.hasPhases === true,
     thinkingOff: preset.supportsReasoningEffort === true && preset.reasoning_effort === "off",

@@ -6,10 +6,6 @@ import { wireId } from "./wireId";
 export interface Turn {
   role: "user" | "assistant";
   parts: MessagePart[];
-  /** an answer as the model gave it, not a stored reply with all its rounds folded into one */
-  isOfThisRun?: boolean;
-  /** holds a message of the user, and not only what came with results */
-  isSpoken?: boolean;
 }
 
 /**
@@ -18,48 +14,30 @@ export interface Turn {
  */
 export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   const turns: Turn[] = [];
-  for (const { role, parts, isOfThisRun } of messages) {
+  for (const { role, parts } of messages) {
     if (!parts.length) continue;
     if (turns.at(-1)?.role !== role) turns.push({ role, parts: [] });
-    const turn = turns[turns.length - 1];
-    turn.parts.push(...parts);
-    turn.isOfThisRun ||= isOfThisRun;
-    turn.isSpoken ||= role === "user" && !parts.some(isResult);
+    turns[turns.length - 1].parts.push(...parts);
   }
   if (turns[0]?.role !== "user") turns.unshift(said("The conversation so far:"));
   if (turns.at(-1)?.role !== "user") turns.push({ role: "user", parts: [] });
   pairCalls(turns, reader);
   const end = turns.at(-1) as Turn;
   if (!end.parts.length) end.parts.push(...said("Continue.").parts);
-  return answerResults(turns, reader);
+  return reader.answersResults ? turns.flatMap(answerResults) : turns;
 }
 
-/**
- * What a reply said after its last call rests on that call's result, so it goes after it. And some models
- * refuse a word of the user that follows a result directly.
- */
-function answerResults(turns: Turn[], { protocol }: Reader): Turn[] {
-  return turns.flatMap((turn, index): Turn[] => {
-    const results = turn.parts.filter(isResult);
-    if (!results.length) return [turn];
-    const [asked, next] = [turns[index - 1], turns[index + 1]];
-    const rest = turn.parts.slice(results.length);
-    const takeClosing = () =>
-      asked.isOfThisRun ? [] : asked.parts.splice(asked.parts.findLastIndex(isCall) + 1);
-    if (!rest.length && next && !next.isOfThisRun) next.parts.unshift(...takeClosing());
-    // The other protocols take what belongs to results in one message with them.
-    if (rest.length && !turn.isSpoken && protocol !== "openai-chat-completions") return [turn];
-    const closing = takeClosing();
-    if (!rest.length && !closing.length) return [turn];
-    return [
-      { role: "user", parts: results },
-      {
-        role: "assistant",
-        parts: closing.length ? closing : [{ type: "text", text: "I see what came of it." }],
-      },
-      rest.length ? { role: "user", parts: rest } : said("Continue."),
-    ];
-  });
+/** Only for those that refuse the plain order: these words aren't the model's own. */
+function answerResults(turn: Turn): Turn[] {
+  const results = turn.parts.filter(isResult);
+  const rest = turn.parts.slice(results.length);
+  return results.length && rest.length
+    ? [
+        { role: "user", parts: results },
+        { role: "assistant", parts: [{ type: "text", text: "I see what came of it." }] },
+        { role: "user", parts: rest },
+      ]
+    : [turn];
 }
 
 const said = (text: string): Turn => ({ role: "user", parts: [{ type: "text", text }] });

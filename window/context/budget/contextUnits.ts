@@ -174,9 +174,6 @@ export const toolCallIdsBeforeUnit = (data: AssistantMessageData, index: number)
 const isNonReasoningSegment = ({ type }: Pick<ResponseContentItem, "type">): boolean =>
   type !== "reasoning_block";
 
-export const isToolFileEditSegment = (segment: ResponseContentItem): boolean =>
-  segment.type === "file_edit" && Boolean(segment.content.toolCallId);
-
 /** The tool calls since the assistant last said something; thoughts between them don't count as that. */
 export function latestToolRunIds(data: AssistantMessageData): string[] {
   let current: string[] = [];

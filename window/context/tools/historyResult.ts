@@ -23,7 +23,7 @@ export function toldResult(payload: ToolPayload | undefined): string {
 }
 
 /** Pictures give way to texts that say where they are. */
-export function storedResultText(result: unknown): string {
+function storedResultText(result: unknown): string {
   const isPicture = typeof result === "object" && extractImagesFromToolResult(result).length > 0;
   if (!isPicture) return toolResultPayloadToString(result);
   return stringifyStrippedPayload(

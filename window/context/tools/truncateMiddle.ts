@@ -1,5 +1,5 @@
 /** Longest tool result that a summary keeps whole. */
-export const TOOL_SUMMARY_MAX_CHARS = 3072;
+const TOOL_SUMMARY_MAX_CHARS = 3072;
 
 /** Keeps the beginning and the end, and says how much is missing between them. */
 export function truncateMiddle(text: string, most = TOOL_SUMMARY_MAX_CHARS): string {

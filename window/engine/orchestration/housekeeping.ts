@@ -6,8 +6,6 @@ import { logChatDiagnostic } from "../../core";
 import { getChatModel } from "../agents/chatModel";
 import { failureText } from "../stream/readFailure";
 
-const NO_MESSAGE = "__pre_turn_spare_none__";
-const KEPT_RESULTS = 4;
 /** There was nothing to gain, so there is nothing left to do. */
 const SETTLED_GATES = ["nothing-new", "net-negative"];
 
@@ -21,23 +19,10 @@ export async function runPreTurnContextHousekeeping(chatId: string, projectPath:
   if (!chatStore.getState().getChatStateBySession(chatId)) return;
   chatStore.getState().resetContextCompacting(chatId);
   try {
-    await evictOldResults(chatId);
-  } catch (error) {
-    log(`Eviction sweep failed (non-fatal): ${failureText(error, "unknown")}`);
-  }
-  try {
     await compactWhenNeeded(chatId, projectPath);
   } catch (error) {
     log(`Housekeeping compaction failed (non-fatal): ${failureText(error, "unknown")}`);
   }
-}
-
-async function evictOldResults(chatId: string): Promise<void> {
-  const latest = latestReply(chatId);
-  const keep = latest && { messageId: latest.id, keepLast: KEPT_RESULTS };
-  const { evictAllPriorCompletedToolResults } = chatStore.getState();
-  const { evicted, eligible } = await evictAllPriorCompletedToolResults(chatId, NO_MESSAGE, keep);
-  if (evicted > 0) log(`Prior-turn sweep: ${evicted}/${eligible} (done/eligible)`);
 }
 
 async function compactWhenNeeded(chatId: string, projectPath: string): Promise<void> {

@@ -86,7 +86,7 @@ it("writes the answer, and adds up what its requests cost", async () => {
   expect(requests[0]).toMatchObject({ preparationToken: turn.turnToken, turnHasToolCalls: false });
   expect(requests[1].messages).toEqual([
     system,
-    { role: "user", content: [{ type: "text", text: "Do it", isRequest: true }] },
+    expect.objectContaining({ content: [{ type: "text", text: "Do it", isRequest: true }] }),
     expect.objectContaining({ role: "assistant", content: "The quick bro" }),
     { role: "user", content: expect.stringContaining("cut off at the output length limit") },
   ]);
@@ -109,16 +109,20 @@ it("lets a model work on that is cut in its thoughts between its calls", async (
   expect(requests).toHaveLength(9);
 });
 
-it("has a chat that was too long for the model shortened before its next turn", async () => {
-  const pendingReason = () =>
-    chatStore.getState().getChatStateBySession(turn.chatId)?.compactionPendingReason;
-  const compacted = [{ contextCompacting: true }, { contextCompacting: false }];
-  playModel(turn.transport, [...called("a"), ...compacted, "Done.", ended()]);
+it("keeps what the run has summarised, with the files that were written, and needs no summary of its own", async () => {
+  const write = [
+    { toolCall: { toolCallId: "w", name: "Write", args: { file_path: "new.md" } } },
+    { toolResult: { toolCallId: "w", name: "Write", raw: "File successfully created: new.md" } },
+  ];
+  const summarised = { contextSummarised: { text: "It is begun.", toolCallId: "w" } };
+  playModel(turn.transport, ["I'll write.", ...write, summarised, ...called("b"), "Done.", ended()]);
   await run();
-  expect(pendingReason()).toBeNull();
-  playModel(turn.transport, [...compacted, "Done.", ended()]);
-  await run();
-  expect(pendingReason()).not.toBeNull();
+  expect(turn.replyData().intraTurnSummary).toMatchObject({
+    text: "## ARTIFACT REGISTRY\n- created: `new.md`\n\nIt is begun.",
+    coversEarlier: true,
+    coveredToolCallIds: ["w"],
+    cutSegmentIndex: 2,
+  });
 });
 
 describe("a lost connection", () => {

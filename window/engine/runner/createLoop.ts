@@ -50,7 +50,7 @@ export const createLoop =
     }
     const { isStopped } = call;
     await endReply(call, isStopped);
-    await cleanUp(call, isStopped);
+    cleanUp(call);
     if (call.failure && !isStopped) throw toError(call.failure.error);
     return { requestId: call.requestId, messageId: request.messageId, response: call.result ?? NO_ANSWER };
   };
@@ -97,14 +97,9 @@ function explain({ config }: TurnCall, error: unknown): unknown {
   return explained === text ? error : new Error(explained);
 }
 
-async function cleanUp(call: TurnCall, isStopped: boolean): Promise<void> {
+function cleanUp(call: TurnCall): void {
   const { chatId, requestId, failure } = call;
-  const { evictOldestToolResults, updateChatState } = chatStore.getState();
   clearWaits(chatId);
-  updateChatState({ liveLastRoundPromptTokens: null }, chatId);
-  if (!failure || isStopped)
-    await Promise.all(
-      call.replyIds.map((replyId) => evictOldestToolResults(chatId, replyId, { fraction: 1 })),
-    ).catch((error) => call.log(`End-of-turn eviction failed: ${failureText(error, "unknown")}`));
+  chatStore.getState().updateChatState({ liveLastRoundPromptTokens: null }, chatId);
   streamRegistry.update(requestId, { status: failure ? "failed" : "completed" });
 }

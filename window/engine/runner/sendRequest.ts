@@ -1,8 +1,7 @@
 import type { ModelPreset, ProviderMessage } from "../../../contract";
-import { getUsableInputWindow } from "../../catalogue";
 import { chatStore, streamRegistry, type ToolEvent } from "../../chat";
 import {
-  estimateMessagesTokens,
+  keepRunSummary,
   type LLMResult,
   type LLMStreamHandle,
   liveRoundUsageToChatState,
@@ -15,7 +14,6 @@ import {
 } from "../../context";
 import { isKeepAliveEvent } from "../../edits";
 import { failureText } from "../stream/readFailure";
-import { TOOL_SCHEMA_TOKENS } from "./overflow/promptSize";
 import { splitReply } from "./splitReply";
 import type { TurnCall } from "./turnCall";
 
@@ -127,19 +125,14 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
     const taken = takeAppliedInjections(requestId, injectionIds);
     if (taken.length > 0) delivery.push(() => splitReply(call, taken));
   });
-  const onContextCompacting: LLMStreamHandle["onContextCompacting"] = (show) =>
-    handle.onContextCompacting((isActive) => {
-      // The host shortens only what it sends: a chat that didn't fit would be summarised anew for each turn.
-      if (isActive && (!attempt.hasActed || beginsHalfFull(call)))
-        store.updateChatState({ compactionPendingReason: "summarised-in-passing" }, chatId);
-      show(isActive);
-    });
-  return trackContextCompacting({ onContextCompacting }, chatId);
+  handle.onContextSummarised((summary) =>
+    delivery.push(async () => {
+      await call.processor.flushPartial();
+      await keepRunSummary(chatId, call.config.projectDir, summary);
+    }),
+  );
+  return trackContextCompacting(handle, chatId);
 }
-
-/** Then it isn't this turn's work alone that has filled the window, and the next turn would do so too. */
-const beginsHalfFull = ({ opening, preset }: TurnCall): boolean =>
-  estimateMessagesTokens(opening.messages) + TOOL_SCHEMA_TOKENS > getUsableInputWindow(preset) / 2;
 
 export function clearWaits(chatId: string): void {
   const { getChatStateBySession, updateChatState } = chatStore.getState();

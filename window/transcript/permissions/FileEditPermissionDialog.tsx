@@ -7,7 +7,7 @@ import { WholeAct } from "./WholeAct";
 
 interface FileEditPermissionDialogProps {
   info: Extract<PermissionInfo, { type: "file_editing" }>;
-  onDeny(): void;
+  onDeny(reason?: string): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
   onKeepSelections(): void;
   onAlwaysAllow(): void;
@@ -22,7 +22,6 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
     <PermissionShell
       isExternal={warns}
       hideAlwaysAllow={!canBeAllowedForGood(info)}
-      showDenialFlow={false}
       wrapContent={false}
       alwaysAllowWrapperTestId="file-edit-permission-always-allow"
       onDeny={props.onDeny}

@@ -8,12 +8,11 @@ interface PermissionShellProps {
   children: ReactNode;
   /** what is asked for lies outside the project, or can do harm */
   isExternal?: boolean;
+  /** asked for a reason first */
   onDeny(reason?: string): void;
   onApprove(): void;
   onAlwaysAllow(): void;
   extraButtons?: ReactNode;
-  /** asks for a reason before it denies */
-  showDenialFlow?: boolean;
   /** the content stands in a padded area */
   wrapContent?: boolean;
   testId?: string;
@@ -29,7 +28,6 @@ export function PermissionShell({
   onApprove,
   onAlwaysAllow,
   extraButtons,
-  showDenialFlow = true,
   wrapContent = true,
   testId,
   alwaysAllowWrapperTestId,
@@ -65,11 +63,7 @@ export function PermissionShell({
         />
       ) : (
         <div className={styles.buttons}>
-          <PermissionButton
-            variant="no"
-            data-testid="permission-deny"
-            onClick={() => (showDenialFlow ? setDenying(true) : onDeny())}
-          >
+          <PermissionButton variant="no" data-testid="permission-deny" onClick={() => setDenying(true)}>
             {t("common:buttons.no")}
           </PermissionButton>
           <PermissionButton

@@ -110,7 +110,7 @@ function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filep
   return (
     <FileEditPermissionDialog
       info={{ type: "file_editing", action: "edit", ...info, filepath: path }}
-      onDeny={() => answer(false, false)}
+      onDeny={(reason) => answer(false, false, reason)}
       onApprove={answer}
       onKeepSelections={keepSelections}
       onAlwaysAllow={() => answer(true, true)}

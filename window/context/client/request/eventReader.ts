@@ -78,6 +78,7 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
     readActivity: (event: LLMResponseEvent): void => {
       const { toolCallStart, toolCallDiscard, toolCallArgUpdate, contextCompacting, toolResultsEvicted } =
         event;
+      if (event.contextSummarised) handlers.onContextSummarised?.(event.contextSummarised);
       if (toolCallStart) tell("start", toolCallStart);
       if (contextCompacting !== undefined) handlers.onContextCompacting?.(contextCompacting);
       if (toolResultsEvicted) handlers.onToolResultsEvicted?.(toolResultsEvicted);
@@ -102,6 +103,7 @@ export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"])
           if (handlers.onContextCompacting === handler) handlers.onContextCompacting = undefined;
         };
       },
+      onContextSummarised: setter("onContextSummarised"),
       onToolResultsEvicted: setter("onToolResultsEvicted"),
       onToolCallDiscard: setter("onToolCallDiscard"),
       onUserInjectionApplied: setter("onUserInjectionApplied"),

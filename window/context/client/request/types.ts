@@ -5,6 +5,7 @@ import type {
   ModelPreset,
   ProviderMessage,
   RateLimitSnapshot,
+  RunSummary,
   TransientRetry,
 } from "../../../../contract";
 import type { ToolEvent } from "../../../chat";
@@ -96,6 +97,7 @@ export interface LLMStreamHandle {
   onLiveRoundUsage(handler: (usage: LiveRoundUsage) => void): void;
   /** answers a function that takes the handler away again */
   onContextCompacting(handler: (isActive: boolean) => void): () => void;
+  onContextSummarised(handler: (summary: RunSummary) => void): void;
   onToolResultsEvicted(handler: (evicted: { toolCallIds: string[] }) => void): void;
   onToolCallDiscard(handler: (discarded: { toolCallIds: string[] }) => void): void;
   /** the ids of the messages that the model took; none given means all that were sent into the request */

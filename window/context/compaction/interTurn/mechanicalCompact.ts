@@ -3,6 +3,8 @@ import { isCompactMessage } from "../../../chat";
 import { estimateTextTokens } from "../../budget/textEstimates";
 import { getChatTextContent } from "../../prompt/text/messageText";
 import type { BranchSelections } from "../../prompt/types";
+import { filesWrittenBy, mergeWrittenFiles } from "../registry/mergeArtifactRegistry";
+import { renderArtifactRegistry, stripArtifactRegistry } from "../registry/registryText";
 import {
   buildCondensedTranscript,
   mergeTranscriptEntries,
@@ -64,8 +66,10 @@ function describeMessages(messages: readonly ChatMessage[], selections: BranchSe
       const shown = text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text;
       return `[${message.isUser ? "User" : "Assistant"} ${message.id}]: ${shown || "(empty)"}`;
     });
+  const priorText = earlier.join("\n\n");
   return joinParts(
-    earlier.length > 0 ? `[Previous Summary]\n${earlier.join("\n\n")}` : "",
+    renderArtifactRegistry(mergeWrittenFiles(messages.flatMap(filesWrittenBy), { priorText })),
+    earlier.length > 0 ? `[Previous Summary]\n${stripArtifactRegistry(priorText)}` : "",
     "[Mechanical Compact — summarizer unavailable or over budget]",
     lines.join("\n"),
     renderWorkingRules(rules),

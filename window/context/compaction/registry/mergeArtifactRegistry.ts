@@ -10,7 +10,7 @@ import { readReview } from "./takenBack";
 export type WrittenFile = TouchedPath | { path: string; state: "reverted" };
 
 /** What a message to the model says of the user's review. */
-export const filesReviewedIn = (text = ""): WrittenFile[] =>
+const filesReviewedIn = (text = ""): WrittenFile[] =>
   readReview(text).map(({ path, isPutBack }) => ({ path, state: isPutBack ? "modified" : "reverted" }));
 
 /** An edited message tells its news in the text that was sent last. */
@@ -35,7 +35,7 @@ export function mergeWrittenFiles(
   return registry.list();
 }
 
-const filesWrittenIn = (calls: readonly CollectedToolCall[]): TouchedPath[] =>
+export const filesWrittenIn = (calls: readonly CollectedToolCall[]): TouchedPath[] =>
   calls.flatMap(({ name, args, resultText }) => touchedPathsOfWriteTools(name, args, resultText));
 
 export const mergeArtifactRegistry = (

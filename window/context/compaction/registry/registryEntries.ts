@@ -15,7 +15,7 @@ export function toRegistryPath(path: string, projectRoot?: string | null): strin
 }
 
 /** Letter case doesn't tell files apart here. */
-export const registryPathKey = (path: string, projectRoot?: string | null): string =>
+const registryPathKey = (path: string, projectRoot?: string | null): string =>
   toRegistryPath(path, projectRoot).toLowerCase();
 
 /** What was created stays so, whatever happened to it later. */

@@ -1,16 +1,14 @@
 import {
   type AssistantMessageData,
   type CondensedTranscriptEntry,
+  frameSummary,
   summarizeToolArgs,
-  withoutSummaryTags,
 } from "../../../../contract";
 import { describeCallAndResult } from "./toolCallSummaries";
 import { DEFAULT_TRANSCRIPT_CHAR_BUDGET, resolveTranscriptCharBudget } from "./transcriptBudget";
 
 /** A summary as the model reads it, with a line for each of the newest tool calls that it stands for. */
 
-const PREAMBLE =
-  "Earlier history was summarized to fit your context window; this is normal. Files on disk are current. Re-read any file you need exact text from, and read your progress ledger if you keep one, then continue.";
 const MOST_LINES = 100;
 
 const elidedToolReferencesNote = (count: number): string => `[${count} earlier tool reference(s) elided]`;
@@ -41,15 +39,12 @@ export function buildConversationSummaryBlock(
   entries: readonly CondensedTranscriptEntry[] = [],
   budget: TranscriptBudget = {},
 ): string {
-  const text = withoutSummaryTags(summaryText);
   const { maxEntries = MOST_LINES, maxBytes = DEFAULT_TRANSCRIPT_CHAR_BUDGET } =
     typeof budget === "number" ? { maxBytes: budget } : budget;
   const lines = newestLines(entries, Math.floor(maxEntries), Math.floor(maxBytes));
   const elided = entries.length - lines.length;
   const record = [elided > 0 && elidedToolReferencesNote(elided), lines.join("\n")].filter(Boolean);
-  const said = [`${PREAMBLE}\n${text}`, ...record].join("\n\n");
-  // What follows in the same message are the user's own words.
-  return `<conversation_summary>\n${said}\n</conversation_summary>\n`;
+  return frameSummary([summaryText, ...record].join("\n\n"));
 }
 
 /** The newest line is shown even when it alone is too long. */

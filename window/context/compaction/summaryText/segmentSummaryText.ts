@@ -32,7 +32,7 @@ export function describeCallWithResult(event: ToolEventContent): string {
   return isNote ? call : `${call} ${isError ? "failed" : "→"} ${short}`;
 }
 
-export const describeCall = (toolName: string | undefined, args: unknown): string =>
+const describeCall = (toolName: string | undefined, args: unknown): string =>
   `[${toolName || "unknown"}: ${summarizeToolArgs(toolName || "unknown", args ?? {})}]`;
 
 export const formatUserForSummary = (message: ChatMessage, selections?: BranchSelections): string =>

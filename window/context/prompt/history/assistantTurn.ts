@@ -31,7 +31,11 @@ export function writeReply(
     const summary = intraTurnSummaryBlock(data, transcriptBudget);
     return [
       ...(summary ? [{ role: "user" as const, content: summary }] : []),
-      ...(hasThoughts ? written : written.map(({ role, content }) => ({ role, content }))),
+      ...written.map(({ reasoning_content: thought, ...one }) => ({
+        ...one,
+        ...(hasThoughts && thought && { reasoning_content: thought }),
+        messageId: id,
+      })),
     ];
   });
 }

@@ -68,7 +68,8 @@ async function writeUserMessage(
   const written = userMemo(message, key, () => ({}));
   if (!written.message) {
     const blocks = await userMessageBlocks(message, reader);
-    written.message = { role: "user", content: isRequest ? blocks.map(asRequest) : blocks };
+    const content = isRequest ? blocks.map(asRequest) : blocks;
+    written.message = { role: "user", content, messageId: message.id };
   }
   return written.message;
 }

@@ -8,7 +8,7 @@ import { getLiveDispatchPreset } from "../livePreset";
 import type { TurnCall } from "../turnCall";
 
 /** what the tools' descriptions take */
-export const TOOL_SCHEMA_TOKENS = 9000;
+const TOOL_SCHEMA_TOKENS = 9000;
 
 /** as the provider counted it last, or 0 */
 export const serverPromptOf = ({ result }: TurnCall): number =>

@@ -1,0 +1,137 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { PermissionMode } from "../contract";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import type { Part, SeenMessage } from "./support/provider/script";
+import { launchBrowser } from "./support/vantre";
+
+let browser: Browser;
+let chat: ChatWindow;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+  chat = await openChatWindow(browser, { lastChosenPermissionMode: PermissionMode.AskBeforeEdits });
+  ({ page } = chat);
+});
+afterAll(async () => {
+  await chat?.close();
+  await browser?.close();
+});
+
+const read = (file_path: string): Part => ({ call: "Read", input: { file_path } });
+const bash = (command: string): Part => ({ call: "Bash", input: { command, description: "Look" } });
+const edit = (old_string: string, new_string: string): Part => ({
+  call: "Edit",
+  input: { file_path: "a.ts", old_string, new_string, what: "Rename", why: "Asked" },
+});
+const agentRequests = () => chat.provider.requests.filter(({ tools }) => tools.length > 0);
+
+/** One turn: the user asks, answers what the agent asks, and reads the last words. */
+async function turn(text: string, rounds: Part[][], ...answers: ("Yes" | { no: string })[]): Promise<void> {
+  for (const round of rounds) chat.provider.nextRound(...round);
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type(text);
+  await page.keyboard.press("Enter");
+  for (const answer of answers)
+    if (answer === "Yes") await page.getByTestId("permission-allow-once").click();
+    else {
+      await page.getByTestId("permission-deny").click();
+      await page.keyboard.type(answer.no);
+      await page.keyboard.press("Enter");
+    }
+  await page.getByText(String(rounds.at(-1)?.at(-1)), { exact: true }).waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+}
+
+/** What the model said and called, in its order, as one request tells it. */
+const deeds = (messages: SeenMessage[]) =>
+  messages
+    .filter(({ role }) => role === "assistant")
+    .map(({ text, calls }) => [text.trim(), ...calls.map(({ name, input }) => [name, input])]);
+const played = (rounds: Part[][]) =>
+  rounds.map((parts) => [
+    parts.filter((part) => typeof part === "string").join(""),
+    ...parts.flatMap((part) => (typeof part === "object" && "call" in part ? [[part.call, part.input]] : [])),
+  ]);
+
+it("tells the model each earlier turn as it was, and no more of it changes once two turns have passed", async () => {
+  const file = join(chat.project.path, "a.ts");
+  const lines = Array.from({ length: 60 }, (_, index) => `export const value${index} = ${index};\n`).join("");
+  await writeFile(file, `${lines}export const end = true;\n`);
+  const turns: Parameters<typeof turn>[] = [
+    [
+      "Rename end",
+      [
+        ["I'll look.", read("a.ts")],
+        [edit("const finish", "const done")],
+        ["It has another name.", edit("const end", "const done"), bash("grep -c done a.ts")],
+        ["Renamed."],
+      ],
+      "Yes",
+      "Yes",
+    ],
+    ["How many values are there?", [["There are 60."]]],
+    [
+      "Rename value7 as well",
+      [[edit("const value7 ", "const seven ")], ["Which name would you like?"]],
+      { no: "Use lucky." },
+    ],
+    [
+      "Just do it",
+      [[read("a.ts"), bash("ls")], [edit("const value7 ", "const lucky ")], ["It is lucky."]],
+      "Yes",
+      "Yes",
+    ],
+    ["I took that back. What holds it now?", [[bash("grep -n value7 a.ts")], ["It is value7."]], "Yes"],
+    ["Thank you", [["You're welcome."]]],
+  ];
+  const rounds: Part[][] = [];
+  const firstOfTurn: number[] = [];
+  for (const [text, ...rest] of turns) {
+    if (text.startsWith("I took")) {
+      await page.getByRole("button", { name: /^Review (\+|Accepted)/ }).hover();
+      await page.getByLabel("Revert all files to baseline").click();
+      await page.getByLabel("Confirm revert all files to baseline").click();
+      await page.getByText("Changes reverted").waitFor();
+    }
+    firstOfTurn.push(agentRequests().length);
+    rounds.push(...rest[0]);
+    await turn(text, ...rest);
+  }
+  expect(await readFile(file, "utf8")).toContain("const value7 ");
+
+  const requests = agentRequests();
+  expect(requests).toHaveLength(rounds.length);
+  for (const [index, { messages }] of requests.entries())
+    expect(deeds(messages)).toEqual(played(rounds.slice(0, index)));
+
+  const results = requests.map(({ messages }) => messages.flatMap((message) => message.results));
+  const last = results.at(-1)?.map(({ text }) => text) ?? [];
+  expect(last).toEqual([
+    "[Read: a.ts — re-read before editing; not shown: 2 KB, 61 lines omitted]",
+    expect.stringMatching(/^The old text isn't in the file/),
+    "Edited a.ts.",
+    expect.stringMatching(/^1\n?$/),
+    "The user denied this call: Use lucky.",
+    expect.stringMatching(/^\[Read: a\.ts — /),
+    expect.stringMatching(/^a\.ts\n?$/),
+    "Edited a.ts.",
+    expect.stringMatching(/^8:export const value7 = 7;\n?$/),
+  ]);
+  const words = requests.at(-1)?.messages.flatMap(({ texts }) => texts);
+  expect(words?.filter((text) => text.includes("taken back your changes"))).toHaveLength(1);
+
+  // A request begins with all that the one before held, but for the last two turns.
+  const wire = requests.map(({ body }) =>
+    (body.messages as unknown[]).map((message) => JSON.stringify(message)),
+  );
+  for (let now = 2; now < turns.length; now++) {
+    const asked = requests[firstOfTurn[now - 2]].messages.length;
+    const [before, after] = [wire[firstOfTurn[now] - 1], wire[firstOfTurn[now]]];
+    expect(after.slice(0, asked)).toEqual(before.slice(0, asked));
+  }
+});
