@@ -61,11 +61,14 @@ function cachedShare(requests: SeenRequest[]): number {
   let sent = 0;
   let cached = 0;
   for (const [index, text] of texts.entries()) {
-    const before = texts[index - 1] ?? "";
-    let same = 0;
-    while (same < text.length && text[same] === before[same]) same++;
     sent += text.length;
-    cached += same;
+    cached += sameBeginning(text, texts[index - 1] ?? "");
   }
   return cached / sent;
+}
+
+export function sameBeginning(text: string, before: string): number {
+  let same = 0;
+  while (same < text.length && text[same] === before[same]) same++;
+  return same;
 }

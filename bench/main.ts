@@ -9,6 +9,7 @@ import { dictation } from "./dictation";
 import { edits } from "./edits";
 import { extensions } from "./extensions";
 import { print } from "./figure";
+import { followUps } from "./followUps";
 import { hostAtRest } from "./hostAtRest";
 import { localEngine } from "./localEngine";
 import { longDiff } from "./longDiff";
@@ -37,6 +38,7 @@ const benchmarks = {
   agentRounds,
   edits,
   longTurn,
+  followUps,
   extensions,
   browserTabs,
   chats,

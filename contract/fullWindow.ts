@@ -22,3 +22,12 @@ export function toldWindow(text: string): number | undefined {
     ) ?? [];
   return Number((after ?? before)?.replaceAll(",", "")) || undefined;
 }
+
+/** The size of the prompt itself that such words name, without the room for its answer. */
+export function toldPromptSize(text: string): number | undefined {
+  const [, ...sizes] =
+    /(\d[\d,]{3,}) (?:tokens? )?in the messages|(?:resulted in|contains|too long:) (?:at least )?(\d[\d,]{3,})/i.exec(
+      text,
+    ) ?? [];
+  return Number(sizes.find(Boolean)?.replaceAll(",", "")) || undefined;
+}

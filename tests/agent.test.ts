@@ -84,11 +84,12 @@ it("takes a message of the user into the running turn, at once if it's urgent", 
   expect(agent.events().find((event) => event.userInjectionApplied)?.appliedInjectionIds).toEqual([
     "message-1",
   ]);
-  expect(provider.requests[1].messages.slice(-3)).toMatchObject([
-    { results: [{}] },
-    { role: "assistant" },
-    { text: "Stop" },
-  ]);
+  expect(provider.requests[1].messages.at(-1)).toMatchObject({
+    results: [
+      { text: expect.stringContaining("cancelled this tool call in order to send you a new message") },
+    ],
+    text: "Stop",
+  });
   expect(processesOf("sleep 65")).toEqual([]);
   await expect(client.request("llm:inject-user-message", "Late", agent.id, [], "message-2")).rejects.toThrow(
     "has ended",

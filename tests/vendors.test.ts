@@ -45,7 +45,7 @@ const ROUNDS: Part[][] = [
   [{ reasoning: "That's all." }, "It says alpha."],
 ];
 const IDS = ["one", "two", "three"];
-/** The first turn as the window keeps it: one reply with all its rounds, then their results. */
+/** The first turn as a window of old tells it: all calls in one answer. */
 const SECOND_TURN: ProviderMessage[] = [
   { role: "system", content: "You are a practice agent." },
   { role: "user", content: "Look." },
@@ -55,10 +55,10 @@ const SECOND_TURN: ProviderMessage[] = [
     content: [
       { type: "text", text: "I'll look." },
       ...IDS.map((id) => ({ type: "tool_use" as const, id, name: "Read", input: READ.input })),
-      { type: "text", text: "It says alpha." },
     ],
   },
   { role: "user", content: IDS.map((id) => ({ type: "tool_result", tool_use_id: id, content: "alpha" })) },
+  { role: "assistant", content: "It says alpha." },
   { role: "user", content: "And now?" },
 ];
 

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { Part, SeenMessage } from "./support/provider/script";
@@ -13,13 +13,14 @@ let page: Page;
 
 beforeAll(async () => {
   browser = await launchBrowser();
-  chat = await openChatWindow(browser, { lastChosenPermissionMode: PermissionMode.AskBeforeEdits });
+});
+afterEach(() => chat?.close());
+afterAll(() => browser?.close());
+
+async function open(lastChosenPermissionMode: PermissionMode, window?: number): Promise<void> {
+  chat = await openChatWindow(browser, { lastChosenPermissionMode }, undefined, window);
   ({ page } = chat);
-});
-afterAll(async () => {
-  await chat?.close();
-  await browser?.close();
-});
+}
 
 const read = (file_path: string): Part => ({ call: "Read", input: { file_path } });
 const bash = (command: string): Part => ({ call: "Bash", input: { command, description: "Look" } });
@@ -59,6 +60,7 @@ const played = (rounds: Part[][]) =>
   ]);
 
 it("tells the model each earlier turn as it was, and no more of it changes once two turns have passed", async () => {
+  await open(PermissionMode.AskBeforeEdits);
   const file = join(chat.project.path, "a.ts");
   const lines = Array.from({ length: 60 }, (_, index) => `export const value${index} = ${index};\n`).join("");
   await writeFile(file, `${lines}export const end = true;\n`);
@@ -134,4 +136,51 @@ it("tells the model each earlier turn as it was, and no more of it changes once 
     const [before, after] = [wire[firstOfTurn[now] - 1], wire[firstOfTurn[now]]];
     expect(after.slice(0, asked)).toEqual(before.slice(0, asked));
   }
+});
+
+it("knows the user's rules, what was decided and what was found over two summaries", {
+  timeout: 120_000,
+}, async () => {
+  await open(PermissionMode.EverythingYes, 32_000);
+  const names = Array.from({ length: 10 }, (_, index) => `part-${index}.txt`);
+  for (const [index, name] of names.entries())
+    await writeFile(
+      join(chat.project.path, name),
+      `${"Some words.\n".repeat(500)}key-${index}\n${"More words.\n".repeat(500)}`,
+    );
+  // It writes down what it can read, and nothing else.
+  const written: string[] = [];
+  chat.provider.whenever(
+    ({ system }) => system.startsWith("You summarise the work"),
+    ({ messages }) => {
+      const [, ...found] = JSON.stringify(messages).match(/key-\d|Decided: \w+|$/g) ?? [];
+      written.push([...new Set(found)].join(", "));
+      return [`What is known: ${written.at(-1)}`];
+    },
+  );
+  const reading = (from: number, to: number): Part[][] =>
+    names.slice(from, to).map((name) => [bash(`cat ${name}`)]);
+  await turn("Never touch CHANGELOG.md. Find the keys.", [
+    ["Decided: tabs.", bash(`cat ${names[0]}`)],
+    ...reading(1, 6),
+    ["Six of them."],
+  ]);
+  await turn("Find the others, in French", [...reading(6, 10), ["All ten."]]);
+  await turn("Which are they?", [["I know them all."]]);
+
+  expect(written.length).toBeGreaterThan(1);
+  const last =
+    agentRequests()
+      .at(-1)
+      ?.messages.map(({ text }) => text)
+      .join() ?? "";
+  for (const known of [
+    "Never touch CHANGELOG.md.",
+    "Find the others, in French",
+    "Decided: tabs",
+    ...names.map((_, index) => `key-${index}`),
+  ])
+    expect(last).toContain(known);
+  // The one summary was made in passing: no turn begins with another.
+  expect(last.match(/<conversation_summary>/g)).toHaveLength(1);
 });

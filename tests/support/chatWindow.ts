@@ -14,10 +14,12 @@ export async function openChatWindow(
   browser: Browser,
   preferences?: StoredPreferences,
   env?: TestbedOptions["env"],
+  /** of the model, in tokens */
+  window?: number,
 ): Promise<ChatWindow> {
   const testbed = await openTestbed({ opensProject: true, env });
   const { client, project, provider, vantre } = testbed;
-  await addPracticeModel(client);
+  await addPracticeModel(client, window);
   if (preferences) await client.request("store:set", "preferences", preferences);
   client.close();
   const page = await openWindow(browser, vantre.address);

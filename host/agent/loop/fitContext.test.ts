@@ -3,7 +3,7 @@ import { type ContentBlock, type ModelPreset, tellsOfFullWindow, WINDOW_TOO_SMAL
 import { type CallModel, ModelCallError, type ModelMessage } from "../../models/modelCall";
 import { Conversation } from "./conversation";
 import type { LoopEvent } from "./events";
-import { fitContext } from "./fitContext";
+import { fitContext, learnWindow } from "./fitContext";
 import { createUsageTotals } from "./usage";
 
 const preset = {
@@ -203,7 +203,7 @@ it("summarises the beginning of a long talk too", async () => {
   ]);
   const { transcript } = await shrink([...start, ...said.flat()], "They talked.");
   expect(transcript).toContain("Please mend it.");
-  expect(transcript.length).toBeLessThan(20_000);
+  expect(transcript.length).toBeLessThan(8000 * 3.5);
 });
 
 it("gives up when the request alone is too long, and tells how much it needs", async () => {
@@ -244,4 +244,19 @@ it("doesn't send a local conversation to a model elsewhere", async () => {
     helper: { ...preset, model: "helper" },
   });
   expect(asked).toEqual(["main"]);
+});
+
+it.each([
+  [
+    "is longer than it was believed to be",
+    "This model's maximum context length is 10000 tokens. However, you requested 13000 tokens (9500 in the messages, 3500 in the completion)",
+    { tokens: 9500, window: 10_000 },
+  ],
+  ["fits into a smaller window", "maximum context length is 8000 tokens", { tokens: 8900, window: 8000 }],
+  ["is refused without a word", "too long", { tokens: 8900, window: 8010 }],
+])("learns when a conversation %s", (_, refusal, learnt) => {
+  const main = { ...preset };
+  const conversation = new Conversation([{ role: "user", content: "字".repeat(8900) }], 0);
+  learnWindow(refusal, conversation, main);
+  expect({ tokens: conversation.tokens, window: main.max_tokens }).toEqual(learnt);
 });

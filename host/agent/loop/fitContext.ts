@@ -4,6 +4,7 @@ import {
   isLocalEndpoint,
   type ModelPreset,
   type RunSummary,
+  toldPromptSize,
   toldWindow,
   WINDOW_TOO_SMALL,
   type WindowNeeds,
@@ -104,10 +105,15 @@ function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
   };
 }
 
-/** Notes that a server takes less than was believed: what it tells, or else less than it has just refused. */
+/**
+ * Learns from a refusal for the prompt's length. Either the conversation is longer than it was believed to be, or the
+ * server takes less: what it tells, or else less than it has just refused.
+ */
 export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
-  const refused = Math.floor(conversation.tokens * 0.9);
   const told = toldWindow(refusal);
+  const size = toldPromptSize(refusal) ?? 0;
+  if (told === preset.max_tokens && size > usableWindow(preset)) return conversation.measured(size);
+  const refused = Math.floor(conversation.tokens * 0.9);
   const window = Math.min(told ?? refused, refused, preset.max_tokens ?? refused);
   conversation.isWindowGuessed = window !== told;
   preset.max_tokens = window;

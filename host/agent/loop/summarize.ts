@@ -1,12 +1,21 @@
-import { frameSummary, type ModelPreset, readSummaryFrame, withoutSummaryTags } from "../../../contract";
+import {
+  frameSummary,
+  getUsableInputWindow,
+  type ModelPreset,
+  readSummaryFrame,
+  withoutSummaryTags,
+} from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
 import type { CallModel, ModelMessage, ModelUsage } from "../../models/modelCall";
 import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
-import { messageTokens, shownText } from "./tokenSize";
+import { messageTokens, shownText, textTokens } from "./tokenSize";
 
 /** However little room there is, this much of each text stays. */
 const LEAST_SHOWN = 200;
+/** of the writer's window; estimates can be off */
+const INPUT_SHARE = 0.75;
+const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
 /** for all who try to write it */
 const WAIT_MS = 5 * 60_000;
@@ -96,8 +105,7 @@ async function askForSummary(
   most: number,
   { callModel, preset, signal, onUsage, onSign }: Omit<SummaryServices, "standIn"> & { onSign(): void },
 ): Promise<string> {
-  const room = Math.max(20_000, ((preset.max_tokens ?? 100_000) / 2) * 3);
-  const text = joinWithin(room, steps);
+  const text = joinWithin((getUsableInputWindow(preset) || USUAL_WINDOW) * INPUT_SHARE, steps);
   const question: Question = {
     callModel,
     preset,
@@ -136,12 +144,13 @@ function listSteps(messages: ModelMessage[], steps: string[][]): string {
 const clip = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most / 2)}…${text.slice(-most / 2)}` : text;
 
-/** The longest texts are cut first, and none while all fit. */
+/** The longest texts are cut first, and none while all fit. The room is in tokens. */
 function joinWithin(room: number, texts: string[]): string {
   let joined = texts.join("\n");
-  for (let longest = room / 2; joined.length > room && longest > LEAST_SHOWN; longest /= 2)
+  for (let longest = joined.length / 2; textTokens(joined) > room && longest > LEAST_SHOWN; longest /= 2)
     joined = texts.map((text) => clip(text, longest)).join("\n");
-  return joined.length > room ? `…${joined.slice(-room)}` : joined;
+  const excess = textTokens(joined) / room;
+  return excess > 1 ? `…${joined.slice(-joined.length / excess)}` : joined;
 }
 
 /** The results are told whole, also those that have left the conversation: nobody can read them later. */

@@ -7,7 +7,16 @@ export const MEDIA_TOKENS = 1500;
 
 const sizes = new WeakMap<ModelMessage, number>();
 
-export const textTokens = (text: string): number => Math.ceil(text.length / CHARACTERS_A_TOKEN);
+/** Chinese, Japanese and Korean signs, which take about a token each. */
+const DENSE = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/g;
+const SAMPLE = 2000;
+
+export function textTokens(text: string): number {
+  // Counting every sign of a long text would take longer than it's worth.
+  const sample = text.length > 2 * SAMPLE ? text.slice(0, SAMPLE) + text.slice(-SAMPLE) : text;
+  const share = sample ? (sample.match(DENSE)?.length ?? 0) / sample.length : 0;
+  return Math.ceil(text.length * (share + (1 - share) / CHARACTERS_A_TOKEN));
+}
 
 /** A quick estimate of what a message takes in a model's window. Each message is looked at once. */
 export function messageTokens(message: ModelMessage): number {

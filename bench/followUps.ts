@@ -1,0 +1,60 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { PermissionMode } from "../contract";
+import { openChatWindow } from "../tests/support/chatWindow";
+import type { Part } from "../tests/support/provider";
+import { launchBrowser } from "../tests/support/vantre";
+import type { Figure } from "./figure";
+import { sameBeginning } from "./longTurn";
+
+const TURNS = 11;
+
+/** Ten follow-ups in a chat that reads, edits and runs: how much of each the provider has in its cache. */
+export async function followUps(): Promise<Figure[]> {
+  const browser = await launchBrowser();
+  const chat = await openChatWindow(browser, { lastChosenPermissionMode: PermissionMode.EverythingYes });
+  const { page, provider, project } = chat;
+  try {
+    const lines = Array.from({ length: 40 }, (_, line) => `export const value${line} = ${line};\n`).join("");
+    for (let turn = 0; turn < TURNS; turn++) await writeFile(join(project.path, `${turn}.ts`), lines);
+    const firsts: number[] = [];
+    for (let turn = 0; turn < TURNS; turn++) {
+      const file_path = `${turn}.ts`;
+      const why = { what: "Rename", why: "Asked" };
+      const edit = (line: number): Part => ({
+        call: "Edit",
+        input: { file_path, old_string: `value${line} `, new_string: `count${line} `, ...why },
+      });
+      firsts.push(provider.requests.filter(({ tools }) => tools.length).length);
+      provider.nextRound("I'll look.", { call: "Read", input: { file_path } });
+      provider.nextRound(edit(1), edit(2));
+      provider.nextRound({ call: "Bash", input: { command: `cat ${file_path}`, description: "Look" } });
+      provider.nextRound(`File ${turn} is done.`);
+      await page.getByTestId("chat-input").click();
+      await page.keyboard.type(`Rename the values of file ${turn}`);
+      await page.keyboard.press("Enter");
+      await page.getByText(`File ${turn} is done.`, { exact: true }).waitFor();
+      await page.getByTestId("stop-button").waitFor({ state: "detached" });
+    }
+    const talks = provider.requests
+      .filter(({ tools }) => tools.length)
+      .map(({ body }) =>
+        JSON.stringify((body.messages as { role: string }[]).filter(({ role }) => role !== "system")),
+      );
+    const shares = firsts
+      .slice(1)
+      .map((first) => sameBeginning(talks[first], talks[first - 1]) / talks[first].length);
+    return [
+      {
+        what: "of a follow-up's conversation is as it was in the request before",
+        value: (100 * shares.reduce((sum, share) => sum + share, 0)) / shares.length,
+        limit: 50,
+        isLeast: true,
+        unit: "%",
+      },
+    ];
+  } finally {
+    await chat.close();
+    await browser.close();
+  }
+}
