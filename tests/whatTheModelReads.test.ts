@@ -172,7 +172,7 @@ it("knows the user's rules, what was decided and what was found over two summari
   const last =
     agentRequests()
       .at(-1)
-      ?.messages.map(({ text }) => text)
+      ?.messages.flatMap(({ text, results }) => [text, ...results.map((result) => result.text)])
       .join() ?? "";
   for (const known of [
     "Never touch CHANGELOG.md.",
