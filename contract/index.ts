@@ -33,7 +33,10 @@ import type { WebViewEvents, WebViewMessages, WebViewRequests } from "./webViews
  * travels, its result is the answer.
  */
 
-/** Asked by a window and answered by the host. */
+/**
+ * Asked by a window and answered by the host. Some eighty have no caller in the window's views. They belong to the
+ * interface all the same.
+ */
 export interface Requests
   extends AccountRequests,
     AgentRequests,
