@@ -11,5 +11,6 @@
  * `history/`: a view of the project's chat registry, with no data of its own.
  */
 export { SourceControlBadge, useWorkingFileCount } from "./sourceControl/SourceControlBadge";
+export { awaitTerminal } from "./terminal/terminalKeys";
 export { useTerminalRequests } from "./terminal/useTerminalRequests";
 export * from "./views";

@@ -7,7 +7,7 @@ import { useTerminalProfileStore } from "./profileStore";
 import { TerminalHeader, type TerminalPanelProps } from "./TerminalHeader";
 import styles from "./TerminalPane.module.css";
 import { shellName, TERMINAL_COLOURS, terminalForm } from "./terminalForms";
-import { isTerminalTabBarFocused } from "./terminalKeys";
+import { takesKeyboard } from "./terminalKeys";
 import { type TerminalMeta, useTerminalStore } from "./terminalStore";
 
 const NOTICE_MS = { executingCommand: 1500, nothingToCopy: 2500 };
@@ -32,7 +32,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
   const isShown = useEmulatorIn(area, id, panel.isCollapsed);
 
   useEffect(() => {
-    if (isShown && isActive && !isTerminalTabBarFocused()) emulatorOf(id).focus();
+    if (isShown && isActive && takesKeyboard()) emulatorOf(id).focus();
   }, [id, isShown, isActive]);
   useEffect(() => {
     if (!notice) return;

@@ -6,6 +6,7 @@ import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 import { shownEmulator } from "./Emulator";
 import { useTerminalProfileStore } from "./profileStore";
+import { awaitTerminal } from "./terminalKeys";
 import { hasSpoken } from "./terminalOutput";
 import { selectProjectMetas, shellOf, useTerminalStore } from "./terminalStore";
 
@@ -38,6 +39,13 @@ export async function followProject(projectPath: string): Promise<void> {
 }
 
 /** Answers whether it runs. */
+async function startAsked(...wish: Parameters<typeof start>): Promise<boolean> {
+  awaitTerminal(true);
+  const runs = await start(...wish);
+  if (!runs) awaitTerminal(false);
+  return runs;
+}
+
 async function start(how: "createWithProfile" | "splitWithProfile", projectPath: string, wish: Wish) {
   starting.set(projectPath, (starting.get(projectPath) ?? 0) + 1);
   useStartFailure.setState({ text: undefined });
@@ -58,16 +66,16 @@ async function start(how: "createWithProfile" | "splitWithProfile", projectPath:
 }
 
 export const newTerminal = (projectPath: string, wish: Wish = {}) =>
-  start("createWithProfile", projectPath, wish);
+  startAsked("createWithProfile", projectPath, wish);
 export const splitTerminal = (projectPath: string, wish: Wish = {}) =>
-  start("splitWithProfile", projectPath, wish);
+  startAsked("splitWithProfile", projectPath, wish);
 
 /** A project whose panel is open always has a terminal, as long as one can be had. */
 export function ensureTerminal(projectPath: string): void {
   const state = useTerminalStore.getState();
   const quickEnds = state.endByProject[normalizeProjectPath(projectPath)]?.quickEnds ?? 0;
   const isNeeded = selectProjectMetas(state).length === 0 && !starting.get(projectPath);
-  if (isNeeded && quickEnds < MOST_QUICK_ENDS) void newTerminal(projectPath);
+  if (isNeeded && quickEnds < MOST_QUICK_ENDS) void start("createWithProfile", projectPath, {});
 }
 
 /** Waits until the project's active terminal is shown and has its prompt. Never another project's. */
@@ -98,6 +106,7 @@ export async function showWaitingShell(projectPath: string): Promise<boolean> {
   const others = selectProjectMetas(state).map(({ id }) => id);
   for (const id of [activeId as number, ...others])
     if (await waitsForCommand(id)) {
+      awaitTerminal(id !== activeId);
       setActive(id);
       return isActiveReady(projectPath);
     }

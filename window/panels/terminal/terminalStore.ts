@@ -2,6 +2,7 @@ import { create } from "zustand";
 import type { TerminalProfile } from "../../../contract";
 import { isSameProjectPath, normalizeProjectPath } from "../../chat";
 import { LogCategory, logger, resolvePlatform } from "../../core";
+import { awaitTerminal, isTerminalFocused } from "./terminalKeys";
 import { forgetOutput, lastWords, receiveOutput, restoreOutput } from "./terminalOutput";
 
 export interface TerminalMeta {
@@ -76,6 +77,8 @@ export const useTerminalStore = create<TerminalState>()((set, get) => {
     const { [id]: _removed, ...metas } = get().metas;
     const { activeId, projectPath } = get();
     const active = metas[activeId ?? 0] ?? selectProjectMetas({ metas, projectPath })[0];
+    // Whoever wrote into it goes on in the next one.
+    if (isTerminalFocused(id)) awaitTerminal(true);
     set({ metas, activeId: active?.id ?? null });
     forgetOutput(id);
     persistState();

@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { chatStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger, writeLocalStorage } from "../../core";
+import { awaitTerminal } from "../../panels";
 import {
   type ByViewMode,
   clampStoredSize,
@@ -59,6 +60,7 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
     store("workspaceTerminalHeight", String(bottomHeight));
   },
   setTerminalCollapsed: (isCollapsed) => {
+    if (isCollapsed !== get().terminalCollapsed[viewMode()]) awaitTerminal(!isCollapsed);
     const terminalCollapsed = { ...get().terminalCollapsed, [viewMode()]: isCollapsed };
     set({ terminalCollapsed });
     store("terminalCollapsed", JSON.stringify(terminalCollapsed));
