@@ -13,7 +13,7 @@ import { usePermissionMode } from "../permissionMode/usePermissionMode";
 import { useEscapeKey } from "../stop/useEscapeKey";
 import { FileStrip } from "../strips/FileStrip";
 import { ImageStrip } from "../strips/ImageStrip";
-import { SelectedFilePill } from "../strips/SelectedFilePill";
+import { SelectedFilesPill } from "../strips/SelectedFilesPill";
 import { PromptTokensProvider } from "../tokens/promptTokens";
 import styles from "./Composer.module.css";
 import { ComposerContext } from "./composerContext";
@@ -68,9 +68,9 @@ export function Composer({ chatId }: { chatId: string }) {
         <ErrorLine />
         <ImageStrip />
         <FileStrip />
-        <SelectedFilePill />
-        <ChatLocalEngineNotice />
         <PromptTokensProvider>
+          <SelectedFilesPill />
+          <ChatLocalEngineNotice />
           <SmallWindowNotice />
           <div className={styles.frame}>
             <ComposerDock sessionId={chatId} />

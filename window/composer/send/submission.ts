@@ -3,8 +3,9 @@ import { chatStore, messageIdOf, type PromptInput, promptInputStore } from "../.
 import { sentMessages } from "../../context";
 import { getProjectStoreState } from "../../core";
 import { commandsByRank } from "../../extensions";
-import { type CodeReference, useFileBrowserStore } from "../../files";
+import type { CodeReference } from "../../files";
 import { getComposerState } from "../chatInput/composerStore";
+import { selectedFilesOf } from "../chatInput/selectedFiles";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { type ChatModels, readChatModels } from "../models/chatModels";
 
@@ -37,7 +38,7 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     codeReferences: editor?.getCodeReferences() ?? [],
     commands: commandsByRank(getComposerState(chatId).pickedCommand),
     models: readChatModels(chatId),
-    selectedPaths: [...useFileBrowserStore.getState().selectedPaths],
+    selectedPaths: selectedFilesOf(chatId),
     isBusy:
       chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
       [...sentMessages.values()].some((waiting) => waiting.chatId === chatId),

@@ -17,6 +17,7 @@ import {
 } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
+import { useSelectedFiles } from "../chatInput/selectedFiles";
 import { countAttachmentTokens } from "./attachmentTokens";
 import { type CacheStats, measureHistory, NO_HISTORY } from "./measureHistory";
 import { measureTemplate } from "./measureTemplate";
@@ -26,6 +27,8 @@ import { MEASURE_DELAY_MS, useMeasured } from "./useMeasured";
 export interface PromptTokens {
   mainPromptTokenDetails: MainPromptTokens;
   mainPromptTokenCount: number;
+  /** of the files that were ticked for the next message */
+  selectedFileTokens: number;
   /** what goes with every request, whatever is said */
   instructions: { fixed: number; hasTools: boolean };
   contextWindowTokens: number;
@@ -44,6 +47,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
   const text = useTextAtPause(chatId);
   const textTokens = useMemo(() => estimateTokensForProvider(text, preset?.provider), [text, preset]);
   const attached = useAttachedTokens(chatId);
+  const selected = useSelectedFileTokens(chatId);
   const reminder = useMemoryReminderTokens(chatId);
   const instructions = useInstructions(chatId);
   const dbTables = useDbTableTokens(preset?.provider);
@@ -65,13 +69,25 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
     // What the provider counted is the whole prompt, so the conversation is what the rest leaves of it.
     const chatHistory =
       reported === null ? history.estimatedTokens : Math.max(0, reported - sumTokenBreakdown(parts));
-    return { ...parts, chatHistory };
-  }, [projectDescription, preset, dbTables, attached, textTokens, reminder, instructions, reported, history]);
-  const total = reported ?? sumTokenBreakdown(details);
+    return { ...parts, fileContents: parts.fileContents + selected, chatHistory };
+  }, [
+    projectDescription,
+    preset,
+    dbTables,
+    attached,
+    selected,
+    textTokens,
+    reminder,
+    instructions,
+    reported,
+    history,
+  ]);
+  const total = reported === null ? sumTokenBreakdown(details) : reported + selected;
 
   return {
     mainPromptTokenDetails: details,
     mainPromptTokenCount: total,
+    selectedFileTokens: selected,
     instructions,
     contextWindowTokens: resolveMaxTokens(preset?.max_tokens, preset?.model),
     lastRoundCacheStats: history.cacheStats,
@@ -101,7 +117,8 @@ function useTextAtPause(chatId: string): string {
 
 function useAttachedTokens(chatId: string) {
   const { effectivePreset: preset } = useComposer().models;
-  const selectedTokens = useTokenCountStore((state) => state.totalSelectedTokens);
+  const isManual = usePromptField(chatId, "workflowMode") === "manual";
+  const selectedTokens = useTokenCountStore((state) => (isManual ? state.totalSelectedTokens : 0));
   const attachments = usePromptField(chatId, "attachments");
   const images = usePromptField(chatId, "images");
   const mentions = usePromptField(chatId, "fileMentionContexts");
@@ -114,6 +131,17 @@ function useAttachedTokens(chatId: string) {
     const mentionTokens = buildFileMentionContext(mentions).length / CHARS_PER_TOKEN;
     return { ...counted, textTokens: selectedTokens + mentionTokens + counted.textTokens };
   }, [selectedTokens, counted, mentions]);
+}
+
+/** In manual mode the host counts the whole project, and the selection belongs to every message. */
+function useSelectedFileTokens(chatId: string): number {
+  const isManual = usePromptField(chatId, "workflowMode") === "manual";
+  const paths = useSelectedFiles(chatId);
+  const measure = async () => {
+    const counts = await Promise.all(isManual ? [] : paths.map((path) => window.hostAPI.getTokenCount(path)));
+    return counts.reduce((sum, count) => sum + count, 0);
+  };
+  return useMeasured(measure, 0, [isManual, paths]);
 }
 
 function useDbTableTokens(providerName: string | undefined): number {
