@@ -20,6 +20,7 @@ export type GitErrorCode =
   | "CONFLICTS"
   | "NOTHING_TO_DO"
   | "PARTIAL_WRITE"
+  | "REMOTE_AHEAD"
   | "REMOTE_FAILED";
 
 export interface GitError {

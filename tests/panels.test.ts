@@ -174,6 +174,21 @@ describe("the terminal", () => {
     await rail("terminal").click();
   });
 
+  it("leaves the keyboard with the chat when it merely appears", async () => {
+    const message = page.getByRole("textbox", { name: "Message", exact: true });
+    await rail("terminal").click();
+    await page.locator(".xterm textarea:focus").waitFor({ state: "attached" });
+    await message.fill("");
+    await page.reload();
+    await soon(screen).toMatch(/[$#]/);
+    await message.and(page.locator(":focus")).waitFor();
+    await page.keyboard.type("for the chat");
+    expect(await message.innerText()).toBe("for the chat");
+    expect(await screen()).not.toContain("for");
+    await message.fill("");
+    await rail("terminal").click();
+  });
+
   it("belongs to its window alone, and ends with it", async () => {
     const [owner, other] = [await connectClient(testbed.vantre.address), testbed.client];
     const options = { cwd: testbed.project.path };
@@ -236,6 +251,19 @@ describe("source control", () => {
     await choose(/Push/);
     await page.getByText("Pushed main.").waitFor();
     expect(sh("git status -s; git log -1 --format=%s origin/main")).toBe("Add a line");
+  });
+
+  it("says which files a commit of all changes left out, and adds them", async () => {
+    sh("echo three >> a.txt; touch new.txt");
+    await panel().getByTitle("new.txt").waitFor();
+    await panel().getByRole("textbox").fill("Everything");
+    await button("Commit all changes").click();
+    await page.getByText("1 new file was left out.").waitFor();
+    expect(sh("git show --format= --name-only")).toBe("a.txt");
+    await button("Add new files").click();
+    await page.getByText("Staged changes").waitFor();
+    expect(sh("git status -s")).toBe("A  new.txt");
+    sh("git reset -q --hard origin/main");
   });
 
   it("notices a commit made elsewhere, and pulls into a conflict", async () => {
@@ -301,6 +329,36 @@ describe("source control", () => {
     await soon(() => sh("git show --format= --name-only origin/main")).toBe("free.txt");
     expect(sh("ls ran")).toBe("ran");
   });
+});
+
+it("shows which files go with a message, also after a reload, and sends none that were put back", async () => {
+  sh("for n in 1 2 3; do echo walrus $n > walrus$n.txt; done");
+  const search = async () => {
+    await page.getByRole("textbox", { name: "Search files" }).fill("walrus");
+    await page.getByText("Select All Matched Files").click();
+  };
+  const message = async (text: string) => {
+    const before = testbed.provider.requests.length;
+    testbed.provider.nextRound("Yes.");
+    await send(text);
+    await soon(() => testbed.provider.requests.length).toBeGreaterThan(before);
+    return JSON.stringify(testbed.provider.requests[before].body);
+  };
+  const composer = page.locator('[data-component="ChatInput"]');
+  await message("Good morning");
+  await rail("folder").click();
+  await search();
+  await composer.getByText("3 files").waitFor();
+  await page.reload();
+  await composer.getByText(/^\d+ tokens$/).waitFor();
+  expect(await message("With them")).toContain("walrus 2");
+  await composer.getByText("3 files").waitFor({ state: "detached" });
+
+  await search();
+  await composer.getByText("3 files").waitFor();
+  await composer.getByRole("button", { name: "Remove" }).click();
+  await composer.getByText("3 files").waitFor({ state: "detached" });
+  expect(await message("Without them")).not.toContain("walrus 2");
 });
 
 it("finds, renames, opens and deletes earlier chats", async () => {

@@ -361,10 +361,7 @@ describe("commits and remotes", () => {
 
   it("commits, or says why not", async () => {
     sh("echo 1 > a");
-    expect(await ask("git:commit", "One", { stageAll: true })).toMatchObject({
-      code: "NOTHING_TO_DO",
-      message: "New files must be staged first.",
-    });
+    expect(await ask("git:commit", "One", { stageAll: true })).toMatchObject({ code: "NOTHING_TO_DO" });
     sh("save One; echo 2 > a; touch new");
     expect(await ask("git:commit", "x".repeat(5001), {})).toMatchObject({ code: "MESSAGE_TOO_LONG" });
     hook("echo lint failed; exit 1");
@@ -446,10 +443,7 @@ describe("commits and remotes", () => {
     sh(
       "git clone -q ../remote ../other; echo 1 > b; save Ours; cd ../other; echo 1 > c; save Theirs; git push -q",
     );
-    expect(await ask("git:push")).toMatchObject({
-      code: "REMOTE_FAILED",
-      message: expect.stringContaining("rejected"),
-    });
+    expect(await ask("git:push")).toMatchObject({ code: "REMOTE_AHEAD" });
     await data(ask("git:fetch"));
     expect(await data(ask("git:repo-info"))).toMatchObject({
       upstream: "only/main",

@@ -21,10 +21,7 @@ export async function commit(
   const changes = await readChanges(root);
   const conflicts = changes.filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
-  if (!changes.some(options?.stageAll ? isCommittable : isStaged)) {
-    const hasNewFiles = changes.some(({ kind }) => kind === "untracked");
-    throw new GitFailure("NOTHING_TO_DO", hasNewFiles ? "New files must be staged first." : "");
-  }
+  if (!changes.some(options?.stageAll ? isCommittable : isStaged)) throw new GitFailure("NOTHING_TO_DO");
   const args = ["commit", "-q", "--file=-", ...(options?.stageAll ? ["-a"] : [])];
   await runGit("asked", root, args, { input: message, limitMs: LONG_LIMIT_MS });
   latestByHand.set(root, await resolveName(root, "HEAD"));

@@ -12,9 +12,13 @@ export const readRemotes = async (root: string): Promise<string[]> =>
 const isSet = async (root: string, key: string): Promise<boolean> =>
   (await runGit("unasked", root, ["config", "--get", key], { accepts: [1] })) !== "";
 
+/** How git marks a branch that it didn't push, as the remote's has commits that this one lacks. */
+const IS_BEHIND = /^ ! \[rejected\].*\((fetch first|non-fast-forward)\)$/m;
+
 const askRemote = (root: string, args: string[]) =>
-  runGit("asked", root, args, { limitMs: LONG_LIMIT_MS }).catch((error: GitFailure) => {
-    throw error.code === "GIT_FAILED" ? new GitFailure("REMOTE_FAILED", error.message) : error;
+  runGit("asked", root, args, { limitMs: LONG_LIMIT_MS }).catch(({ code, message }: GitFailure) => {
+    if (code !== "GIT_FAILED") throw new GitFailure(code, message);
+    throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
 /** A branch's first push makes its upstream. Where it isn't clear which, git says so itself. */

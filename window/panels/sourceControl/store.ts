@@ -17,9 +17,13 @@ export type SourceControlSelection =
 type RemoteKind = "push" | "pull";
 export type WriteKind = "stage" | "discard" | "stash" | "commit" | "suggest" | RemoteKind;
 
+/** What the user most likely does about a notice. */
+export type NextStep = "stageNewFiles" | "pull";
+
 interface WriteNotice {
   tone: "ok" | "error";
   text: string;
+  next?: NextStep;
   /** of the failure that it tells */
   code?: GitErrorCode;
 }

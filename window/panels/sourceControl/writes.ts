@@ -29,8 +29,11 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   if (!isCurrent()) return;
   set({ [slot]: null });
   // What failed beside it is still to be read.
-  if (!answer.ok)
-    set({ writeNotice: { tone: "error", text: formatSourceControlError(answer), code: answer.code } });
+  if (!answer.ok) {
+    const { code } = answer;
+    const next = code === "REMOTE_AHEAD" ? "pull" : undefined;
+    set({ writeNotice: { tone: "error", text: formatSourceControlError(answer), code, next } });
+  }
   return answer;
 }
 
@@ -78,6 +81,10 @@ export function discardFiles(files: GitWorkingFile[]): Promise<void> {
   );
 }
 
+const newFiles = (): GitWorkingFile[] => get().workingFiles?.filter(({ kind }) => kind === "untracked") ?? [];
+
+export const stageNewFiles = () => stageFiles(newFiles());
+
 export async function commit(options?: CommitOptions): Promise<void> {
   const written = get().commitMessage;
   if (!written.trim())
@@ -92,6 +99,17 @@ export async function commit(options?: CommitOptions): Promise<void> {
     // While a slow hook runs, the next message may have been begun.
     () => get().commitMessage === written && set({ commitMessage: "" }),
   );
+  if (options?.stageAll) tellOfNewFiles();
+}
+
+/** Git takes only files that it knows into a commit of all changes. */
+function tellOfNewFiles(): void {
+  const { writeNotice } = get();
+  const count = newFiles().length;
+  if (!writeNotice || count === 0 || !(writeNotice.tone === "ok" || writeNotice.code === "NOTHING_TO_DO"))
+    return;
+  const leftOut = i18n.t("common:sourceControl.newFilesLeftOut", { count });
+  set({ writeNotice: { ...writeNotice, text: `${writeNotice.text}\n${leftOut}`, next: "stageNewFiles" } });
 }
 
 /** What the user has typed while the model thought is their answer. */

@@ -1,14 +1,14 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { resolveEffectiveMainPreset } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
-import { useTranslation } from "../../../i18n";
+import { type TextKey, useTranslation } from "../../../i18n";
 import { Button, ChevronDownIcon, CloseIcon, IconButton, Menu, SparkleIcon, StopIcon } from "../../../kit";
 import { useMainModelPresetOrDefault } from "../../../models";
 import { setCommitMessage } from "../messageDrafts";
 import { EndOfText } from "../pieces";
-import { selectWriting, useSourceControlStore, type WriteKind } from "../store";
+import { type NextStep, selectWriting, useSourceControlStore, type WriteKind } from "../store";
 import { isStagedChange, isUnstagedChange } from "../workingFiles";
-import { commit, pull, push, stopWriting, suggestCommitMessage } from "../writes";
+import { commit, pull, push, stageNewFiles, stopWriting, suggestCommitMessage } from "../writes";
 import styles from "./CommitBox.module.css";
 import { type CommitAction, isActionEnabled, pickPrimaryCommitAction } from "./commitActions";
 
@@ -18,6 +18,11 @@ const ACTIONS: Record<CommitAction, () => unknown> = {
   push,
   pull,
 };
+
+const NEXT_STEPS = {
+  stageNewFiles: { label: "common:sourceControl.stageNewFiles", run: stageNewFiles },
+  pull: { label: "common:sourceControl.pull", run: pull },
+} as const satisfies Record<NextStep, { label: TextKey; run: () => unknown }>;
 
 const BUSY_LABELS = {
   commit: "common:sourceControl.committing",
@@ -164,6 +169,11 @@ export function CommitBox() {
         {writeNotice && (!operation || writeNotice.tone === "error") && (
           <div className={styles.notice} data-tone={writeNotice.tone}>
             <p>{writeNotice.text}</p>
+            {writeNotice.next && (
+              <Button disabled={isLocked} onClick={NEXT_STEPS[writeNotice.next].run}>
+                {t(NEXT_STEPS[writeNotice.next].label)}
+              </Button>
+            )}
             <IconButton
               icon={CloseIcon}
               iconSize={12}
