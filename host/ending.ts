@@ -83,7 +83,7 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // Whoever ends a service or the machine isn't there to answer, and soon uses force: only unsaved text waits.
+      // When a service or the machine ends, nobody is there to answer, and force follows soon. Only unsaved text waits.
       // Windows does so too when the console is closed. Elsewhere a lost connection can be behind that.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();

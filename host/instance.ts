@@ -81,7 +81,7 @@ async function handOver(dataDir: string, request: OpenRequest): Promise<string |
   throw new Error(`Vantre runs already, but couldn't open this: ${answer}`);
 }
 
-/** Another program may have the port by now, and is told nothing. */
+/** Whether the host still runs at its address. Another program may have the port by now, and is told nothing. */
 async function isHostAt({ address, hostKey }: RunningHost, signal: AbortSignal): Promise<boolean> {
   const { origin } = new URL(address);
   const challenge = randomBytes(24).toString("base64url");

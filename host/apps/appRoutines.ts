@@ -17,7 +17,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
       Object.fromEntries(of(appId).map(({ name, enabled }) => [name, enabled === 1])),
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
-    /** They are matched by name, so that an update keeps the user's switch and the runs. */
+    /** Matches an app's routines by name, so that an update keeps the user's switches and the runs. */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {
         const app = store.get(appId);
@@ -42,7 +42,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
             continue;
           }
           const { id } = await routines.create(input, appId);
-          // Nobody was asked about a local copy's.
+          // A local copy was never installed, so nobody has agreed to its routines.
           if (app.isLocal || switches[input.name] === false) await routines.setEnabled(id, false);
         }
       }),

@@ -155,7 +155,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /** The other app never came, and the data's own one still has the id. */
+  /** Data was put aside for another app of the same id. If that was never installed, it goes back to its own app. */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;

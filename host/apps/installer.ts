@@ -65,7 +65,7 @@ export function createInstaller(needs: InstallerNeeds) {
     const { owner, installation } = states.get(id) ?? {};
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
-      // It would have to give up its data while it's in use.
+      // The app that has this id is in use as a local copy, and would have to give up its data.
       if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }
@@ -169,7 +169,7 @@ export function createInstaller(needs: InstallerNeeds) {
         await place();
       }),
 
-    /** Nobody is asked here, so nothing may come with it that wasn't allowed before. */
+    /** An update asks no questions, so it may bring nothing that the user hasn't allowed before. */
     update: (id: string, path: string) =>
       withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
         const installed = states.get(id)?.installation?.manifest;

@@ -27,7 +27,7 @@ export function historyChannels(chats: OpenChats) {
     const history = await chats.edit(projectPath, chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // Nobody waits for this: a message that is in the chat isn't handed back.
+      // Not waited for, since a message that is in the chat isn't handed back anyway.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;

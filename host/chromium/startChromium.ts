@@ -63,7 +63,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
   const toBrowser = child.stdio[3] as Writable;
   const fromBrowser = child.stdio[4] as Readable;
   const connection = connect(toBrowser, fromBrowser);
-  // Its own children may hold the pipe open for longer.
+  // The browser's own children may hold the pipe open for longer.
   void exited.then(() => fromBrowser.destroy());
 
   async function end() {
@@ -88,7 +88,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     const session = connection.session(sessionId);
     void session.ended.then(() => created.delete(creating));
     async function close() {
-      // It's refused only for a page that is gone already.
+      // The browser refuses this only for a page that is gone already.
       await connection.send("Target.closeTarget", { targetId }).catch(() => {});
       await session.ended;
     }

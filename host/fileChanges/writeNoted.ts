@@ -68,7 +68,7 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
     row.underWay = undefined;
     const present = hashOf(await readContent(row.filePath));
     if (present !== hash) {
-      // It was taken for this write alone, and what the file becomes later is somebody else's work.
+      // What the file becomes later is somebody else's work, so a snapshot for this write alone isn't needed.
       const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
       if (isNeedless) await snapshots.forget(row);
       continue;

@@ -75,7 +75,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }
-    // Such as the sign-in page of a network. What has come stays as it is.
+    // A page instead of the file is the sign-in of a network. What has come of the file stays.
     if (headers.get("content-type")?.includes("text/html")) {
       await body.cancel();
       throw new Error(hostText("downloadIsPage"));
@@ -94,7 +94,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
         watch.refresh();
         take("downloading", chunk);
-        // It's wrong already, and mustn't fill the disk.
+        // A file that is longer than announced is wrong, and mustn't fill the disk.
         if (bytes > file.bytes || written.errored) break;
         if (!written.write(chunk)) await once(written, "drain");
       }

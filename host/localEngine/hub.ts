@@ -22,7 +22,7 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   });
   const listing: unknown = await response.json().catch(() => null);
   if (!response.ok) throw new Error(hostText("hubRefused", { host, status: response.status, repository }));
-  // Such as the sign-in page of a hotel's network, or an answer that broke off.
+  // The sign-in page of a hotel's network is no list, and neither is an answer that broke off.
   if (!Array.isArray(listing)) throw new Error(hostText("hubWithoutList", { host, repository }));
   const file = listing
     .filter(isRecord)

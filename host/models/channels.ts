@@ -38,7 +38,7 @@ export function modelsChannels({
       ]),
     "providers:change": async (_caller, changes) => {
       await store(withChanges(storedProviders(settings), changes));
-      // Another window may have been typing a key for it, which nobody could take away later.
+      // A key that another window typed meanwhile for a removed provider could never be taken away.
       for (const [id, change] of Object.entries(changes))
         if (change === null && !vault.failure) await vault.setProviderKey(id, "");
     },

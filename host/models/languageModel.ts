@@ -26,7 +26,7 @@ export async function languageModel(
   return last.model;
 }
 
-/** Its package is loaded at the first call: most starts need none or one. */
+/** Each protocol's package is loaded at its first call, since most starts need none or one. */
 async function makeModel(
   { protocol, base }: Route,
   preset: ModelPreset,

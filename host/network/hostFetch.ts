@@ -33,7 +33,7 @@ async function readInit({ method = "GET", headers: given, body, signal }: Reques
   const headers = { accept: "*/*", "user-agent": "Vantre", ...Object.fromEntries(new Headers(given)) };
   const head = { method: method.toUpperCase(), headers, signal: signal ?? undefined };
   if (body == null || typeof body === "string") return { ...head, body: body ?? undefined };
-  // It knows how forms and their kin are written, and under which type.
+  // `Response` knows how forms and their kin are written, and under which type.
   const written = new Response(body);
   return {
     ...head,

@@ -82,11 +82,11 @@ function proxyRefusal(status: number): Error {
       ? hostText("proxyRefused", { status: `${status} ${http.STATUS_CODES[status] ?? ""}`.trim() })
       : hostText("proxySpeaksNoHttp"),
   );
-  // It didn't get through, which may pass.
+  // A proxy that couldn't reach the server may do so at the next try.
   return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;
 }
 
-/** Nobody is asked to compress, and some servers do it all the same. */
+/** Some servers compress their answers without being asked to. */
 const UNPACKERS: Record<string, (() => Transform) | undefined> = {
   gzip: createUnzip,
   deflate: createUnzip,

@@ -30,7 +30,7 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
     return server;
   } catch (error) {
     server?.close();
-    // Another start on this folder has chosen meanwhile.
+    // Another start on this data folder has chosen its port meanwhile.
     if ((error as NodeJS.ErrnoException).code === "EEXIST") return null;
     throw error;
   }

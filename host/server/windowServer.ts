@@ -30,7 +30,7 @@ export interface WindowServerOptions {
   content: ContentServer;
   /** apps share the port, under names of their own */
   gateway: {
-    /** Such a request never reaches the window's routes. */
+    /** Whether a request is an app's. The window's routes never see it then. */
     takes(request: IncomingMessage): boolean;
     serve(request: IncomingMessage, response: ServerResponse): void;
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
@@ -171,7 +171,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  /** They hold the API keys, so they answer a POST only: a browser shows the source of whatever it can GET. */
+  /** These answers hold the API keys, so only a POST gets them: a browser shows the source of whatever it can GET. */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
     // While stored settings are on the move, nobody may read them.

@@ -40,7 +40,7 @@ function readFieldByField(head: string, read: (text: string) => unknown): unknow
     } catch (error) {
       const [, name] = NEEDED.exec(field) ?? [];
       if (!name) return {};
-      // Such as "[Beta] Draws charts" or "`pdf` files": without a colon there's no doubt what is meant.
+      // A text such as "[Beta] Draws charts" or "`pdf` files" is no valid YAML, but clear as long as it has no colon.
       const written = field
         .slice(name.length + 1)
         .replace(/\s+/g, " ")

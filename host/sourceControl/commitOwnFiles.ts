@@ -12,7 +12,7 @@ export interface OwnCommit {
   error?: string;
 }
 
-/** So many are enough to tell what a change is about, and fit on a command line. */
+/** Enough files to tell what a change is about. Their names still fit on a command line. */
 const DESCRIBED_FILES = 100;
 const NAMED_FILES = 5;
 
@@ -62,7 +62,7 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Nobody asks for this part, and so a stop doesn't reach it.
+    // Run "unasked", since a stop by the user must not keep the files from being taken back.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }

@@ -49,7 +49,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     const counts = (name: string) => name === basename(path) || name === basename(parent);
     if (open(parent, counts)) return;
     watchWayTo(parent);
-    // It may have been made just before the watch above it began.
+    // The folder may have been made just before the watch above it began.
     open(parent, counts);
   }
 

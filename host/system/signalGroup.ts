@@ -3,6 +3,6 @@ export function signalGroup({ pid }: { pid?: number }, signal: NodeJS.Signals): 
   try {
     if (pid) process.kill(process.platform === "win32" ? pid : -pid, signal);
   } catch {
-    // Nobody is left in the group.
+    // The group has ended already.
   }
 }

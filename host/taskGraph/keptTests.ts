@@ -39,7 +39,7 @@ export class KeptTests {
   /** Runs a command of the agent that must pass the folder's tests, and tells what it had changed there. */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);
-    // Or this command would have to answer for what another has changed.
+    // Changes that others have made before must not be blamed on this command.
     await this.putBack(folder, kept);
     const [outcome] = await Promise.allSettled([this.hold(kept, run)]);
     const changes = await (await kept.putBack)();

@@ -39,7 +39,7 @@ export interface TaskRunner {
 
 const MOST_MEMORY = 2 * 1024 ** 3;
 
-/** It ends by itself when it takes more memory. */
+/** Starts a process for tasks, which ends by itself when it takes more memory. */
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
   const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);

@@ -1,6 +1,6 @@
 import type { MessagePort } from "node:worker_threads";
 
-/** The other thread's functions, as they are called from here. */
+/** The functions of another thread, as they are called from here. */
 export type Distant<Side> = {
   [Name in keyof Side]: Side[Name] extends (...args: infer Args) => infer Result
     ? (...args: Args) => Promise<Awaited<Result>>

@@ -13,7 +13,7 @@ export interface EarlyWindow {
   windowId: Promise<string>;
   /** The host can answer. Tells whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
-  /** Its browser has ended, so the user has closed it. */
+  /** Resolves when the window's browser has ended, so the user has closed it. */
   closed: Promise<void>;
 }
 

@@ -92,7 +92,7 @@ export function createQuitExchange(windows: Windows) {
     lastSaid.delete(pageId);
     if (pageId === asked?.page?.pageId) answer("cancel");
   });
-  // Nobody is left who could answer, and nobody has agreed.
+  // When every window is closed nobody can answer, which counts as a no.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
   /** Answers what couldn't be saved. */

@@ -75,7 +75,7 @@ export class Answer {
     );
   }
 
-  /** It ended before its time: what it says stands, but it asks for nothing. */
+  /** Marks the answer as one that ended before its time. Its text stands, but none of its calls is made. */
   breakOff(): void {
     this.reason = undefined;
     this.discardCalls(true);

@@ -50,7 +50,7 @@ const answered = new Set<string>();
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
-/** Then the user is told. */
+/** After so long a silence the user is told. */
 const LONG_SILENCE_MS = 60_000;
 
 /**

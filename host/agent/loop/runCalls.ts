@@ -159,7 +159,7 @@ async function runCall(
       report(undefined, asked),
     );
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
-    // It is reported again with what it has found.
+    // After the consent, the call is reported again with what it has found.
     isReported = false;
   };
   let printed = "";

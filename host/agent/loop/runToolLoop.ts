@@ -62,7 +62,7 @@ export interface LoopEnd {
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
   const alive = keepAlive((event) => {
-    // Its arguments are still on their way. An answer without calls starts no process.
+    // A call's arguments are still on their way. An answer without calls starts no process.
     if (event.toolCallStart) loop.warmUp();
     loop.emit(event);
   });
@@ -208,7 +208,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   }
 }
 
-/** Whoever sends a single task needn't mark it. */
+/** Marks the last message of the user as their request, where none is marked. */
 function withRequest(messages: ModelMessage[]): ModelMessage[] {
   const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));
   return last < 0 || requestsIn(messages).length
@@ -226,14 +226,14 @@ export const forModel = ({ name, description, parameters }: Tool): ModelTool => 
 export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 
-/** They follow the instructions, so that a conversation begins alike in every round. */
+/** Puts the tools' notes behind the instructions, so that a conversation begins alike in every round. */
 export function withNotes(messages: ModelMessage[], notes: string): ModelMessage[] {
   if (!notes) return messages;
   const first = messages.findIndex(({ role }) => role !== "system");
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
 
-/** Then the answer had no room because of the prompt, and making the call smaller wouldn't help. */
+/** Whether prompt and answer filled the whole window. A smaller call wouldn't help then. */
 const hasFilledWindow = ({ usage }: Answer, { max_tokens = 0 }: ModelPreset): boolean =>
   max_tokens > 0 && (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0) >= max_tokens - 2;
 

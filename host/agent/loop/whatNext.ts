@@ -112,7 +112,7 @@ const RULES: Rule[] = [
     next: () => ask(),
   },
   {
-    // It ends when the provider has been asked too often (askModel).
+    // `askModel` gives up when a provider has broken off too often.
     name: "brokenOff",
     concerns: ({ answer }) => answer.reason === undefined,
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),

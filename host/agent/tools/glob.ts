@@ -9,7 +9,7 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** Finding the newest among more files would take longer than it's worth. */
 const MOST_LISTED = 20_000;
-/** Their ignore file counts only in a repository; elsewhere they would crowd out the project's files, as the newest. */
+/** Without a repository, no ignore file keeps the chats' files out, and these would always be the newest. */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest}";
 
 export const globTool: Tool = {

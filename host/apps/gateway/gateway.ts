@@ -58,7 +58,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     return {
       ...common,
       "content-security-policy": `${sources.join(" ")}; form-action 'self'; ${framedBy}`,
-      // It covers what the policy above can't, such as calls between browsers, where the browser knows it.
+      // Covers what the policy above can't, such as calls between browsers. Not every browser knows this header.
       "connection-allowlist": `(${places.join(" ")})`,
     };
   }
@@ -91,7 +91,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
         "content-security-policy": `${policy["content-security-policy"]}; sandbox`,
       });
     if (app.state.disabled) return refuse(response, 403, "This app is disabled.");
-    // It would answer for the gateway, with pages that have no policy.
+    // A service worker would answer in place of the gateway, with pages that have no policy.
     if (request.headers["service-worker"]) return refuse(response, 403, "Apps have no service workers.");
     if (serve.mode === "url")
       return void response.writeHead(200, { "content-type": "text/html" }).end(framePage(serve.url));

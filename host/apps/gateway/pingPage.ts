@@ -33,7 +33,7 @@ function listen() {
       page.open = (address = "") => void leave(new URL(address, page.document.baseURI).href);
       heard.add(page.document);
     } catch {
-      // Another app's.
+      // The page belongs to another app.
     }
 }
 onmessage = (event) => {

@@ -46,7 +46,7 @@ function fail(fault: string): never {
   throw new Error(`${MANIFEST_FILE}: ${fault}`);
 }
 
-/** They break a line, or turn what follows them round. */
+/** Characters that break a line, or turn round the direction of what follows. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
 /** A name stands in the question before an install and in a prompt, and mustn't pass for more than a name. */
 const shortLine = (value: string, what: string) =>

@@ -38,7 +38,7 @@ export class AppServer {
     await this.start();
   }
 
-  /** It isn't stopped for being unused before the work ends. */
+  /** Keeps the server running until the work ends. */
   async use<Result>(work: (socket: string) => Promise<Result>): Promise<Result> {
     if (this.failure) throw new Error(this.failure);
     if (this.runtime === "backoff") throw new Error("The app's server is about to start again.");

@@ -22,7 +22,7 @@ export async function memoryReminder(project: string): Promise<string> {
   const index = (await readIndex(project)).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
-  // It may have come with the folder.
+  // The memory may have come with the folder, so it is quoted as data.
   const quoted = quoteReminderTags(shown).replace(/^/gm, "> ");
   return [
     "<system-reminder>",

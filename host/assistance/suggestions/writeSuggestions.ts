@@ -77,7 +77,7 @@ async function describe(
 ): Promise<string> {
   const files = await readdir(project).catch(() => [] as string[]);
   const readme = files.find((file) => /^readme(\.\w+)?$/i.test(file));
-  // It goes to a model unasked, and a link in a clone can lead to any file of the user.
+  // The readme goes to a model unasked, and in a clone it can be a link to any file of the user.
   const isOwn = readme && (await staysInside(join(project, readme), project));
   const text = isOwn ? await readFile(join(project, readme), "utf8").catch(() => "") : "";
   const latest = (await chats.records(project))

@@ -21,7 +21,7 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
   const questions = new Map<string, Question>();
   const modelsByChat = new Map<string, string[]>();
 
-  // Nobody is there to give consent, and a tool could read the example or run code outside the container.
+  // A case can't ask for consent, and a tool could read the solution or run code outside the container.
   agent.tools.addRule((tools, user) => {
     const models = modelsByChat.get(user.chatId ?? "");
     if (!models) return tools;

@@ -115,7 +115,7 @@ export async function runTests({
         return runContainer(container, { signal, timeoutMs: TEST_SECONDS * 1000, mostDisk: MOST_DISK });
       });
     let end = await test();
-    // Another container may have filled the disk for a moment.
+    // The disk may have been full only for a moment, by another container.
     if (end.exitCode && /No space left on device|ENOSPC/.test(end.output)) end = await test();
     return judgeTests(language, end);
   } finally {

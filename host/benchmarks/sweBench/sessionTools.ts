@@ -16,7 +16,7 @@ function refuseOutside(info: PermissionInfo | undefined): void {
   throw new ToolError(OUTSIDE);
 }
 
-/** Nobody is there to be asked: inside the folder it just works, and outside not at all. */
+/** A session can't ask for consent, so a tool needs none inside the folder, and does nothing outside. */
 const confined = (tool: Tool, workDir: string): Tool => ({
   ...tool,
   async prepare(given, context) {

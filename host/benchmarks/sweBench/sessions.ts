@@ -126,7 +126,7 @@ export function createSessions(needs: SessionNeeds) {
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // It reloads, or its end is told in a moment.
+    // The page reloads, or its end is told in a moment.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
@@ -185,7 +185,7 @@ export function createSessions(needs: SessionNeeds) {
     const session = ofWindow(windowId);
     if (!session) return;
     conclude(session, "The session's window was closed during the work.");
-    // Its number may go to another window, and a verdict that is on its way is still wanted.
+    // The window's id may go to another one, and a verdict that is on its way is still wanted.
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });

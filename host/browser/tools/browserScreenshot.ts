@@ -29,7 +29,7 @@ async function controlsInView(page: WebPage): Promise<(Mark & { what: string })[
     [...controls].map(([label, element]) =>
       areaOf(element).then(
         (area) => [{ ...area, label, what: element.label }],
-        // It isn't drawn.
+        // An element that isn't drawn gets no label.
         () => [],
       ),
     ),

@@ -30,7 +30,7 @@ export async function lookAtPage(
   };
 }
 
-/** It can hold what the user has signed in to, or is typing. */
+/** A tab of the user's is read only with their consent: it can show what they have signed in to, or are typing. */
 const askForPage = (site: string): PermissionInfo => ({
   type: "browser_script",
   scriptDescription: `read the page that you have opened in a tab of your own (${site})`,

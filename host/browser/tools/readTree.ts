@@ -9,7 +9,7 @@ const words = (text: string) => new Set(text.split(" "));
 const CONTROLS = words(
   "button link textbox searchbox checkbox radio switch combobox listbox slider spinbutton tab menuitem menuitemcheckbox menuitemradio option treeitem Date DateTime InputTime ColorWell DisclosureTriangle",
 );
-/** Their children say all there is. */
+/** Elements that say nothing beside what their children say. */
 const WRAPPERS = words(
   "generic none RootWebArea paragraph LabelText MenuListPopup strong emphasis code rowgroup",
 );

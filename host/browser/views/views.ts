@@ -19,7 +19,7 @@ export type Views = ReturnType<typeof createViews>;
 /** The web views of all windows. A view belongs to the page that made it, and ends with that page. */
 export function createViews({ windows, projects, content, browser, unworkedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
-  /** They outlive a view, which is made anew when its tab is docked. */
+  /** The viewports of tabs outlive their views, which are made anew when a tab is docked. */
   const viewports = new Map<string, Viewport>();
   const handovers = createHandovers();
   let lastContentsId = 0;
@@ -60,7 +60,7 @@ export function createViews({ windows, projects, content, browser, unworkedTabs,
     viewportOf,
     setViewport,
     create(owner: Caller, viewId: string, tabId: string): { contentsId: number } | null {
-      // It's kept, and a wrong one would fail later, where no caller hears of it.
+      // A wrong id would fail only later, where no caller hears of it.
       if (typeof tabId !== "string") throw new Error("A web view needs the id of its tab.");
       if (!isAvailable()) return null;
       close(viewKey(owner, viewId));

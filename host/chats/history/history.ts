@@ -11,7 +11,7 @@ interface HistoryEditResult extends HistoryContent {
   change?: ValueChange;
 }
 
-/** So many of the latest changes can be told to a window that has missed them. */
+/** A window that has missed more changes than these gets the whole history. */
 const REMEMBERED_CHANGES = 100;
 const DISK_IS_AWAY = ["ENOENT", "ETIMEDOUT", "EIO", "ESTALE", "ENOTCONN"];
 const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
@@ -52,7 +52,7 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
-  /** Its folder is there now. Answers whether something still has to be written there. */
+  /** The chat's folder is at this path now. Answers whether something still has to be written there. */
   follow(path: string): boolean {
     if (this.unwritten.length === 0) return false;
     this.file.path = path;

@@ -178,7 +178,7 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // Another project may have taken this folder's name meanwhile.
+    // The project may have been renamed meanwhile, and another one taken its place.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -219,7 +219,7 @@ export class ChatRecords {
     const listed = [...chats.keys()];
     const removedBefore = [...this.removed.keys()];
     const names = (await readdir(this.folder).catch(ignoreMissing)) ?? [];
-    // Whoever was deleted before and has a folder again was brought back.
+    // A deleted chat that has a folder again was brought back.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
     const ids = new Set<string>();
     const unknown: string[] = [];

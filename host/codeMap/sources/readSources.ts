@@ -70,7 +70,7 @@ async function readSource(path: string, text: string): Promise<Reading> {
     const limits = { maxStartDepth: DEEPEST_MATCH, progressCallback: isLate };
     for (const { captures } of query.matches(tree.rootNode, limits)) note(reading, language, captures);
   } finally {
-    // Its memory lies outside of what is collected.
+    // The garbage collector doesn't reach the tree's memory.
     tree.delete();
   }
   return reading;

@@ -9,7 +9,7 @@ import type { Windows } from "../../windows/windows";
 export interface FolderPicker {
   /** Null when the user cancels, or closes the window. */
   pick(page: Caller): Promise<string | null>;
-  /** None when the user cancels. */
+  /** An empty list when the user cancels. */
   pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
   /** what the window's picker answers */
   picked(answer: { requestId: string; path: string | string[] | null }): void;

@@ -50,7 +50,7 @@ function* chunksOf(png: Buffer): Generator<PngChunk> {
   }
 }
 
-/** Its pixels and their end are there, and nothing has changed on the way. */
+/** Whether the picture has its pixels and their end, with the right checksums. */
 function isWholePng(bytes: Buffer): boolean {
   for (const { type, content, checksum } of chunksOf(bytes)) {
     if (type === "IEND") return true;
@@ -218,7 +218,7 @@ function scaleDown({ picture, top, height: whole }: Piece): Canvas {
   const [width, height] = [picture.width, whole].map((side) => Math.max(1, Math.round(side * scale)));
   const canvas = createCanvas(width, height);
   const context = canvas.getContext("2d");
-  // It would blur one that keeps its size.
+  // Smoothing would blur a picture that keeps its size.
   context.imageSmoothingEnabled = scale < 1;
   context.imageSmoothingQuality = "high";
   context.drawImage(picture, 0, top, picture.width, whole, 0, 0, width, height);

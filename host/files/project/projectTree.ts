@@ -33,14 +33,14 @@ interface Folder {
 }
 
 const DEEPEST_LEVEL = 100;
-/** Whoever opens a whole disk gets the rest of it folder by folder, like ignored ones. */
+/** Of a project with more entries, such as a whole disk, the rest is read when its folders are opened. */
 const MOST_ENTRIES = 300_000;
 /** Changes are looked at when it has been quiet for a moment, or at the latest after a while. */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
 const MOST_SINGLE_CHANGES = 300;
 const POLL_MS = 5000;
-/** Nobody watches the place where a project's folder was. */
+/** A folder that is gone can't be watched, so its place is looked at from time to time. */
 const RETURN_POLL_MS = 2000;
 
 /**

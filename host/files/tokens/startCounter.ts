@@ -65,7 +65,7 @@ export function startCounter(
   };
 }
 
-/** Nobody wants the counts any more. */
+/** Why a count has ended early: no page wants it any more. */
 export class CountingStopped extends Error {
   constructor() {
     super("Counting was stopped.");

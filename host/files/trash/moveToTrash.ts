@@ -78,7 +78,7 @@ async function putInto(
 async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;
-    // It may have lost its note, and would be written over.
+    // A file in the trash may have lost its note, and would be written over.
     if (await lstat(join(trash, "files", name)).catch(() => null)) continue;
     try {
       return { name, file: await open(join(trash, "info", `${name}.trashinfo`), "wx", 0o600) };

@@ -106,7 +106,7 @@ export async function openSession(
     // Whatever the lost stream was to bring never comes, if the server is gone.
     if (error.message.startsWith("Maximum reconnection attempts"))
       client.ping({ timeout: PING_MS }).catch(({ code }) => {
-        // It is there, and only doesn't know the question.
+        // A server that refuses the ping is there all the same.
         if (code !== ErrorCode.MethodNotFound) return client.close();
       });
   };

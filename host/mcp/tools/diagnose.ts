@@ -66,7 +66,7 @@ export async function diagnose(
   secrets: Record<string, string>,
   cwd: string,
 ): Promise<string> {
-  // Whoever wrote the entry would learn which files and variables the machine has.
+  // Checking an entry of a stranger's project would tell its author which files and variables the machine has.
   if (entry.state === "unapproved") return "Nothing is checked before that.";
   const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
   const way =

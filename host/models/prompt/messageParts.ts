@@ -74,7 +74,7 @@ export async function messageParts(
   return spoken.length ? [...chatReasoningPart(message, state, calls > 0, reader), ...spoken] : [];
 }
 
-/** It has no text of its own: its options are the fields of the message that it will stand in. */
+/** The reasoning as a part without text. Its options are the fields of the message that it will stand in. */
 function chatReasoningPart(
   { reasoning_content: told }: ModelMessage,
   state: ProviderState | undefined,

@@ -165,7 +165,7 @@ export class ActiveRun {
       this.steps.windows.send(this.page, "routines:stop", { runId, sessionId: chatId ?? undefined });
     try {
       if (chatId) await this.steps.chatWork.end(chatId);
-      // Or a project that is opened for the first time shows all its runs. A worktree has nothing else to show.
+      // A project that is opened for the first time would show the chats of all runs. A worktree has no other chat.
       const { project } = this.steps;
       if (chatId && project && this.folder === project) await this.steps.chatWork.close(project, chatId);
     } finally {

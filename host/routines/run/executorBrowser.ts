@@ -55,7 +55,7 @@ export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
     return {
       gone: Promise.race([crashed, page.ended]),
       close: async () => {
-        // It's refused only when the browser is gone.
+        // The browser refuses this only when it's gone.
         await browser.send("Target.disposeBrowserContext", { browserContextId }).catch(() => {});
         release();
       },

@@ -56,7 +56,7 @@ export async function installSkill(
       if (replaced) await trash.restore(replaced);
       throw error;
     });
-    // Another skill of that name was switched off here once, and is gone.
+    // The user may have switched off an earlier skill of this name, which is gone.
     if (!isTaken) records.switchedOff = records.switchedOff.filter((folder) => folder !== target);
     records.locks[target] = {
       source,

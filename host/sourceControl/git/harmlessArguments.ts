@@ -63,7 +63,7 @@ function overrides(settings: Setting[]): string[] {
   return settings.flatMap(({ name, isUsers }) => {
     const isProtocol = /^protocol\..*\.allow$/s.test(name);
     if (!isProtocol && (isUsers || !PROGRAM_SETTING.test(name))) return [];
-    // Such a name wouldn't reach Git as it stands in the file.
+    // Git would read a name with these characters differently from how it stands in the file.
     if (/[=\uFFFD]/.test(name))
       throw new Error(`The repository's setting ${name} names a program that can't be switched off.`);
     const users = settings.findLast((other) => other.isUsers && other.name === name);

@@ -11,7 +11,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
   const listedAsNew = (await readChanges(root)).filter(({ kind }) => kind === "untracked");
   const newPaths = new Set(listedAsNew.map(pathOf));
   const [created, known] = [true, false].map((isNew) => paths.filter((path) => newPaths.has(path) === isNew));
-  // Otherwise git reports a failure for a tracked file in an ignored folder.
+  // With a plain "add", git reports a failure for a tracked file in an ignored folder.
   await gitOnPaths(root, ["add", "-u"], known);
   await gitOnPaths(root, ["add"], created);
   const clones = paths.filter((path) => path.endsWith("/"));

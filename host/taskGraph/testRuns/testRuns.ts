@@ -77,7 +77,7 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         const missing = `There is no test script ${run.script} inside the project.`;
         const { testDir, files } = run.tests ?? {};
         const changed = testDir && files ? await changedTests({ testDir, files }) : [];
-        // Another attempt wouldn't bring them back.
+        // A missing script doesn't come back by another attempt.
         return {
           ...judge({ rawOutput: "" }, -1, missing),
           ...(changed.length > 0 && { changedTests: changed }),

@@ -91,7 +91,7 @@ export function companionChannels(services: VoiceServices) {
       return OK;
     },
     "companion:clear-history": async (_page, { projectRoot }) => {
-      // Another window's talk would go on knowing it, and sum it up when it ends.
+      // A talk in another window would still know the history, and sum it up when it ends.
       for (const talk of talks.all())
         if (talk.projectRoot === projectRoot) {
           talk.forget();

@@ -15,7 +15,7 @@ const AGREES =
   /^\P{L}*(?:well\P{L}+|also\P{L}+|bueno\P{L}+|alors\P{L}+|allora\P{L}+)?(?:(?:yes|yeah|yep|sure|ok|okay|go on|go ahead|do it|ja|gerne?|klar|sí|claro|vale|adelante|oui|d['’]accord|vas-y|sì|certo|va bene)(?!\p{L})|si\P{L}*$|はい|うん|お願い|どうぞ)/iu;
 const LONGEST_YES = 40;
 
-/** Neither a yes nor a plan: the user wants to wait, or to know more. */
+/** The user wants to wait, or to know more. */
 export const hesitates = (words: string): boolean => REFUSES.test(words) || IS_QUESTION.test(words);
 
 export const agrees = (words: string): boolean =>

@@ -116,7 +116,7 @@ export function createOnboarding(
         if (typeof slot !== "string" || !Object.hasOwn(ONBOARDING_SLOTS, slot))
           throw new Error("There is no such slot.");
         if (!value) throw new Error("The value is missing.");
-        // It goes along with every later request.
+        // A fact goes along with every later request.
         if (JSON.stringify(value).length > LONGEST_FACT)
           throw new Error("The value is too long. Shorten it.");
         return record(slot, value, confirmed === true);
@@ -226,7 +226,7 @@ export function createOnboarding(
       // An answer to the offer is no new plan.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
-      // Whoever opened the planner wants one.
+      // With the planner, the user has asked for a workspace already.
       const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
       if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;

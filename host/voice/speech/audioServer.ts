@@ -9,7 +9,7 @@ const ANSWER_LIMIT_MS = 25_000;
 /** A server that never ends must fill neither the memory nor the user's draft. */
 const MOST_BYTES = { transcriptions: 1_000_000, speech: 100_000_000 };
 
-/** Its message holds the server's own words, without the key. */
+/** A failed request to a speech service. The message holds the server's own words, without the key. */
 export class SpeechError extends Error {
   constructor(
     message: string,

@@ -39,7 +39,7 @@ const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPrese
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // Whoever chooses a server anew connects it.
+  // Choosing a server in the settings counts as connecting it.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)

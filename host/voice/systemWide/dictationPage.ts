@@ -2,7 +2,7 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { createRestartLimit } from "./restartLimit";
 
 interface PageOptions {
-  /** Nobody is asked for the microphone in this profile, so it never loads another site. */
+  /** A browser profile that has the microphone without a question, so it never loads another site. */
   profileDir: string;
   address(): string;
   /** the end of the page before it, whose browser holds the profile until then */

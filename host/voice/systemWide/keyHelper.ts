@@ -1,5 +1,5 @@
 // A program of its own, because the hook's library aborts its whole process when the display fails it.
-// It sees every key, so it tells the host only of the shortcut, and writes nothing anywhere.
+// This program sees every key, so it tells the host only of the shortcut, and writes nothing anywhere.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 

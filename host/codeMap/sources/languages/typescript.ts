@@ -87,7 +87,7 @@ export const typescript: Language = {
   },
 };
 
-/** Its grammar reads JavaScript too. */
+/** TypeScript's grammar reads JavaScript too. */
 export const tsx: Language = {
   ...typescript,
   extensions: ["tsx", "js", "jsx", "mjs", "cjs"],
