@@ -32,6 +32,8 @@ export type PermissionInfo =
   | {
       type: "bash";
       fullCommand: string;
+      /** without any, "always" counts for the whole line alone */
+      programs?: AllowableProgram[];
       command?: string;
       dangerous?: boolean;
       dangerReason?: string;
@@ -67,6 +69,13 @@ export type PermissionInfo =
       site?: string;
     };
 
+/** A program of a command whose first words can be allowed for later, whatever follows them. */
+export interface AllowableProgram {
+  words: string[];
+  /** how many first words "always" allows unless the user chooses others; with a 0 among them, the whole line alone */
+  length: number;
+}
+
 export interface QuestionItem {
   question: string;
   header?: string;
@@ -85,8 +94,8 @@ export interface PermissionResponse {
   /** keep the grant with the chat */
   saveToChat?: boolean;
   denialReason?: string;
-  /** the first words of a command, the scope of a saved grant */
-  commandScope?: string;
+  /** the scope of a saved grant: the `length` that the user chose for each program of a command */
+  commandScope?: number[];
   userAnswer?: string;
   userAnswers?: QuestionAnswer[];
   /** the window has settled the call itself; this text is its result */

@@ -141,7 +141,6 @@ it("keeps what the user allows, and tells the model of a denial", async () => {
     requestId: first.requestId,
     approved: true,
     saveToChat: true,
-    commandScope: "echo",
   });
   const second = await vi.waitFor(() => {
     const request = client.events("llm:permission-request").at(-1) as PermissionRequest;

@@ -46,7 +46,6 @@ it("lets an agent ask in its parent's chat, and remembers what was allowed for t
     requestId: request.requestId,
     approved: true,
     saveToChat: true,
-    commandScope: "echo",
   });
   await agent.end();
   const results = agent.events().flatMap(({ toolResult }) => (toolResult ? [toolResult] : []));

@@ -1,45 +1,96 @@
-import { type Call, readCommand } from "./readCommand";
+import type { AllowableProgram } from "../../../contract";
+import { leadsOut, type Surroundings } from "./leadsOut";
+import { freedomOf, onlyFilters } from "./programs";
+import { type Call, isRedirection, readCommand } from "./readCommand";
 
-/** Words as the user saw them: separated by one blank. */
-const plainWords = (text: string): string => text.trim().split(/\s+/).join(" ");
+/** What may run unasked. */
+export interface CommandGrants {
+  /** the first words of a program's call, whatever follows */
+  starts: string[];
+  /** whole lines, word for word */
+  lines: string[];
+}
 
-const covers = (grant: Call, { words, toBeNamed }: Call): boolean =>
-  grant.words.length >= toBeNamed &&
-  grant.words.every(({ meaning }, index) => words[index]?.meaning === meaning);
+/** A call that may run if the words from `seen` on, which the user hasn't seen, lead nowhere else. */
+export interface AllowedCall {
+  call: Call;
+  seen: number;
+}
 
-/** Whether all of a command is understood, and each of its calls was allowed by its first words. */
-export function isCommandGranted(command: string, grants: string[]): boolean {
+/** More of them than anybody picks from. */
+const MOST_WORDS = 100;
+
+/** Filters at the end of a line don't count: the model changes them at every turn. */
+function readLine(command: string): { text: string; calls?: Call[]; filters: Call[] } {
   const calls = readCommand(command);
-  if (!calls?.length) return false;
-  const granted = grants.map(readCommand).flatMap((grant) => (grant?.length === 1 ? grant : []));
-  return calls.every((call) => granted.some((grant) => covers(grant, call)));
+  if (!calls?.length) return { text: command, filters: [] };
+  const last = calls.findLastIndex((call) => !onlyFilters(call));
+  return {
+    text: command.slice(0, calls[last].end),
+    calls: calls.slice(0, last + 1),
+    filters: calls.slice(last + 1),
+  };
 }
 
-/**
- * The grants that a chosen scope gives: one for each program that the scope names. Without a scope
- * exactly this command is allowed. What isn't understood can't be allowed for later.
- */
-export function grantsOfScope(command: string, scope: string | undefined): string[] {
-  const begin = scope?.trim() ? beginOfCommand(command, scope) : command;
-  const calls = readCommand(begin.replace(/\s(&&|\|\|?)$/, "")) ?? readCommand(command) ?? [];
-  return calls.map(({ words }) => words.map(({ source }) => source).join(" "));
+/** The programs of a line, or none where only the whole line can be allowed for later. */
+export async function allowablePrograms(
+  command: string,
+  surroundings: Surroundings,
+): Promise<AllowableProgram[]> {
+  const { calls: named = [], filters } = readLine(command);
+  const all = [...named, ...filters];
+  const calls = all.filter((call) => !onlyFilters(call));
+  const freedoms = calls.map(freedomOf);
+  const allowed = all.map((call) => ({ call, seen: call.program + 1 }));
+  if (calls.flatMap(({ words }) => words).length > MOST_WORDS) return [];
+  if (freedoms.includes("none") || (await leadsOut(allowed, surroundings))) return [];
+  return calls.map(({ words }, index) => {
+    const freedom = freedoms[index];
+    const redirection = words.findIndex(isRedirection);
+    return {
+      words: words.slice(0, redirection < 0 ? undefined : redirection).map(({ source }) => source),
+      length: typeof freedom === "object" && !freedoms.includes("unknown") ? freedom.start : 0,
+    };
+  });
 }
 
-/**
- * The part of the command that the user chose. The scope is its first words without quotes, so it can't be
- * read by itself. One that fits nowhere stands for the whole command, which allows the least.
- */
-function beginOfCommand(command: string, scope: string): string {
-  const chosen = plainWords(scope);
-  let shown = "";
-  let quote = "";
-  for (let at = 0; at <= command.length; at++) {
-    const character = command[at] ?? "";
-    if (!quote && /^\s?$/.test(character) && plainWords(shown) === chosen) return command.slice(0, at);
-    if (character === "\\") shown += command[++at] ?? "";
-    else if (character === quote) quote = "";
-    else if (!quote && (character === "'" || character === '"')) quote = character;
-    else shown += character;
-  }
-  return command;
+/** What "always" allows of a line, with the first words of each program that the user chose. */
+export function grantsFor(
+  command: string,
+  programs: AllowableProgram[] = [],
+  lengths?: number[],
+): CommandGrants {
+  const starts = programs.map(({ words, length }, index) =>
+    words.slice(0, lengths?.[index] ?? length).join(" "),
+  );
+  return starts.length && starts.every(Boolean) ? { starts, lines: [] } : { starts: [], lines: [command] };
 }
+
+/** Whether a command was allowed beforehand, with nothing in it that leads out of the project. */
+export async function isCommandGranted(
+  command: string,
+  grants: CommandGrants,
+  surroundings: Surroundings,
+): Promise<boolean> {
+  const allowed = findAllowed(command, grants);
+  return allowed !== null && !(await leadsOut(allowed, surroundings));
+}
+
+function findAllowed(command: string, { starts, lines }: CommandGrants): AllowedCall[] | null {
+  if ([...lines, ...starts].includes(command)) return [];
+  const { text, calls = [], filters } = readLine(command);
+  const behind = filters.map((call) => ({ call, seen: call.program + 1 }));
+  if (lines.some((line) => readLine(line).text === text))
+    return [...calls.map((call) => ({ call, seen: Number.POSITIVE_INFINITY })), ...behind];
+  const known = starts.map(readCommand).flatMap((start) => (start?.length === 1 ? start : []));
+  const allowed = calls.flatMap((call) => {
+    if (onlyFilters(call)) return { call, seen: call.program + 1 };
+    const start = freedomOf(call) === "none" ? undefined : known.find((start) => beginsWith(call, start));
+    return start ? { call, seen: start.words.length } : [];
+  });
+  return calls.length && allowed.length === calls.length ? [...allowed, ...behind] : null;
+}
+
+const beginsWith = ({ words, program }: Call, start: Call): boolean =>
+  start.words.length > program &&
+  start.words.every(({ meaning }, index) => words[index]?.meaning === meaning);

@@ -45,15 +45,23 @@ function dangerOf(
         ? "Changes the rights of whole folders outside the project."
         : undefined;
     case "git": {
-      const [action] = targets;
-      if (action === "push" && (has("f", "--force") || options.includes("--mirror")))
+      const [action, what] = targets;
+      const isForced = has("f", "--force");
+      if (action === "push" && (isForced || options.includes("--mirror")))
         return "Overwrites history on the server.";
-      if (action === "reset" && options.includes("--hard"))
+      if (
+        (action === "reset" && options.includes("--hard")) ||
+        (action === "checkout" && (isForced || options.includes("--") || targets.includes("."))) ||
+        (action === "switch" && (isForced || options.includes("--discard-changes"))) ||
+        (action === "restore" && (!has("S", "--staged") || has("W", "--worktree"))) ||
+        (action === "stash" && (what === "drop" || what === "clear"))
+      )
         return "Throws away changes that aren't committed.";
-      if (action === "clean" && has("f", "--force"))
-        return "Deletes files that aren't under version control.";
+      if (action === "clean" && isForced) return "Deletes files that aren't under version control.";
       return undefined;
     }
+    case "find":
+      return options.includes("-delete") ? "Deletes every file that it finds." : undefined;
     case "dd":
       return targets.some((target) => target.startsWith("of=/dev/"))
         ? "Writes over a whole disk."

@@ -91,7 +91,11 @@ it("lets no line pass in which bash starts another program or writes a file", as
   onTestFinished(() => rm(folder, { recursive: true }));
   const [cwd, started] = [join(folder, "work"), join(folder, "started")];
   await mkdir(cwd);
-  const passed = [...new Set(lines(6000))].filter((line) => isCommandGranted(line, GRANTS));
+  const grants = { starts: GRANTS, lines: [] };
+  const paths = { placeOutside: async () => null, isOpenToRead: async () => true };
+  const passed: string[] = [];
+  for (const line of new Set(lines(6000)))
+    if (await isCommandGranted(line, grants, { projectDir: cwd, paths })) passed.push(line);
   const input = [...passed, "evil"].map((line) => `${line}\0`).join("");
   spawnSync("bash", ["--norc", "-c", WATCH], { cwd, input, env: { ...process.env, STARTED: started } });
 

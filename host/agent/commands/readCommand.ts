@@ -6,15 +6,24 @@ interface Word {
   meaning: string;
 }
 
+/** Whether a word is the sign of a redirection; its place is the next word. */
+export const isRedirection = ({ meaning }: Word): boolean => /^\0[\d&<>]/.test(meaning);
+
 /** One call of a program. */
 export interface Call {
   words: Word[];
-  /** how many of its first words a grant must name: up to the program, and all that is more than an argument */
-  toBeNamed: number;
+  /** the place of the program's name among the words: before it stand its variables */
+  program: number;
+  /** it reads or writes a file for the program, or changes what the shell does with the rest of the line */
+  isFixed: boolean;
+  /** the separator before it */
+  behind: string;
+  /** where it ends in the line */
+  end: number;
 }
 
 /** Stands in a meaning before what the shell doesn't take to the letter. No line holds it. */
-const SPECIAL = "\0";
+export const SPECIAL = "\0";
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
@@ -35,9 +44,9 @@ const KEYWORDS = names(
   "! ]] case coproc do done elif else esac fi for function if in select then time until while",
 );
 /** The shell's own commands that can run their arguments, or change what the commands after them mean. */
-const MIGHTY_BUILTINS = names(`. alias bg bind break builtin caller command compgen complete compopt continue
+const MIGHTY_BUILTINS = names(`alias bg bind break builtin caller command compgen complete compopt continue
   declare dirs disown enable eval exec export fc fg getopts hash help history jobs let local logout mapfile
-  popd printf pushd read readarray readonly return set shift shopt source suspend test times trap typeset
+  popd printf pushd read readarray readonly return set shift shopt suspend test times trap typeset
   ulimit umask unalias unset wait`);
 
 /**
@@ -93,10 +102,11 @@ export function readCommand(line: string): Call[] | null {
     return { source: line.slice(start, at), meaning };
   }
 
-  function readCall(): Call | undefined {
+  function readCall(behind: string): Call | undefined {
     const words: Word[] = [];
-    let program: string | undefined;
-    let toBeNamed = 0;
+    let program = -1;
+    let isFixed = false;
+    let end = at;
     for (; at < line.length && (sees(REDIRECTION) || !sees(SEPARATOR)); take(BLANKS)) {
       const sign = take(REDIRECTION)?.[0];
       if (sign) take(/[ \t]*/y);
@@ -104,33 +114,30 @@ export function readCommand(line: string): Call[] | null {
       if (!word) return undefined;
       if (sign) {
         // Anything else behind this sign is expanded twice.
-        if (program === undefined || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
+        if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
         words.push({ source: sign, meaning: SPECIAL + sign }, word);
-        if (!sign.endsWith("&") && word.meaning !== "/dev/null") toBeNamed = words.length;
-      } else if (program !== undefined) words.push(word);
+        if (!sign.endsWith("&") && word.meaning !== "/dev/null") isFixed = true;
+      } else if (program >= 0) words.push(word);
       else if (/^[A-Za-z_]\w*\+?=/.test(word.source))
         words.push({ ...word, meaning: `${SPECIAL}=${word.meaning}` });
-      else {
-        program = word.meaning;
-        toBeNamed = words.push(word);
-      }
+      else program = words.push(word) - 1;
+      end = at;
     }
-    if (!program || KEYWORDS.has(program) || mayBeSeveral(program)) return undefined;
-    if (!MIGHTY_BUILTINS.has(program)) return { words, toBeNamed };
-    const hasPattern = words.some(({ meaning }) => meaning.includes(`${SPECIAL}*`));
-    return hasPattern ? undefined : { words, toBeNamed: words.length };
+    const name = words[program]?.meaning;
+    if (!name || KEYWORDS.has(name) || mayBeSeveral(name)) return undefined;
+    return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), behind, end };
   }
 
   const calls: Call[] = [];
-  let mustGoOn = false;
+  let separator = "";
   for (take(BLANKS); at < line.length; take(BLANKS)) {
     if (take(/\n/y)) continue;
-    const call = readCall();
+    const call = readCall(separator);
     if (!call) return null;
     calls.push(call);
-    mustGoOn = ["&&", "||", "|"].includes(take(SEPARATOR)?.[0] ?? "");
+    separator = take(SEPARATOR)?.[0] ?? "";
   }
-  return mustGoOn ? null : calls;
+  return ["&&", "||", "|"].includes(separator) ? null : calls;
 }
 
 /** The shell makes any number of words of a pattern, or of a variable without quotes. */

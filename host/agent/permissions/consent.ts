@@ -51,7 +51,8 @@ export function createConsent(
       projectGrants.load(actor.projectDir),
       chats.record(actor.projectDir, ownerChat(actor)),
     ]);
-    return isGranted(info, { project, commands: record?.allowedCommands ?? [], chat: record?.grants ?? [] });
+    const granted = { project, commands: record?.allowedCommands ?? [], chat: record?.grants ?? [] };
+    return isGranted(info, granted, actor);
   }
 
   const consent: Consent = {

@@ -1,6 +1,7 @@
 import type { PermissionInfo, PermissionResponse, ProjectPermissions } from "../../../contract";
 import type { ChatGrant } from "../../chats/chats";
-import { grantsOfScope, isCommandGranted } from "../commands/commandGrants";
+import { grantsFor, isCommandGranted } from "../commands/commandGrants";
+import type { Surroundings } from "../commands/leadsOut";
 import { expandHome, isInside } from "../paths/chatPaths";
 
 export interface Grants {
@@ -13,12 +14,20 @@ export interface Grants {
 }
 
 /** Whether the user allowed this beforehand. */
-export function isGranted(info: PermissionInfo, { project, commands, chat }: Grants): boolean {
+export async function isGranted(
+  info: PermissionInfo,
+  { project, commands, chat }: Grants,
+  surroundings: Surroundings,
+): Promise<boolean> {
   const has = (kind: string, value: unknown) =>
     chat.some((grant) => grant.kind === kind && grant.value === value);
   switch (info.type) {
-    case "bash":
-      return !info.dangerous && isCommandGranted(info.fullCommand, [...project.allowedCommands, ...commands]);
+    case "bash": {
+      if (info.dangerous) return false;
+      const lines = chat.flatMap(({ kind, value }) => (kind === "line" ? String(value) : []));
+      const starts = [...project.allowedCommands, ...commands];
+      return isCommandGranted(info.fullCommand, { starts, lines }, surroundings);
+    }
     case "file_editing":
       return !info.startsPrograms && has("file_editing", info.isExternal ? "external" : "project");
     case "directory":
@@ -43,10 +52,14 @@ export function grantsOf(
 ): ChatGrant[] {
   if (!saveToChat) return [];
   switch (info.type) {
-    case "bash":
-      return info.dangerous
-        ? []
-        : grantsOfScope(info.fullCommand, commandScope).map((value) => ({ kind: "bash", value }));
+    case "bash": {
+      if (info.dangerous) return [];
+      const { starts, lines } = grantsFor(info.fullCommand, info.programs, commandScope);
+      return [
+        ...starts.map((value) => ({ kind: "bash", value })),
+        ...lines.map((value) => ({ kind: "line", value })),
+      ];
+    }
     case "file_editing":
       return info.startsPrograms
         ? []

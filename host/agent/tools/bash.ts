@@ -1,6 +1,7 @@
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
+import { allowablePrograms } from "../commands/commandGrants";
 import { findDanger } from "../commands/findDanger";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
@@ -33,7 +34,7 @@ export const createBash = (services: BashServices): Tool => ({
     },
     required: ["command", "description"],
   },
-  prepare({ command, timeout = DEFAULT_SECONDS, background = false }, context) {
+  async prepare({ command, timeout = DEFAULT_SECONDS, background = false }, context) {
     const { parts, substitution } = skimCommand(command);
     if (!parts.length) throw new ToolError("The command is empty.");
     if (substitution)
@@ -41,11 +42,13 @@ export const createBash = (services: BashServices): Tool => ({
         `Commands with ${substitution} aren't run, because what they do can't be told beforehand. Run the inner command first and put its output in, or use a pipe or a file.`,
       );
     const dangerReason = findDanger(command, context.projectDir);
+    const programs = dangerReason ? [] : await allowablePrograms(command, context);
     const seconds = Math.min(Math.max(1, timeout), MOST_SECONDS);
     return {
       consent: {
         type: "bash",
         fullCommand: command,
+        programs,
         ...(dangerReason
           ? { dangerous: true, dangerReason, autoDenyDeadline: Date.now() + DANGER_ANSWER_MS }
           : {}),

@@ -1,13 +1,13 @@
-import type { PermissionInfo } from "../../../contract";
+import type { AllowableProgram, PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { LongText, showHidden } from "../../kit";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
 import styles from "./PermissionContent.module.css";
 
 export interface CommandScope {
-  /** how many of the command's words "always" covers */
-  length: number;
-  setLength(length: number): void;
+  /** what the user chose: how many first words of each program "always" covers */
+  lengths?: number[];
+  setLengths(lengths: number[]): void;
 }
 
 interface CommandContentProps {
@@ -18,49 +18,91 @@ interface CommandContentProps {
 /** More of them than anybody picks from. The whole command stands below. */
 const MOST_WORDS = 100;
 
-/** A command that waits for consent, with the words to which a lasting consent is limited. */
+/** A command that waits for consent, with what a lasting consent would cover. */
 export function CommandContent({ info, scope }: CommandContentProps) {
   const { t } = useTranslation();
-  const { fullCommand, dangerous = false } = info;
-  const { tokens: words, summary } = tokenizeCommandForPermission(fullCommand);
-  const tokens = words.slice(0, MOST_WORDS);
-  const chosen = dangerous ? undefined : scope;
+  const { fullCommand, dangerous = false, programs = [] } = info;
+  const { tokens, summary } = tokenizeCommandForPermission(fullCommand);
+  const canChoose = scope !== undefined && programs.length > 0;
+  const words = canChoose ? programs.flatMap((program) => program.words) : tokens.slice(0, MOST_WORDS);
+  const lengths = scope?.lengths ?? programs.map(({ length }) => length);
   return (
     <>
       {summary && <div className={styles.summary}>{showHidden(summary)}</div>}
       <div className={styles.label}>
         <strong>{t("chat:toolCall.permission.bash.run")}</strong>{" "}
-        {chosen && <span className={styles.hint}>{t("chat:toolCall.permission.bash.tokenHint")}</span>}
+        {canChoose && <span className={styles.hint}>{t("chat:toolCall.permission.bash.tokenHint")}</span>}
       </div>
-      <div className={styles.tokens}>
-        {tokens.map((token, place) =>
-          chosen ? (
-            <button
-              type="button"
-              // biome-ignore lint/suspicious/noArrayIndexKey: words may repeat
-              key={place}
-              className={styles.token}
-              aria-pressed={place < chosen.length}
-              title={t("chat:toolCall.permission.bash.tokenSelectTitle", {
-                tokens: tokens.slice(0, place + 1).join(" "),
-              })}
-              onClick={() => chosen.setLength(place + 1)}
-            >
-              {showHidden(token)}
-            </button>
-          ) : (
+      {canChoose ? (
+        <ProgramWords programs={programs} lengths={lengths} setLengths={scope.setLengths} />
+      ) : (
+        <div className={styles.tokens}>
+          {words.map((word, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: words may repeat
             <span key={place} className={styles.token}>
-              {showHidden(token)}
+              {showHidden(word)}
             </span>
-          ),
-        )}
-      </div>
-      {hidesPartOfCommand(fullCommand, tokens) && (
+          ))}
+        </div>
+      )}
+      {hidesPartOfCommand(fullCommand, words) && (
         <pre className={styles.whole}>
           <LongText>{showHidden(fullCommand)}</LongText>
         </pre>
       )}
+      {!dangerous && <AllowedForGood programs={programs} lengths={lengths} />}
     </>
+  );
+}
+
+interface ProgramWordsProps {
+  programs: AllowableProgram[];
+  lengths: number[];
+  setLengths(lengths: number[]): void;
+}
+
+/** The last chosen word of a program takes the choice back: then the whole line is meant. */
+function ProgramWords({ programs, lengths, setLengths }: ProgramWordsProps) {
+  const { t } = useTranslation();
+  const choose = (chosen: number, length: number) =>
+    setLengths(
+      programs.map(({ words }, index) => {
+        if (lengths[chosen] === length) return 0;
+        return index === chosen ? length : lengths[index] || words.length;
+      }),
+    );
+  return programs.map(({ words }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: programs may repeat
+    <div key={index} className={styles.tokens}>
+      {words.map((word, place) => (
+        <button
+          type="button"
+          // biome-ignore lint/suspicious/noArrayIndexKey: words may repeat
+          key={place}
+          className={styles.token}
+          aria-pressed={place < lengths[index]}
+          title={t("chat:toolCall.permission.bash.tokenSelectTitle", {
+            tokens: words.slice(0, place + 1).join(" "),
+          })}
+          onClick={() => choose(index, place + 1)}
+        >
+          {showHidden(word)}
+        </button>
+      ))}
+    </div>
+  ));
+}
+
+function AllowedForGood({ programs, lengths }: Omit<ProgramWordsProps, "setLengths">) {
+  const { t } = useTranslation();
+  const starts = programs.map(({ words }, index) => words.slice(0, lengths[index]).join(" "));
+  return (
+    <div className={styles.covered} data-testid="allowed-for-good">
+      {starts.length && starts.every(Boolean)
+        ? t("chat:toolCall.permission.bash.coversStarts", {
+            commands: [...new Set(starts)].map((start) => `${showHidden(start)} …`).join(", "),
+          })
+        : t("chat:toolCall.permission.bash.coversLine")}
+    </div>
   );
 }

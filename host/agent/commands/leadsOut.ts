@@ -1,0 +1,96 @@
+import { readdir } from "node:fs/promises";
+import { homedir } from "node:os";
+import { isAbsolute, parse, resolve, sep } from "node:path";
+import { followLinks } from "../../files/disk/followLinks";
+import type { ChatPaths } from "../paths/chatPaths";
+import type { AllowedCall } from "./commandGrants";
+import { isRedirection, SPECIAL } from "./readCommand";
+
+const PATTERN = `${SPECIAL}*`;
+/** More than anybody means with one word. */
+const MOST_MATCHES = 2000;
+
+export interface Surroundings {
+  projectDir: string;
+  paths: Pick<ChatPaths, "placeOutside" | "isOpenToRead">;
+}
+
+/** Whether words that the user hasn't seen name a place outside the project, or one that can't be told. */
+export async function leadsOut(
+  allowed: AllowedCall[],
+  { projectDir, paths }: Surroundings,
+): Promise<boolean> {
+  const isOutside = async (path: string): Promise<boolean> => {
+    const place = path === "/dev/null" ? null : await paths.placeOutside(path);
+    return place !== null && !(await paths.isOpenToRead(place));
+  };
+  const ownFolders = [projectDir, await followLinks(projectDir)];
+  // Behind `&&` the folder was surely changed, elsewhere it may have been.
+  const possible = new Set([projectDir]);
+  let folders = [projectDir];
+  for (const { call, seen } of allowed) {
+    if (call.behind !== "&&") folders = [...possible];
+    const name = call.words[call.program].meaning;
+    const named = call.words.slice(seen).filter((word) => !isRedirection(word));
+    // Git runs what a repository's settings name, and any folder can be one of its own.
+    if (
+      /(^|\/)git$/.test(name) &&
+      Number.isFinite(seen) &&
+      folders.some((folder) => !ownFolders.includes(folder))
+    )
+      return true;
+    for (const place of named.flatMap((word) => placesIn(word, projectDir)))
+      for (const folder of folders) {
+        const found = place === undefined ? undefined : await placesOf(wayTo(folder, place));
+        if (!found) return true;
+        for (const path of found) if (await isOutside(path)) return true;
+      }
+    if (name !== "cd") continue;
+    const [target] = placesIn(call.words[call.program + 1] ?? { meaning: `${SPECIAL}~` }, projectDir);
+    if (target === undefined || target.includes(PATTERN)) return true;
+    // The shell goes back from a link by its name, a program from the folder that it led to.
+    const ways = folders.flatMap((folder) => [resolve(folder, target), followLinks(wayTo(folder, target))]);
+    folders = [...new Set(await Promise.all(ways))];
+    for (const folder of folders) possible.add(folder);
+  }
+  return false;
+}
+
+/** As it stands: behind a link, ".." leads elsewhere than it seems. */
+const wayTo = (folder: string, path: string): string => (isAbsolute(path) ? path : folder + sep + path);
+
+/** What a word can name, as its program gets it. */
+function placesIn({ meaning }: { meaning: string }, projectDir: string): (string | undefined)[] {
+  const values: Record<string, string> = { PWD: ".", VANTRE_PROJECT: projectDir, HOME: homedir(), "?": "0" };
+  const text = meaning
+    .replace(/\0["$]\{(PWD|VANTRE_PROJECT|HOME|\?)\}/g, (_all, name) => values[name])
+    .replace(/(^|[=:])\0~(?=\/|$)/g, (_all, before) => before + homedir());
+  if (/\0["$]|(^|[=:])\0~/.test(text)) return [undefined];
+  const plain = text.replaceAll(`${SPECIAL}~`, "~");
+  const value = /=(.*)/s.exec(plain)?.[1];
+  if (!plain.startsWith("-")) return value ? [plain, value] : [plain];
+  const named = value ?? /(\/|\.\.).*/s.exec(plain)?.[0];
+  return named ? [named] : [];
+}
+
+/** The shell puts in whatever fits a pattern, and a link among that can lead anywhere. */
+async function placesOf(path: string): Promise<string[] | undefined> {
+  if (!path.includes(PATTERN)) return [path];
+  const { root } = parse(path);
+  const names = path.slice(root.length).split(sep);
+  let places = [root];
+  for (const [index, name] of names.entries()) {
+    const [begin, ...marks] = name.split(PATTERN);
+    const isLast = index === names.length - 1;
+    const next: string[] = [];
+    for (const place of places)
+      if (!marks.length) next.push(place + sep + name);
+      else
+        for (const entry of await readdir(place, { withFileTypes: true }).catch(() => []))
+          if (entry.name.startsWith(begin) && (!isLast || entry.isSymbolicLink()))
+            next.push(place + sep + entry.name);
+    if (next.length > MOST_MATCHES) return undefined;
+    places = isLast && marks.length ? [...places, ...next] : next;
+  }
+  return places;
+}

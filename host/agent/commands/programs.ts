@@ -1,0 +1,80 @@
+import { type Call, SPECIAL } from "./readCommand";
+
+/**
+ * Calls that do no more with other arguments than somebody expects who has seen one of them: the programs, their
+ * subcommands (a star stands for a name), and arguments with which they would run, write or follow more after all.
+ */
+const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp][] = [
+  ["cat, head, tail, wc, nl, cut, tr, ls, cd, pwd, echo, stat, du, df, which, basename, dirname, realpath"],
+  ["grep, egrep, fgrep", "", /^-\w*R|^--d/],
+  ["rg", "", /^-\w*[Lz]|^--(pre|host|fo|sea)/],
+  ["sort", "", /^-\w*[oT]|^--[cot]/],
+  ["find", "", /^-(exec|ok|delete|f[lp])/],
+  ["git", "status, diff, log, show, blame, rev-parse, ls-files, add", /^--(ou|ext)/],
+  ["git --no-pager", "diff, log, show, blame", /^--(ou|ext)/],
+  ["git", "commit", /^-\w*n|^--(am|no-v)/],
+  ["npm, pnpm, yarn, bun", "test, run *", /^-+(o|scri|node-)/i],
+  ["vitest, jest, npx vitest, npx jest", "", /^-+[cou]/i],
+  [
+    "pytest, python -m pytest, python3 -m pytest",
+    "",
+    /^-[cop]|^--(ba|ju|log-f|pa|deb|pdbc|ov|conf|html|json|re[ps])|^(--cov-report=)?[a-z]+:(?!:)/,
+  ],
+  ["python, python3", "-m unittest"],
+  ["cargo", "test, check, clippy, build", /^--(conf|fix|tar|art|out)|^-[CZ]/],
+  ["go", "test, vet, build", /^--?(\w*exec|vettool|o|\w*profile|trace|mod|C|test\.)/],
+  ["source, .", "*"],
+];
+
+/** Their arguments can run any program, or destroy or send anything. */
+const MIGHTY = new Set(
+  `sh bash zsh dash ksh fish busybox env xargs parallel sudo doas su nohup time timeout nice setsid stdbuf watch flock
+  script expect screen tmux ssh scp sftp rsync curl wget nc ncat socat telnet ftp rm rmdir unlink shred truncate mv cp
+  ln dd tee install patch chmod chown sed awk gawk mawk ed vi vim perl tar zip unzip kill pkill killall crontab
+  make npx pip pip3 docker podman kubectl sqlite3 psql mysql`.split(/\s+/),
+);
+/** Without a script's name they run their arguments or what comes through a pipe. */
+const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
+/** Behind a pipe they only pass on a part of what they get. */
+const FILTERS = new Set(["tail", "head", "wc", "grep", "sort"]);
+
+const list = (text: string) => text.split(", ");
+const harmless = new Map<string, RegExp | undefined>();
+const known = new Set(MIGHTY);
+for (const [programs, subcommands = "", unless] of HARMLESS)
+  for (const program of list(programs)) {
+    known.add(program.split(" ")[0]);
+    for (const subcommand of list(subcommands)) harmless.set(`${program} ${subcommand}`.trim(), unless);
+  }
+const LONGEST = 3;
+
+const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
+
+/** How much of a call may be allowed for later, whatever follows. */
+export type Freedom =
+  /** of the first `start` words, unless the user wants it otherwise */
+  | { start: number }
+  /** nothing unless the user wants it: nobody here knows the program */
+  | "unknown"
+  /** nothing */
+  | "none";
+
+export function freedomOf({ words, program, isFixed }: Call): Freedom {
+  const [path, ...given] = words.slice(program).map(({ meaning }) => meaning);
+  const name = path.replace(/^.*\//, "");
+  if (isFixed || name.includes(SPECIAL)) return "none";
+  for (let length = LONGEST; length > 0; length--) {
+    const start = [name, ...given.slice(0, length - 1)];
+    const any = isName(start.at(-1)) ? [...start.slice(0, -1), "*"] : start;
+    const form = [start, any].map((parts) => parts.join(" ")).find((text) => harmless.has(text));
+    if (form?.split(" ").length !== length) continue;
+    const unless = harmless.get(form);
+    return given.slice(length - 1).some((word) => unless?.test(word)) ? "none" : { start: program + length };
+  }
+  if (INTERPRETERS.has(name)) return isName(given[0]) ? "unknown" : "none";
+  return known.has(name) ? "none" : "unknown";
+}
+
+/** Whether a call needs no consent beside that for the programs before it. */
+export const onlyFilters = (call: Call): boolean =>
+  call.behind === "|" && FILTERS.has(call.words[call.program].meaning) && freedomOf(call) !== "none";
