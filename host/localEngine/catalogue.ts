@@ -15,7 +15,7 @@ export interface CatalogueModel {
 
 /** The agent's prompt and tools must fit, with room to work. */
 export const CONTEXT_SIZE = 32_768;
-/** The rest is for the system and the user's other programs. */
+/** The share of the memory that a model may take. The rest is for the system and the user's other programs. */
 const SHARE_OF_MEMORY = 0.7;
 export const GB = 1024 ** 3;
 

@@ -134,7 +134,7 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
   if (wait) {
     const seconds = Number(wait);
     const until = Number.isNaN(seconds) ? Date.parse(wait) - Date.now() : seconds * 1000;
-    // Some say 0 at every refusal, which tells nothing.
+    // Some servers say 0 at every refusal, which tells nothing.
     if (until > 0) return until;
   }
   // Google's words come first, and are exact where its field is rounded down.

@@ -17,7 +17,7 @@ interface RawUsage {
 export function readUsage({ inputTokens, outputTokens, raw }: LanguageModelV3Usage): ModelUsage {
   const told = (raw ?? {}) as RawUsage;
   const input = inputTokens.total;
-  // Some count reasoning in the total alone.
+  // Some servers count reasoning in the total alone.
   const beyondInput = told.total_tokens && input ? told.total_tokens - input : 0;
   const upstream = told.is_byok ? (told.cost_details?.upstream_inference_cost ?? 0) : 0;
   return {

@@ -2,7 +2,7 @@ import { StringDecoder } from "node:string_decoder";
 
 const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
 const NEXT_FILE = /(?<=\n)(?=diff --git )/;
-/** Of more, each share would be too short to say anything. */
+/** With more files, the share of each would be too short to say anything. */
 const MOST_FILES = 100;
 const MOST_OF_SIGN = "\ndiff --git".length;
 

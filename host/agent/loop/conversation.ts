@@ -5,7 +5,7 @@ import { messageTokens } from "./tokenSize";
 export type ToolUse = Extract<ContentBlock, { type: "tool_use" }>;
 export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 
-/** "[]" */
+/** The tokens of an empty list of tools. */
 const NO_TOOLS = 1;
 
 /**

@@ -5,7 +5,7 @@ import type { ChatPaths } from "../paths/chatPaths";
 import type { ToolContext, ToolResult } from "../tools/tool";
 
 const SHOWN = 10_000;
-/** What these show lies in a file already. */
+/** Tools whose text lies in a file already. */
 const HAS_SOURCE = new Set(["Read", "ReadRange", "invoke_skill"]);
 
 /** A chat keeps its results for good, so a long text goes to a file and only its begin stays. */

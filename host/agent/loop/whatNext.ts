@@ -75,7 +75,7 @@ const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was ma
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
 
-/** In this order. The first rule that has an answer decides. */
+/** What can follow a round. Of these rules, the first that has an answer decides. */
 const RULES: Rule[] = [
   {
     name: "declined",
@@ -170,7 +170,7 @@ export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   return { next: fail(ANSWER_EMPTY), past };
 }
 
-/** The same question to these has the same answer. Others may be asked again and again, to wait for something. */
+/** Tools that answer the same question alike. Others may be asked again and again, to wait for something. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
 /** Empty when it did anything else than read files. */

@@ -13,7 +13,7 @@ const COMMON = new Set(
   ).split(" "),
 );
 
-/** These are written without blanks, so their texts are cut into pairs of letters. */
+/** Scripts that are written without blanks. Their texts are cut into pairs of letters. */
 const UNSPACED =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]+/gu;
 

@@ -10,7 +10,7 @@ import { hostText } from "../../../contract";
 import { openToRead } from "../../files/disk/readFile";
 import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
 
-/** Systems take no longer ones. */
+/** Systems take no longer names. */
 const MOST_NAME_BYTES = 255;
 const MOST_PATH_BYTES = 1000;
 const MOST_ENTRIES = 20_000;

@@ -33,7 +33,7 @@ export interface Manifest
 const MAX_NAME_CHARS = 80;
 const ID = /^[a-z0-9][a-z0-9-]{1,62}$/;
 const DOMAIN = /^(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*$/;
-/** Not the variables that steer the server's process. */
+/** The name of a secret. A variable that steers the server's process can't be one. */
 const SECRET = /^(?!NODE_|LD_|DYLD_|OPENSSL_|VANTRE_|PORT$)[A-Z][A-Z0-9_]*$/;
 
 const text = (value: unknown) => (typeof value === "string" && value.trim()) || undefined;

@@ -38,7 +38,7 @@ const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, 
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
 } } }`;
 
-/** What makes tests report that wouldn't. */
+/** How tests are run where their usual command names no single results. */
 const COMMANDS: Record<string, string> = {
   go: "GOFLAGS=-v /test-scripts/go-test.sh",
   java: `mkdir -p ~/.gradle/init.d

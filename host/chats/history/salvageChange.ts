@@ -61,7 +61,7 @@ function append({ messages, activeBranchPath }: HistoryContent, added: Added): H
   return { messages: all, activeBranchPath: pathTo(all, added.id) };
 }
 
-/** A number can be damaged too. */
+/** A damaged line can name any number of messages. More than these aren't believed. */
 const MOST_LOST = 100;
 
 /** The change may name messages that came with a lost one, or build on a text that was lost. */

@@ -19,7 +19,7 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  // Not what was cut off, nor what a formatter has indented.
+  // A file that was cut off, or that a formatter has indented, can't be read in steps.
   if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];

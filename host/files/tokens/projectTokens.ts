@@ -12,7 +12,7 @@ interface Counted {
 
 export type Counts = Map<string, number>;
 
-/** The work between two looks at what else is asked. */
+/** How long a count goes on before it looks at what else is asked. */
 const SLICE_MS = 50;
 /** Every report makes the window sort its tree anew. */
 const REPORT_MS = 500;

@@ -7,7 +7,7 @@ import { hostText, isRecord, type McpRoot, type McpServer, type McpTool } from "
 
 /** `npx` may have to download the server first. */
 const START_MS = 60_000;
-/** Each report of progress begins it anew. */
+/** The longest that a call may take. Each report of progress begins this time anew. */
 const CALL_MS = 10 * 60_000;
 const PING_MS = 5000;
 const MOST_PAGES = 100;

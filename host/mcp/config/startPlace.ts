@@ -5,7 +5,7 @@ import { isAbsolute, resolve } from "node:path";
 import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerPlace } from "./serverEntry";
 
-/** These take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
+/** Launchers take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
 const LAUNCHER =
   /(^|[\s/;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\s|$)|python[\d.]* (.* )?-\w?[mc]|node (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/;
 

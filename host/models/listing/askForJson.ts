@@ -11,12 +11,12 @@ interface Question {
   signal: AbortSignal;
 }
 
-/** Ten thousand models take a tenth of it. */
+/** Ten times what a list of ten thousand models takes. */
 const LONGEST_ANSWER_BYTES = 50_000_000;
 
 /** GETs what a provider tells without a model. Throws a ModelCallError in the provider's words. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
-  // No request can hold it, and what was pasted isn't the key. White space around it is left out by itself.
+  // No request can hold such a character, so what was pasted isn't a key. Blanks around a key go by themselves.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];
   if (stranger) throw new ModelCallError(hostText("keyCharacter", { character: stranger }), { status: 401 });
   try {

@@ -15,7 +15,7 @@ export const parseSettings = (listed: string): Setting[] =>
     isUsers: scope === "global" || scope === "system",
   }));
 
-/** Whatever the settings say, these only read git's own small files. */
+/** Commands that only read git's own small files, whatever the settings say. */
 const STARTS_NOTHING = new Set(["config", "remote", "rev-parse", "symbolic-ref"]);
 
 /**
@@ -54,7 +54,7 @@ const OPTIONS: Record<string, string[] | undefined> = {
   blame: ["--no-textconv"],
 };
 
-/** An empty value switches each of them off. */
+/** Settings that name a program. An empty value switches each of them off. */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 

@@ -3,7 +3,7 @@ import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
 
 const CHUNK = SPEECH_SAMPLE_RATE / 10;
-/** With a chunk, 300 ms. The window can be interrupted only for as long as audio is still coming. */
+/** How far audio is sent ahead of its playing. The voice can be interrupted only while some is still to come. */
 const AHEAD_MS = 200;
 const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;
 

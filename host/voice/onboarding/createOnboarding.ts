@@ -47,7 +47,7 @@ type Stage =
   | "closing"
   | "over";
 
-/** What the user says no longer changes these. */
+/** Stages that the user's words no longer change. */
 const DECIDED: Stage[] = ["settingUp", "ready", "closing", "over"];
 
 export type Onboarding = ReturnType<typeof createOnboarding>;
