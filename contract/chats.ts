@@ -126,8 +126,11 @@ export interface ChatRequests {
   "chat:flush-all-messages"(project: string): void;
 
   "chat:ensure-repo"(project: string): void;
-  /** the folder's real path; and the one it had before, if it was moved since it was last open */
-  "chat:settle-project"(path: string): { path: string; formerPath: string | null };
+  /**
+   * Opens a folder as a project, and answers its real path and the project's id, which stays when the folder is
+   * renamed. What a window keeps under `otherNames` is this project's too.
+   */
+  "chat:settle-project"(path: string): { path: string; id: string; otherNames: string[] };
   "chat:is-available"(project: string): boolean;
   "chat:get-all-chats"(project: string): ChatMetadata[];
   "chat:get-active-chats"(project: string): ChatMetadata[];

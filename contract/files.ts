@@ -198,7 +198,6 @@ export interface FileRequests {
     modifiedAt: number,
   ): boolean;
   /** after a project's folder has moved */
-  "unsaved-text:move"(from: string, to: string): void;
 
   "media:save"(
     project: string,

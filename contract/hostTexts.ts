@@ -11,6 +11,8 @@ export const HOST_TEXTS = {
     "The project's folder {{folder}} is gone. If it was moved or renamed, open it where it is now.",
   projectReplaced:
     "{{folder}} is another folder than the one that was there before. What you had set up or allowed for that one doesn't hold here: its hooks, MCP servers and routines are off.",
+  projectRenamed: "The project's folder {{left}} is {{folder}} now. It was opened again there.",
+  projectSilent: "The disk with {{folder}} doesn't answer.",
   newMcpServers:
     "This project's .mcp.json names MCP servers ({{names}}). They stay off until you enable them in Settings → MCP.",
   fileSetAside: "{{path}} couldn't be read ({{reason}}). It was moved to {{aside}}.",

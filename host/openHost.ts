@@ -35,9 +35,10 @@ import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
-import { recentProjects } from "./settings/recentProjects";
+import { renameRecentProject } from "./settings/recentProjects";
 import { openSkills } from "./skills/openSkills";
 import { readStart } from "./startReads";
+import { bringUpToDate } from "./storage/formats";
 import { openKnownProjects } from "./storage/knownProjects";
 import { realFolder } from "./storage/realFolder";
 import { openSeals } from "./storage/seals";
@@ -72,6 +73,7 @@ export async function openHost(
   };
   const windows = new Windows();
   const tellUser = createTellUser(windows);
+  await bringUpToDate(dataDir);
   const [vault, seals, settings] = await Promise.all([
     openVault(join(dataDir, "keys")),
     openSeals(dataDir),
@@ -83,11 +85,17 @@ export async function openHost(
   const known = await openKnownProjects({
     dataDir,
     seals,
-    recent: recentProjects(settings).map(realFolder),
-    tellReplaced: (folder, isSo) => tellUser(isSo ? hostText("projectReplaced", { folder }) : "", folder),
     reportDamage: tellUser,
   });
-  const projects = await openWindowProjects(join(dataDir, "windows.json"), windows, known, tellUser);
+  known.onLeft(({ folder }, left) => {
+    renameRecentProject(settings, left, folder).catch((error: Error) => tellUser(error.message));
+  });
+  const projects = await openWindowProjects(join(dataDir, "windows.json"), {
+    windows,
+    known,
+    tellReplaced: (folder) => tellUser(hostText("projectReplaced", { folder })),
+    reportDamage: tellUser,
+  });
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
   const chats = new OpenChats({
     profile: "default",
@@ -191,10 +199,20 @@ export async function openHost(
     tellUser,
   });
   ending.before(routines.close);
-  const targets = createTargets(windows, projects, known, turns, async (folder) => {
-    // The studio shows its own projects only, and would close any other.
-    if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
-    await settings.set("preferences", { ...(settings.get("preferences") as object), workspaceMode: "code" });
+  const targets = createTargets({
+    windows,
+    projects,
+    known,
+    turns,
+    async makeRoomFor(folder) {
+      // The studio shows its own projects only, and would close any other.
+      if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
+      await settings.set("preferences", {
+        ...(settings.get("preferences") as object),
+        workspaceMode: "code",
+      });
+    },
+    tellUser,
   });
   const content = await startContentServer(projects.opened);
   const { apps, gateway } = appsOnFirstUse(

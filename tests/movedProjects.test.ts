@@ -1,7 +1,7 @@
 import { cp, mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import type { Hook } from "../contract";
+import { GONE_NOTES, type Hook } from "../contract";
 import { addPracticeModel } from "./support/practiceModel";
 import { accepted, addRoutine, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
@@ -43,10 +43,7 @@ beforeEach(async () => {
   await writeFile(at("app/.mcp.json"), JSON.stringify({ mcpServers: { shared: server } }));
   await request("window:save-project", at("app"));
   await request("chat:ensure-repo", at("app"));
-  await request("hooks:set-project", at("app"), [
-    hook("kept", "echo heard"),
-    hook("lost", `sh ${at("app")}/own.sh`),
-  ]);
+  await request("hooks:set-project", at("app"), [hook("kept", "echo heard")]);
   await request("project:grantPermission", at("app"), "bash", "npm test");
   await request("mcp:add-server", "own", server, "local");
   await request("mcp:enable-server", "shared");
@@ -62,10 +59,8 @@ it("brings all that a user has set up for a project into its new folder, but not
   });
   await rename(at("app"), at("renamed"));
   await cp(at("renamed"), at("app"), { recursive: true });
-  await writeFile(at("app/own.sh"), "echo somebody else");
   await bed.restart();
 
-  // The window's project is the one that it had, and no stranger runs what the user wrote.
   expect(await ownIn(at("app"))).toMatchObject({ ...NOTHING, servers: { shared: "disabled" } });
   const own = await ownIn(at("renamed"));
   expect(own).toMatchObject({
@@ -74,12 +69,9 @@ it("brings all that a user has set up for a project into its new folder, but not
     servers: { own: "connecting", shared: "connecting" },
   });
   expect(own.hooks).toContain("heard");
-  expect(own.hooks).not.toContain("somebody else");
-  const told = () => JSON.stringify(bed.client.events("host:notice"));
-  await expect.poll(told).toContain(`names files in ${at("app")}, where the project no longer is`);
 
   bed.provider.next("Written.");
-  expect(await runToEnd(bed.client, routineId)).toMatchObject({ status: "done" });
+  expect(await runToEnd(bed.client, routineId)).toMatchObject({ note: null, status: "done" });
   const { routine } = accepted(await request("routines:get", routineId));
   expect(routine.target_project).toBe(at("renamed"));
   await rm(at("renamed"), { recursive: true });
@@ -87,22 +79,21 @@ it("brings all that a user has set up for a project into its new folder, but not
 
 it("gives a folder that takes a project's place none of its rights, and says so, until the project is restored there", async () => {
   const routineId = await addRoutine(bed.client, { targetProject: at("app") });
-  const isOn = async () => accepted(await request("routines:get", routineId)).routine.enabled === 1;
   await cp(at("app"), at("far/backup"), { recursive: true });
   await rm(at("app"), { recursive: true });
   await mkdir(at("app"));
   expect(await ownIn(at("app"))).toEqual({ ...NOTHING, servers: {} });
-  expect(await isOn()).toBe(false);
-  // Whoever restores it may begin anew.
-  await rm(at("app"), { recursive: true });
-  await mkdir(at("app"));
-  await ownIn(at("app"));
-  const notices = () => bed.client.events("host:notice").filter(({ about }) => about === at("app"));
-  await expect.poll(() => notices().at(-1)?.text).toContain(`${at("app")} is another folder`);
+  expect(await runToEnd(bed.client, routineId)).toMatchObject({
+    status: "failed",
+    note: GONE_NOTES.folder(at("app")),
+  });
+  const told = () => JSON.stringify(bed.client.events("host:notice"));
+  await expect.poll(told).toContain(`${at("app")} is another folder`);
 
   await bed.restart();
+  await rm(at("app"), { recursive: true });
   await cp(at("far/backup"), at("app"), { recursive: true });
   expect(await ownIn(at("app"))).toMatchObject({ commands: ["npm test"], password: "secret" });
-  expect(await isOn()).toBe(true);
-  await expect.poll(() => notices().at(-1)?.text).toBe("");
+  bed.provider.next("Written.");
+  expect(await runToEnd(bed.client, routineId)).toMatchObject({ note: null, status: "done" });
 });

@@ -229,8 +229,8 @@ it("loses nothing of a reply whose project is renamed meanwhile, and then follow
   await writeFile(at("work/renamed/go"), "");
   await page.getByText("That is all.").waitFor();
   await expect
-    .poll(async () => Object.values(JSON.parse(await readFile(at("data/windows.json"), "utf8")).projects))
-    .toEqual([at("work/renamed")]);
+    .poll(async () => client.request("store:get", "recentProjects"))
+    .toMatchObject([{ path: at("work/renamed") }]);
   await page.getByText("renamed", { exact: true }).first().waitFor();
   await page.reload();
   await page.getByText("That is all.").waitFor();

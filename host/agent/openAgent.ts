@@ -89,7 +89,7 @@ export interface Agent {
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
-  const { dataDir, windows, settings, chats, turns, hooks, reportDamage } = needs;
+  const { dataDir, known, windows, settings, chats, turns, hooks, reportDamage } = needs;
   const modes = createChatModes(chats);
   const [tasks, notifications, requests, mcpRules] = await Promise.all([
     openTasks(dataDir, windows),
@@ -108,7 +108,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       },
       true,
     );
-  const projectGrants = openProjectGrants(dataDir, needs.known, reportDamage);
+  const projectGrants = openProjectGrants(dataDir, known, reportDamage);
   const shells = createShells({
     ...(await historyCommand(dataDir)),
     ...needs.shellVariables,
@@ -129,10 +129,12 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   };
   const makePaths = (projectDir: string, chatId: string): Actor["paths"] => {
     const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
+    const project = known.at(projectDir);
+    const { folder } = project;
     return createChatPaths(
       projectDir,
       {
-        home: () => chats.home(projectDir, chatId),
+        isProjectThere: () => known.isThere(project) && project.folder === folder,
         toolOutput: () => chats.folder(projectDir, chatId).toolOutput,
       },
       allowed,

@@ -3,12 +3,14 @@ import type { Log } from "../application/log";
 import type { OpenChats } from "../chats/openChats";
 import type { Ending } from "../ending";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 
 export interface BenchmarkNeeds {
   dataDir: string;
+  known: KnownProjects;
   windows: Windows;
   projects: WindowProjects;
   chats: OpenChats;

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Answer, ChatMessage, PermissionMode, RequestChannel, Requests } from "../../contract";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { createSeals } from "../storage/seals";
 import { chatsChannels } from "./channels";
 import type { ChatChange } from "./chats";
@@ -41,7 +42,10 @@ async function ask<C extends RequestChannel>(
   channel: C,
   ...args: Parameters<Requests[C]>
 ): Promise<Answer<C>> {
-  const handlers = chatsChannels({ chats }).requests as Record<string, (...args: unknown[]) => unknown>;
+  const handlers = chatsChannels({ chats, known: unmovedProjects }).requests as Record<
+    string,
+    (...args: unknown[]) => unknown
+  >;
   return (await handlers[channel](page, ...args)) as Answer<C>;
 }
 const ids = async (channel: "chat:get-all-chats" | "chat:get-active-chats") =>

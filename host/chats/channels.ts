@@ -2,7 +2,7 @@ import { type ChatMetadata, isValidPermissionMode } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../refuse";
 import { inSteps } from "../storage/createPause";
-import { realFolder } from "../storage/realFolder";
+import type { KnownProjects } from "../storage/knownProjects";
 import { isFileName } from "./chatFolder";
 import type { ChatRecord, ListedChat } from "./chats";
 import { historyChannels } from "./historyChannels";
@@ -10,9 +10,9 @@ import type { OpenChats } from "./openChats";
 import { permissionChannels } from "./permissionChannels";
 import { sideRecordChannels } from "./sideRecordChannels";
 
-export const chatsChannels = ({ chats }: { chats: OpenChats }) => ({
+export const chatsChannels = ({ chats, known }: { chats: OpenChats; known: KnownProjects }) => ({
   requests: {
-    ...listChannels(chats),
+    ...listChannels(chats, known),
     ...historyChannels(chats),
     ...sideRecordChannels(chats),
     ...permissionChannels(chats),
@@ -21,7 +21,7 @@ export const chatsChannels = ({ chats }: { chats: OpenChats }) => ({
 });
 
 /** The list of a project's chats, which of them are open, and which one is the current one. */
-function listChannels(chats: OpenChats) {
+function listChannels(chats: OpenChats, known: KnownProjects) {
   const list = async (project: string, choose = (all: ListedChat[]) => all): Promise<ChatMetadata[]> => {
     const records = await chats.of(project);
     const chosen: ChatMetadata[] = [];
@@ -38,10 +38,12 @@ function listChannels(chats: OpenChats) {
       await chats.settle(project);
       await chats.of(project);
     },
-    "chat:settle-project": async (_caller, project) => ({
-      path: realFolder(project),
-      formerPath: await chats.settle(project),
-    }),
+    "chat:settle-project": async (_caller, given) => {
+      const { id, folder } = await known.open(given);
+      await chats.settle(folder);
+      const isFree = (name: string) => known.all().every((one) => one.id !== name);
+      return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };
+    },
     "chat:is-available": (_caller, project) =>
       chats.of(project).then(
         () => true,

@@ -1,5 +1,4 @@
-import { isAbsolute, join } from "node:path";
-import { realFolder } from "../storage/realFolder";
+import { join } from "node:path";
 
 /** Each data profile keeps its own conversations in a project. */
 export type DataProfile = "default" | "guest";
@@ -12,11 +11,9 @@ export interface ChatFolder {
   toolOutput: string;
 }
 
-/** The folder of all chats of a project; one project has one, whatever path leads to it. */
-export function chatsFolder(project: string, profile: DataProfile): string {
-  if (!isAbsolute(project)) throw new Error(`A project is named by its full path, not by "${project}".`);
-  return join(realFolder(project), ".vantre", profile === "guest" ? "chats.guest" : "chats");
-}
+/** The folder of all chats of the project in this folder. */
+export const chatsFolder = (project: string, profile: DataProfile): string =>
+  join(project, ".vantre", profile === "guest" ? "chats.guest" : "chats");
 
 export function chatFolder(chats: string, chatId: string): ChatFolder {
   if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);

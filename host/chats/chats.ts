@@ -53,17 +53,10 @@ export interface ChatChange {
 export interface Chats {
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
-  /**
-   * The folder in which the chats' project is now. Who goes on while it's renamed or moved still names the former one,
-   * where another project may be by now.
-   */
-  home(project: string, chatIds?: string | string[]): string;
-  /** names that project for as long as it lives, whatever its folder is called */
-  keyOf(project: string, chatId?: string): string;
   /** where a chat keeps its files; asking makes nothing */
   folder(project: string, chatId: string): ChatFolder;
   /** vouches for whatever else gives a right or starts something and lies in the project's folder */
-  seal(project: string, chatId?: string): Seal;
+  seal(project: string): Seal;
   /** null for a chat without a record */
   record(project: string, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */

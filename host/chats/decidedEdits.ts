@@ -73,9 +73,7 @@ export const recordDecision = (
         hash: write && hashOf(write.content),
       }));
       const underWay: UnderWay = { ...decision, files };
-      await chats.sideRecords
-        .write(places.underWay, underWay, chats.seal(project, chatId))
-        .catch(leaveToWindow);
+      await chats.sideRecords.write(places.underWay, underWay, chats.seal(project)).catch(leaveToWindow);
     }
     const { [decision.messageId]: stored } = await readStored(chats, places.edits);
     const failures: (string | null)[] = [];
@@ -122,7 +120,7 @@ async function record(
 /** Each file was written whole or not at all, and so its edits are decided or open. */
 async function settleCutOff(chats: Chats, project: string, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);
-  const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project, chatId));
+  const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project));
   if (!value) return;
   const decision = value as UnderWay;
   const written: UnderWay["files"] = [];

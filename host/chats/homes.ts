@@ -4,7 +4,7 @@ import { readdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { createQueues } from "../files/disk/inOrder";
 import { createSaver } from "../storage/createSaver";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
@@ -22,8 +22,8 @@ import { changeRecord } from "./sideRecords/sideRecords";
  * get new ids before anybody sees them.
  */
 export interface Homes {
-  /** Call it before a project's chats are read. Answers the folder in which they lived before, if it was moved. */
-  settle(project: string, chats: string): Promise<string | null>;
+  /** Call it before a project's chats are read. */
+  settle(project: Project, chats: string): Promise<void>;
   /** Call it before a chat's history is read: it may name files where its project was before. */
   prepareHistory(folder: string): Promise<void>;
 }
@@ -32,7 +32,7 @@ export interface HomesOptions {
   path: string;
   known: KnownProjects;
   links: LinkGuard;
-  seal(project: string): Seal;
+  seal(project: Project): Seal;
   /** what lies elsewhere and names the files of these chats' project has to follow */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
@@ -69,54 +69,45 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
   );
   const inOrder = createQueues();
 
-  async function settle(project: string, chats: string): Promise<string | null> {
-    // A folder that was copied or moved is known by the mark that is replaced here.
-    const formerPath = known.formerPath(project);
-    const mark = known.readMark(project);
-    const before = mark?.project ?? project;
-    if (mark?.isOwn && before === project) {
-      // Its repository may be published only now.
-      await known.leaveMark(project);
-      return formerPath;
-    }
+  async function settle(project: Project, chats: string): Promise<void> {
+    const { id: projectId, folder: to } = project;
+    const mark = known.readMark(to);
+    const isOwn = mark?.id === projectId;
+    if (isOwn && mark.folder === to) return known.leaveMark(project);
     const ids = await idsIn(chats);
-    /** the copied chats, each with the project that has it too */
-    const copied = new Map<string, string>();
-    const begun = renaming.get(project);
-    // The original may be on a disk that is away, and comes back with all of them.
-    if (mark && !mark.isOwn && !begun && before !== project && !known.leftBy(project).includes(before))
-      for (const id of ids) copied.set(id, before);
-    for (const other of ids.length > 0 && !mark?.isOwn ? known.folders(project) : []) {
-      // Of two copies, the first one that is opened keeps them.
-      if (other === project || known.readMark(other)?.isOwn === false) continue;
-      const others = new Set(await idsIn(join(other, relative(project, chats))));
-      for (const id of ids) if (others.has(id)) copied.set(id, other);
-    }
-    if (copied.size > 0 || begun) {
-      const from = begun?.from ?? (before === project ? [...copied.values()][0] : before);
+    const begun = renaming.get(to);
+    const copied = isOwn || begun ? [] : mark ? ids : await heldElsewhere(ids, project, chats);
+    const from = begun?.from ?? mark?.folder ?? to;
+    if (copied.length > 0 || begun) {
       const newIds = { ...begun?.newIds };
-      for (const id of copied.keys()) newIds[id] ??= randomUUID();
-      renaming.set(project, { from, newIds });
+      for (const id of copied) newIds[id] ??= randomUUID();
+      renaming.set(to, { from, newIds });
       await save();
-      await giveNewIds(chats, new Map(Object.entries(newIds)), { from, to: project });
-      renaming.delete(project);
+      await giveNewIds(chats, new Map(Object.entries(newIds)), { from, to });
+      renaming.delete(to);
       await save();
-    }
-    if (known.leftBy(project).includes(before)) {
-      const [change, own] = [inPlaceOf(before, project), seal(project)];
+    } else if (from !== to) {
+      const [change, own] = [inPlaceOf(from, to), seal(project)];
       const changeOwn = (text: string, file: string) => changeRecord(file, text, own, change);
-      for (const id of ids)
-        movedHistories.set(id, { from: movedHistories.get(id)?.from ?? before, to: project });
+      for (const id of ids) movedHistories.set(id, { from: movedHistories.get(id)?.from ?? from, to });
       await save();
       await severalAtOnce(ids, async (id) => {
         links.clearChat(join(chats, CHAT + id));
         await renameIn(await recordsIn(join(chats, CHAT + id, "records")), changeOwn);
       });
       await renameIn(layoutsIn(chats), changeOwn);
-      await moved?.(ids, before, project);
+      await moved?.(ids, from, to);
     }
     await known.leaveMark(project);
-    return formerPath;
+  }
+
+  /** Chats without a mark may have come with a copy that was made before the original was first opened. */
+  async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
+    const others = new Set<string>();
+    for (const other of ids.length > 0 ? known.all() : [])
+      if (other !== project && known.readMark(other.folder)?.id === other.id)
+        for (const id of await idsIn(join(other.folder, relative(project.folder, chats)))) others.add(id);
+    return ids.filter((id) => others.has(id));
   }
 
   /** All that names the old ids, and the old project's files, follows. */

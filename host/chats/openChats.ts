@@ -7,11 +7,11 @@
  */
 
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import type { Project } from "../storage/knownProjects";
 import { realFolder } from "../storage/realFolder";
 import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
@@ -51,12 +51,10 @@ export interface ChatsOptions {
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
   readonly plans = new PlanOwners();
-  /** by `keyOf`, since a folder may hold another project by now */
+  /** by the project's id */
   private readonly projects = new Map<string, { folder: string; records: Promise<ChatRecords> }>();
   private readonly histories: OpenHistories;
   private readonly started = new Set<string>();
-  /** These are in two projects meanwhile, and each is meant by its name. */
-  private readonly moving = new Set<string>();
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly links: LinkGuard;
   private readonly homes?: Promise<Homes>;
@@ -68,14 +66,12 @@ export class OpenChats implements Chats {
     );
     this.links = createLinkGuard(options.reportDamage);
     const { homes, reportDamage } = options;
-    const seal = (project: string) => this.seal(project);
     if (!homes) return;
-    this.homes = openHomes({ ...homes, links: this.links, seal, reportDamage });
-    homes.known.follow({
-      moved: (from, to) => {
-        const { profile } = options;
-        this.histories.leave(chatsFolder(from, profile), chatsFolder(to, profile));
-      },
+    this.homes = openHomes({ ...homes, links: this.links, seal: ({ id }) => this.sealOf(id), reportDamage });
+    // What couldn't be written there meanwhile is written where the project is now.
+    homes.known.onLeft(({ folder }, left) => {
+      const [from, to] = [left, folder].map((one) => chatsFolder(one, options.profile));
+      this.histories.leave(from, left === folder ? undefined : to);
     });
   }
 
@@ -84,33 +80,21 @@ export class OpenChats implements Chats {
     return this.options.unsent;
   }
 
-  home(project: string, chatIds: string | string[] = []): string {
-    const place = realFolder(project);
+  private projectAt(folder: string): Project {
     const known = this.options.homes?.known;
-    if (!known) return place;
-    const now = existsSync(place) ? place : known.find(place);
-    const ids = [chatIds].flat().filter((id) => !this.moving.has(id));
-    const gone = ids.length > 0 ? known.gone(place) : [];
-    return gone.find((one) => ids.some((id) => this.hasChat(one, id))) ?? now;
+    if (known) return known.at(folder);
+    const place = realFolder(folder);
+    return { id: place, folder: place };
   }
 
-  private hasChat(project: string, chatId: string): boolean {
-    return existsSync(chatFolder(chatsFolder(project, this.options.profile), chatId).path);
-  }
-
-  keyOf(project: string, chatId?: string): string {
-    const home = this.home(project, chatId);
-    return this.options.homes?.known.keyOf(home) ?? home;
-  }
-
-  projectFolder(project: string, chatId?: string): string {
-    const folder = chatsFolder(this.home(project, chatId), this.options.profile);
+  projectFolder(project: string): string {
+    const folder = chatsFolder(this.projectAt(project).folder, this.options.profile);
     this.links.clearProject(folder);
     return folder;
   }
 
   folder(project: string, chatId: string): ChatFolder {
-    const folder = chatFolder(this.projectFolder(project, chatId), chatId);
+    const folder = chatFolder(this.projectFolder(project), chatId);
     this.links.clearChat(folder.path);
     return folder;
   }
@@ -119,58 +103,45 @@ export class OpenChats implements Chats {
     return this.options.newChatMode();
   }
 
-  seal(project: string, chatId?: string): Seal {
-    const { seals, homes } = this.options;
+  seal(project: string): Seal {
+    return this.sealOf(this.projectAt(project).id);
+  }
+
+  private sealOf(projectId: string): Seal {
+    const { seals } = this.options;
     if (!seals) throw new Error("Whoever only reads chats has no seals.");
-    const home = this.home(project, chatId);
-    // Earlier versions sealed for the folder.
-    return seals(`project ${this.keyOf(home)}`, home, ...(homes?.known.leftBy(home) ?? []));
+    return seals(`project ${projectId}`);
   }
 
   makeProjectFolder(project: string): Promise<void> {
     return makeFolder(this.projectFolder(project));
   }
 
-  /**
-   * Makes the chats that lie in a project's folder its own. Answers where the project was before, if its folder
-   * was moved since it was last open.
-   */
-  async settle(project: string): Promise<string | null> {
-    const [home, folder] = [this.home(project), this.projectFolder(project)];
-    const known = this.projects.get(this.keyOf(home));
-    const homes = await this.homes;
-    const formerPath = homes ? await homes.settle(home, folder) : null;
+  /** Makes the chats that lie in a project's folder its own. */
+  async settle(folder: string): Promise<void> {
+    const [project, chats] = [this.projectAt(folder), this.projectFolder(folder)];
+    const known = this.projects.get(project.id);
+    await (await this.homes)?.settle(project, chats);
     // A backup may have been put in its place.
-    if (known?.folder === folder) await known.records.then((records) => records.reconcile());
-    return formerPath;
+    if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
 
-  /** The records of a project, or of the one that has this chat, opened once in each of its folders. */
-  of(project: string, chatId?: string): Promise<ChatRecords> {
-    const home = this.home(project, chatId);
-    const [key, folder] = [this.keyOf(home), this.projectFolder(home)];
-    const known = this.projects.get(key);
+  /** The records of a project, opened once in each of its folders. */
+  of(project: string): Promise<ChatRecords> {
+    const [{ id }, folder] = [this.projectAt(project), this.projectFolder(project)];
+    const known = this.projects.get(id);
     if (known?.folder === folder) return known.records;
     const { seals, newChatMode } = this.options;
-    const rights = seals ? createChatRights(this.seal(home), newChatMode) : rightsAsStored(newChatMode);
-    const records = this.settle(home).then(() => ChatRecords.open(folder, rights, this.links));
+    const rights = seals ? createChatRights(this.sealOf(id), newChatMode) : rightsAsStored(newChatMode);
+    const records = this.settle(project).then(() => ChatRecords.open(folder, rights, this.links));
     const opened = { folder, records };
-    this.projects.set(key, opened);
-    records.catch(() => this.projects.get(key) === opened && this.projects.delete(key));
+    this.projects.set(id, opened);
+    records.catch(() => this.projects.get(id) === opened && this.projects.delete(id));
     return records;
   }
 
   async record(project: string, chatId: string): Promise<ChatRecord | null> {
-    const record = (await this.of(project, chatId)).get(chatId);
-    if (!record?.allowedCommands && !record?.grants) return record ?? null;
-    // Where the project was before, anything may lie by now.
-    const home = this.home(project, chatId);
-    const isMeant = (value: unknown) => !this.options.homes?.known.leftFolderIn(home, String(value));
-    return {
-      ...record,
-      allowedCommands: record.allowedCommands?.filter(isMeant),
-      grants: record.grants?.filter(({ value }) => isMeant(value)),
-    };
+    return (await this.of(project)).get(chatId) ?? null;
   }
 
   async records(project: string): Promise<ListedChat[]> {
@@ -205,7 +176,7 @@ export class OpenChats implements Chats {
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,
     by?: Caller,
   ): Promise<ChatRecord | null> {
-    const records = await this.of(project, chatId);
+    const records = await this.of(project);
     const before = records.get(chatId);
     if (!before) return null;
     const changes = changeIn(before);
@@ -224,7 +195,7 @@ export class OpenChats implements Chats {
 
   async close(project: string, chatId: string, by?: Caller): Promise<boolean> {
     const record = await this.change(project, chatId, () => ({ isOpen: false, updatedAt: Date.now() }), by);
-    const records = await this.of(project, chatId);
+    const records = await this.of(project);
     if (records.current === chatId) await records.setCurrent(null);
     return record !== null;
   }
@@ -234,7 +205,6 @@ export class OpenChats implements Chats {
   }
 
   async grant(project: string, chatId: string, kind: string, value: unknown): Promise<void> {
-    this.options.homes?.known.noteWritten(this.home(project, chatId), String(value));
     await this.change(project, chatId, (record) => withoutGrant(record, kind, value, [value]));
   }
 
@@ -267,7 +237,7 @@ export class OpenChats implements Chats {
 
   /** Changes a chat's history; with its first message a chat becomes one of the project's. */
   async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
-    const records = await this.of(project, chatId);
+    const records = await this.of(project);
     records.refuseDeleted(chatId);
     let isChanged = false;
     const history = await this.withHistory(project, chatId, (open) =>
@@ -292,7 +262,7 @@ export class OpenChats implements Chats {
   }
 
   async remove(project: string, chatId: string, by?: Caller, isMoved = false): Promise<void> {
-    const records = await this.of(project, chatId);
+    const records = await this.of(project);
     await this.histories.end(this.folder(project, chatId).path, async () => {
       await records.remove(chatId);
       return true;
@@ -302,12 +272,12 @@ export class OpenChats implements Chats {
 
   /** For the end of a chat's turn: if the chat was deleted meanwhile, the turn has still written something. */
   async clearRemains(project: string, chatId: string): Promise<void> {
-    await (await this.of(project, chatId)).clearRemains(chatId);
+    await (await this.of(project)).clearRemains(chatId);
   }
 
   /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
   async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
-    const records = await this.of(project, chatId);
+    const records = await this.of(project);
     if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;
     let isUnsent = false;
     await this.histories.end(this.folder(project, chatId).path, async (history) => {
@@ -320,8 +290,7 @@ export class OpenChats implements Chats {
   }
 
   /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */
-  async fork(named: string, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
-    const project = this.home(named, chatId);
+  async fork(project: string, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
     const source = await this.record(project, chatId);
     if (!source) return null;
     const id = randomUUID();
@@ -345,15 +314,6 @@ export class OpenChats implements Chats {
   async move(chatIds: string[], from: string, to: string): Promise<void> {
     const records = await this.of(to);
     if (chatIds.some((id) => records.get(id))) throw new Error("The project has this chat already.");
-    for (const id of chatIds) this.moving.add(id);
-    try {
-      await this.moveNow(chatIds, from, to);
-    } finally {
-      for (const id of chatIds) this.moving.delete(id);
-    }
-  }
-
-  private async moveNow(chatIds: string[], from: string, to: string): Promise<void> {
     await this.sideRecords.whileCopied(
       chatIds.map((id) => [this.folder(from, id).path, this.folder(to, id).path]),
       async () => {
@@ -396,9 +356,8 @@ export class OpenChats implements Chats {
 
   /** Before a project's folder is taken away: a new one in its place mustn't find these chats in memory. */
   async closeProject(project: string): Promise<void> {
-    const [key, folder] = [this.keyOf(project), this.projectFolder(project)];
-    await this.histories.forget(folder);
-    this.projects.delete(key);
+    await this.histories.forget(this.projectFolder(project));
+    this.projects.delete(this.projectAt(project).id);
   }
 
   async removeWithFolder(project: string, removeFolder: () => Promise<unknown>): Promise<void> {
@@ -413,7 +372,7 @@ export class OpenChats implements Chats {
   }
 
   private tell(given: ChatChange): void {
-    const change = { ...given, project: this.home(given.project, given.chatId) };
+    const change = { ...given, project: this.projectAt(given.project).folder };
     for (const listener of this.listeners) listener(change);
   }
 }

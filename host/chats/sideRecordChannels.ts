@@ -91,11 +91,7 @@ export function sideRecordChannels(chats: OpenChats) {
   });
   /** Its tasks run with every permission, and it names the scripts that test them. */
   const taskGraph = (project: string, chatId: string) =>
-    sealed<SavedDagState | null>(
-      at(project, chatId, "task-graph.json"),
-      chats.seal(project, chatId),
-      () => null,
-    );
+    sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
   const plan = (project: string, key: string) =>
     key.endsWith(TEST_PLAN)
@@ -104,14 +100,12 @@ export function sideRecordChannels(chats: OpenChats) {
   const workflow = (project: string, chatId: string, messageId: string) =>
     at(project, chatId, "workflows", `${messageId}.json`);
   /** Their text goes to the model. */
-  const selectedPaths = (project: string, chatId: string) => {
-    const [home, seal] = [chats.home(project, chatId), chats.seal(project, chatId)];
-    return sealed(at(project, chatId, "selected-paths.json"), seal, async (stored) => {
+  const selectedPaths = (project: string, chatId: string) =>
+    sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
-      const inside = await Promise.all(paths.map((path) => staysInside(path, home)));
+      const inside = await Promise.all(paths.map((path) => staysInside(path, project)));
       return paths.filter((_path, index) => inside[index]);
     });
-  };
   /** Most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a file. */
   const layout = (project: string, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
@@ -135,7 +129,7 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:save-selected-paths": (_caller, project, chatId, paths) =>
       selectedPaths(project, chatId).save(paths),
     "chat:get-selected-paths": async (_caller, project, chatId) => {
-      await chats.of(project, chatId);
+      await chats.of(project);
       return (await selectedPaths(project, chatId).read()) ?? [];
     },
     "chat:save-chat-file-diffs": (_caller, project, chatId, changes) =>
@@ -151,7 +145,7 @@ export function sideRecordChannels(chats: OpenChats) {
     },
     "chat:get-dag-state": async (_caller, project, chatId) => {
       // What it names in a project that was moved follows only then.
-      await chats.of(project, chatId);
+      await chats.of(project);
       return taskGraph(project, chatId).read();
     },
     "chat:save-model-config": save("model-config"),
@@ -172,11 +166,7 @@ export function sideRecordChannels(chats: OpenChats) {
       records.write(workflow(project, chatId, messageId), state),
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
-    "chat:save-tab-state": (_caller, project, state, mode) => {
-      // A window may still name the folder that its project has left, and another project has tabs of its own there.
-      const ids = (state.tabs ?? []).flatMap(({ type, id }) => (type === "chat" ? id : []));
-      return layout(chats.home(project, ids), mode).save(state);
-    },
+    "chat:save-tab-state": (_caller, project, state, mode) => layout(project, mode).save(state),
     "chat:get-tab-state": async (_caller, project, mode) => {
       // A copy's layout names its chats by their new ids only then.
       await chats.settle(project);

@@ -34,7 +34,7 @@ export async function placeOf(
   project: string,
 ): Promise<MapPlace> {
   const root = await realpath(project);
-  return { root, store: join(mapsFolder(dataDir), digestOf(known.keyOf(root))) };
+  return { root, store: join(mapsFolder(dataDir), digestOf(known.at(root).id)) };
 }
 
 export const hasFacts = (store: string): Promise<boolean> =>

@@ -15,9 +15,7 @@ export async function readStored<Content>(path: string): Promise<Content | undef
   try {
     const text = await readFile(path, "utf8");
     const { format, digest, content } = JSON.parse(text);
-    // Files of earlier versions have no digest.
-    if (digest !== undefined && digest !== digestOf(text.slice(text.indexOf(CONTENT) + CONTENT.length, -1)))
-      return undefined;
+    if (digest !== digestOf(text.slice(text.indexOf(CONTENT) + CONTENT.length, -1))) return undefined;
     return format === FORMAT && content && typeof content === "object" ? content : undefined;
   } catch {
     return undefined;

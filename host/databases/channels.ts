@@ -52,7 +52,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
   function keyOfOwn(caller: Caller, path: string): string {
     const own = folders.current(caller) ?? projects.of(caller.windowId);
     if (!own || resolve(own) !== resolve(path)) throw new Error("This isn't the window's project.");
-    return known.keyOf(own);
+    return known.at(own).id;
   }
 
   const requests = {

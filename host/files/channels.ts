@@ -12,6 +12,7 @@ import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
+import type { KnownProjects } from "../storage/knownProjects";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
 import type { Threads } from "../threads/threads";
@@ -36,6 +37,7 @@ import { openUnsavedTexts } from "./unsaved/unsavedTexts";
 
 interface Services {
   dataDir: string;
+  known: KnownProjects;
   windows: Windows;
   threads: Threads;
   media: Media;
@@ -48,6 +50,7 @@ interface Services {
 
 export function filesChannels({
   dataDir,
+  known,
   windows,
   threads,
   media,
@@ -58,10 +61,12 @@ export function filesChannels({
   chats,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
+    known,
     isOpen: (windowId) => windows.isOpen(windowId),
     reportDamage: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
   const folders = createProjectFolders({
+    known,
     windows,
     projects,
     threads,
@@ -150,7 +155,6 @@ export function filesChannels({
     "unsaved-text:part": ({ windowId }, ...part) => unsaved.addPart(windowId, ...part),
     "unsaved-text:keep": ({ windowId }, ...text) => unsaved.keep(windowId, ...text),
     "unsaved-text:change": ({ windowId }, ...change) => unsaved.change(windowId, ...change),
-    "unsaved-text:move": (_caller, from, to) => unsaved.move(from, to),
 
     "media:save": (_caller, ...file) => media.attach(...file),
     "media:saveBuffer": (_caller, ...file) => media.attach(...file),

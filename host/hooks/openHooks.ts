@@ -50,7 +50,7 @@ const commandOf = ({ action }: Hook) => (action.type === "command" ? action.comm
 
 interface HookNeeds {
   dataDir: string;
-  known: KnownProjects;
+  known: Pick<KnownProjects, "at">;
   settings: Pick<Settings, "get">;
   log: Pick<Log, "warn">;
   reportDamage(what: string): void;
@@ -61,11 +61,10 @@ export async function openHooks({ dataDir, known, settings, log, reportDamage }:
   const projects = await readRecordFile(path, reportDamage);
   const save = createSaver(path, () => JSON.stringify(projects, null, 2));
   const shells = createShells();
-  known.follow({ replaced: (_path, key) => hooksIn(projects[key]).length > 0 });
 
   function inForce(project: string | undefined): Hook[] {
     const config = settings.get(HOOKS_CONFIG);
-    const own = hooksIn(project && projects[known.keyOf(project)]);
+    const own = hooksIn(project && projects[known.at(project).id]);
     const isReplaced = (hook: Hook) =>
       own.some(({ id, name }) => id === hook.id || (name && name === hook.name));
     const global = hooksIn(isRecord(config) && config.globalHooks).filter((hook) => !isReplaced(hook));
@@ -74,8 +73,6 @@ export async function openHooks({ dataDir, known, settings, log, reportDamage }:
 
   async function act({ name, action }: Hook, payload: HookPayload, project?: string, signal?: AbortSignal) {
     if (action.type === "inject") return { output: fillPlaceholders(action.context, payload) };
-    const left = project && known.leftFolderIn(project, action.command);
-    if (left) throw new Error(`it names files in ${left}, where the project no longer is.`);
     const place = { shells, cwd: project ?? homedir(), privateDir: dataDir, signal };
     const { stdout, stderr, exitCode, timedOut } = await runHookCommand(action, payload, place);
     if (stderr.trim()) log.warn(LogCategory.HOOKS, 'The hook "{}" reports: {}', name, stderr);
@@ -136,16 +133,13 @@ export async function openHooks({ dataDir, known, settings, log, reportDamage }:
     },
     filesThatRun: (project) => filesNamedIn(inForce(project).flatMap(commandOf), project),
     ofProject: (project) => {
-      const own = projects[known.keyOf(project)];
+      const own = projects[known.at(project).id];
       return own ? hooksIn(own) : null;
     },
     async setOfProject(project, hooks) {
       if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");
-      const key = known.keyOf(project);
+      const key = known.at(project).id;
       const before = projects[key];
-      const commandsBefore = hooksIn(before).flatMap(commandOf);
-      for (const command of hooks.flatMap(commandOf))
-        if (!commandsBefore.includes(command)) known.noteWritten(project, command);
       const stored = hooksToStore(hooks, before);
       projects[key] = stored;
       await save().catch((error) => {

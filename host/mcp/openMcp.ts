@@ -55,7 +55,7 @@ export async function openMcp(needs: McpNeeds) {
     if (isClosed) throw new Error("Vantre quits.");
     const before = running.get(project);
     // Another folder may have taken the project's place.
-    const isSame = before?.key === store.keyOf(project);
+    const isSame = before?.key === store.idOf(project);
     if (!isSame) before?.close();
     const servers =
       (isSame && before) ||

@@ -50,7 +50,7 @@ export class ProjectServers {
     readonly project: string | null,
     private readonly needs: ProjectServerNeeds,
   ) {
-    this.key = needs.store.keyOf(project);
+    this.key = needs.store.idOf(project);
     this.loaded = this.watch.set(project ? [projectFileOf(project)] : []).then(() => this.load());
   }
 

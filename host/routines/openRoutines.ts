@@ -74,12 +74,12 @@ export async function openRoutines(
   needs: RoutinesNeeds,
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
-  const { windows, projects, chats, turns, agent, owners } = needs;
+  const { known, windows, projects, chats, turns, agent, owners } = needs;
   // Windows know a worktree by its real name.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
-  const store = await openRoutineStore(folder, needs.tellUser);
+  const store = await openRoutineStore(folder, known, needs.tellUser);
   let address = "";
   let scheduler: Scheduler | undefined;
   let lastBound: string | null = null;
@@ -87,39 +87,21 @@ export async function openRoutines(
 
   const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId) ?? []);
   const pages = createRunPages({ windows, projects, browser, address: () => address, reportFailure });
-  const worktrees = createWorktrees(join(folder, "worktrees"), store, chats, needs.tellUser);
+  const worktrees = createWorktrees(join(folder, "worktrees"), {
+    store,
+    known,
+    chats,
+    tellUser: needs.tellUser,
+  });
   const runListeners: ((run: RoutineRun) => void)[] = [];
   const saveRun = (run: RoutineRun) => {
     for (const listener of runListeners) listener(run);
     return store.saveRun(run);
   };
-  needs.known.follow({
-    moved(from, to) {
-      const own = store.all().filter(({ routine }) => routine.target_project === from);
-      for (const { routine } of own) routine.target_project = to;
-      if (own.length) announce(store.save()).catch(reportFailure);
-      worktrees.follow(from, to).catch(reportFailure);
-    },
-    // It would work unattended in a folder that the user never chose.
-    replaced(path, key) {
-      const own = store.all().filter(({ routine }) => routine.enabled && routine.target_project === path);
-      for (const stored of own) {
-        stored.routine.enabled = 0;
-        stored.isOffWith = key;
-      }
-      if (own.length) announce(store.save()).catch(reportFailure);
-      return own.length > 0;
-    },
-    restored(path, key) {
-      const own = store
-        .all()
-        .filter(({ routine, isOffWith }) => isOffWith === key && routine.target_project === path);
-      for (const stored of own) {
-        stored.routine.enabled = 1;
-        stored.isOffWith = undefined;
-      }
-      if (own.length) announce(store.save()).catch(reportFailure);
-    },
+  known.onLeft((project, left) => {
+    if (project.folder === left) return;
+    worktrees.repair(project).catch(reportFailure);
+    windows.broadcast("routines:changed");
   });
   const runner = createRunner({
     store: { ...store, saveRun },
@@ -127,7 +109,7 @@ export async function openRoutines(
     pages,
     worktrees,
     owners,
-    known: needs.known,
+    known,
     chatWork: createChatWork(turns, agent, chats),
     notices: createNotices(windows),
     currentProject: async () => lastBound ?? shownProjects().at(-1) ?? projects.lastClosed(),
@@ -167,12 +149,8 @@ export async function openRoutines(
     return stored;
   }
 
-  /** A project is followed by its one name. Whoever was there before mustn't take the new routine along. */
-  function settlePlace(fields: Pick<Routine, "target_project">): void {
-    if (!fields.target_project) return;
-    needs.known.keyOf(fields.target_project);
-    fields.target_project = realFolder(fields.target_project);
-  }
+  const idOf = ({ target_project: folder }: Pick<Routine, "target_project">) =>
+    folder ? known.at(folder).id : undefined;
 
   async function announce(saved: Promise<void>): Promise<void> {
     await saved;
@@ -181,13 +159,19 @@ export async function openRoutines(
   }
 
   /** The user is told when a change wasn't saved, so then it must not hold. */
-  async function change(stored: StoredRoutine, fields: Partial<Routine>, triggers: RoutineTrigger[]) {
-    const before = { routine: { ...stored.routine }, triggers: stored.triggers };
+  async function change(
+    stored: StoredRoutine,
+    fields: Partial<Routine>,
+    triggers: RoutineTrigger[],
+    projectId = stored.projectId,
+  ) {
+    const before = { routine: { ...stored.routine }, triggers: stored.triggers, projectId: stored.projectId };
     Object.assign(stored.routine, fields);
-    stored.triggers = triggers;
+    Object.assign(stored, { triggers, projectId });
     await announce(
       store.save().catch((error) => {
         Object.assign(stored.routine, before.routine);
+        stored.projectId = before.projectId;
         // Times that the scheduler has spent meanwhile stay spent.
         if (stored.triggers === triggers) stored.triggers = before.triggers;
         throw error;
@@ -201,7 +185,6 @@ export async function openRoutines(
     get,
     async create(input, appId = USER_ROUTINES_APP_ID) {
       const { fields, triggers } = checkInput(input);
-      settlePlace(fields);
       const routine: Routine = {
         id: randomUUID(),
         ...fields,
@@ -209,14 +192,14 @@ export async function openRoutines(
         consecutive_failures: 0,
         app_id: appId,
       };
-      await announce(store.add({ routine, triggers, failedTries: 0 }));
+      await announce(store.add({ routine, triggers, failedTries: 0, projectId: idOf(fields) }));
       return routine;
     },
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = checkInput(input, stored.triggers);
-      if (fields.target_project !== stored.routine.target_project) settlePlace(fields);
-      await change(stored, fields, triggers);
+      const isMoved = fields.target_project !== stored.routine.target_project;
+      await change(stored, fields, triggers, isMoved ? idOf(fields) : stored.projectId);
       return stored.routine;
     },
     onRunSaved: (listener) => void runListeners.push(listener),
@@ -230,7 +213,6 @@ export async function openRoutines(
     async setEnabled(routineId, enabled) {
       const stored = get(routineId);
       let { triggers } = stored;
-      stored.isOffWith = undefined;
       if (enabled && !stored.routine.enabled) {
         // What fell into the pause isn't caught up.
         triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));

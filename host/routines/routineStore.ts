@@ -2,6 +2,7 @@ import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { ROUTINE_FAILURE_MESSAGES, type RoutineRun, type RoutineWithTriggers } from "../../contract";
 import { createSaver } from "../storage/createSaver";
+import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
@@ -11,8 +12,8 @@ export interface StoredRoutine extends RoutineWithTriggers {
   failedTries: number;
   /** when the last of them was counted */
   failedAt?: number;
-  /** the key of its project: another folder is in that one's place, and the routine goes on when it's restored */
-  isOffWith?: string;
+  /** nothing for a routine that works in whatever project the user has open */
+  projectId?: string;
 }
 
 /** What the host keeps of routines. Its records are changed in place, and then saved. */
@@ -46,13 +47,14 @@ const STORED: Fields = {
         "description?": "string",
         "target_project?": "string",
       },
+      "projectId?": "string",
       triggers: [{ kind: "string", "cron?": "string", "tz?": "string", "next_due_at?": "number" }],
     },
   ],
   worktrees: [
     {
       routineId: "string",
-      project: "string",
+      projectId: "string",
       path: "string",
       branch: "string",
       "workFolder?": "string",
@@ -68,6 +70,7 @@ const STORED_RUNS: Fields = {
 
 export async function openRoutineStore(
   folder: string,
+  known: Pick<KnownProjects, "get">,
   reportDamage: (what: string) => void,
 ): Promise<RoutineStore> {
   await mkdir(join(folder, "runs"), { recursive: true });
@@ -104,9 +107,18 @@ export async function openRoutineStore(
     }),
   );
 
+  /** Windows know the project by its folder, which may have another name by now. */
+  function withFolder(stored: StoredRoutine): StoredRoutine {
+    if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
+    return stored;
+  }
+
   return {
-    all: () => [...routines.values()],
-    get: (routineId) => routines.get(routineId),
+    all: () => [...routines.values()].map(withFolder),
+    get(routineId) {
+      const stored = routines.get(routineId);
+      return stored && withFolder(stored);
+    },
     add: async (stored) => {
       routines.set(stored.routine.id, stored);
       keepHistory(stored.routine.id, []);

@@ -22,7 +22,12 @@ let host: Awaited<ReturnType<typeof startHost>>;
 async function startHost() {
   const windows = new Windows();
   const send = vi.spyOn(windows, "send");
-  const projects = await openWindowProjects(join(folder, "windows.json"), windows, unmovedProjects, () => {});
+  const projects = await openWindowProjects(join(folder, "windows.json"), {
+    windows,
+    known: unmovedProjects,
+    tellReplaced: () => {},
+    reportDamage: () => {},
+  });
   const pages: { page: Page; crash(): void; isClosed: boolean }[] = [];
   const needs = {
     dataDir: folder,

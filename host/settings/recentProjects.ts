@@ -11,3 +11,16 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
 /** The list as it's stored, whatever folders windows have shown. */
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
+
+/** A project's folder has another name now. */
+export async function renameRecentProject(
+  settings: Pick<Settings, "get" | "set">,
+  from: string,
+  to: string,
+): Promise<void> {
+  const recent = settings.get("recentProjects");
+  if (!recentProjects(settings).includes(from) || !Array.isArray(recent)) return;
+  const others = recent.filter((one) => !isRecord(one) || one.path !== to);
+  const renamed = others.map((one) => (isRecord(one) && one.path === from ? { ...one, path: to } : one));
+  await settings.set("recentProjects", renamed);
+}

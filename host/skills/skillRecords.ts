@@ -14,7 +14,7 @@ export interface SkillRecords {
 
 export async function openSkillRecords(
   dataDir: string,
-  known: KnownProjects,
+  known: Pick<KnownProjects, "onLeft">,
   reportDamage: (what: string) => void,
 ): Promise<SkillRecords> {
   const path = join(dataDir, "skills.json");
@@ -29,16 +29,14 @@ export async function openSkillRecords(
     })),
     save: createSaver(path, () => JSON.stringify(records, null, 2)),
   };
-  known.follow({
-    moved(from, to) {
-      const inPlace = (path: string) => (path.startsWith(from + sep) ? to + path.slice(from.length) : path);
-      const before = JSON.stringify(records);
-      records.switchedOff = records.switchedOff.map(inPlace);
-      records.locks = Object.fromEntries(
-        Object.entries(records.locks).map(([path, lock]) => [inPlace(path), lock]),
-      );
-      if (JSON.stringify(records) !== before) records.save().catch((error) => reportDamage(error.message));
-    },
+  known.onLeft(({ folder }, left) => {
+    if (folder === left) return;
+    const inPlace = (path: string) => (path.startsWith(left + sep) ? folder + path.slice(left.length) : path);
+    records.switchedOff = records.switchedOff.map(inPlace);
+    records.locks = Object.fromEntries(
+      Object.entries(records.locks).map(([path, lock]) => [inPlace(path), lock]),
+    );
+    records.save().catch((error) => reportDamage(error.message));
   });
   return records;
 }

@@ -12,8 +12,7 @@ export interface Seal {
   fits(seal: unknown, name: string, text: string): boolean;
 }
 
-/** The seal of an owner, for which those fit too that were made under its former names. */
-export type Seals = (owner: string, ...former: string[]) => Seal;
+export type Seals = (owner: string) => Seal;
 
 const KEY_BYTES = 32;
 
@@ -34,8 +33,8 @@ export function createSeals(key: Buffer = randomBytes(KEY_BYTES)): Seals {
       .update(JSON.stringify([owner, name]))
       .update(text)
       .digest("base64url");
-  return (owner, ...former) => ({
+  return (owner) => ({
     make: (name, text) => make(owner, name, text),
-    fits: (seal, name, text) => [owner, ...former].some((one) => seal === make(one, name, text)),
+    fits: (seal, name, text) => seal === make(owner, name, text),
   });
 }

@@ -64,12 +64,6 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
     return OK;
   }
 
-  const earlierAreSealed = studio.sealEarlier(async (path) => {
-    const seal = chats.seal(path);
-    const { text, isOwn } = await readInstructions(path, seal);
-    if (!isOwn) await writeInstructions(path, text, seal);
-  });
-
   const requests = {
     "studio:get-root": () => studio.root,
     "studio:loose-root": async () => {
@@ -95,10 +89,7 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
         });
       return answer;
     },
-    "studio:read-instructions": async (_caller, project) => {
-      await earlierAreSealed;
-      return readInstructions(project, chats.seal(project));
-    },
+    "studio:read-instructions": (_caller, project) => readInstructions(project, chats.seal(project)),
     "studio:write-instructions": (_caller, project, text) =>
       writeInstructions(project, text, chats.seal(project)).then(() => OK, failure),
   } satisfies Partial<RequestHandlers>;

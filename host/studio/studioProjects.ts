@@ -1,4 +1,4 @@
-import { mkdir, readdir, realpath } from "node:fs/promises";
+import { mkdir, readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import {
@@ -12,7 +12,7 @@ import {
 import { followLinks, isInside } from "../files/disk/followLinks";
 import { isFolder } from "../files/disk/readFile";
 import { createSaver } from "../storage/createSaver";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import type { Fields } from "../storage/shapes";
 
@@ -24,6 +24,7 @@ const TOUCH_STEP_MS = 30_000;
 const STORED: Fields = {
   projects: [
     {
+      projectId: "string",
       path: "string",
       name: "string",
       description: "string",
@@ -38,7 +39,7 @@ const STORED: Fields = {
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
-  known: KnownProjects,
+  known: Pick<KnownProjects, "open" | "at" | "get" | "isThere">,
   reportDamage: (what: string) => void,
 ) {
   const file = join(dataDir, "studio.json");
@@ -46,59 +47,52 @@ export async function openStudioProjects(
   // No project gets a folder whose name begins with a dot.
   const looseRoot = join(root, ".loose");
   const stored = (await readRecordFile(file, reportDamage, STORED)) as {
-    projects?: StudioProject[];
+    projects?: (StudioProject & { projectId: string })[];
     loosePins?: string[];
-    areSealed?: boolean;
   };
-  let { areSealed } = stored;
-  const projects = new Map((stored.projects ?? []).map((project) => [project.path, project]));
-  const loose = { ...describe(looseRoot, "", ""), pinnedChats: stored.loosePins ?? [] };
-  const save = createSaver(file, () =>
-    JSON.stringify({ projects: [...projects.values()], loosePins: loose.pinnedChats, areSealed }, null, 2),
+  /** by the project's id */
+  const projects = new Map<string, StudioProject>(
+    (stored.projects ?? []).map(({ projectId, ...project }) => [projectId, project]),
   );
+  const loose = { ...describe(looseRoot, "", ""), pinnedChats: stored.loosePins ?? [] };
+  const save = createSaver(file, () => {
+    const stored = [...projects].map(([projectId, project]) => ({ projectId, ...project }));
+    return JSON.stringify({ projects: stored, loosePins: loose.pinnedChats }, null, 2);
+  });
 
-  async function add(project: StudioProject): Promise<StudioResult> {
-    projects.set(project.path, project);
+  async function add({ id }: Project, project: StudioProject): Promise<StudioResult> {
+    projects.set(id, project);
     await save();
     return { ok: true, value: project };
   }
 
-  known.follow({
-    moved(from, to) {
-      const project = projects.get(from);
-      if (!project) return;
-      projects.delete(from);
-      const external = project.external || dirname(to) !== root || undefined;
-      projects.set(to, { ...project, path: to, folderName: basename(to), external });
-      save().catch(() => {});
-    },
-  });
+  /** Its folder may have another name by now. */
+  function withFolder({ folder: path }: Project, record: StudioProject): StudioProject {
+    const external = record.external || dirname(path) !== root || undefined;
+    return Object.assign(record, { path, folderName: basename(path), external });
+  }
 
-  const get = (path: string) => projects.get(resolve(path));
+  const get = (path: string) => {
+    const project = known.at(resolve(path));
+    const record = projects.get(project.id);
+    return record && withFolder(project, record);
+  };
   const find = (path: string): StudioProject | undefined => (resolve(path) === looseRoot ? loose : get(path));
 
   return {
     root,
     loose,
     get,
-    /** Once, for the instructions that were written before there were seals, in folders that were made here. */
-    async sealEarlier(sealOne: (path: string) => Promise<void>): Promise<void> {
-      if (areSealed) return;
-      for (const { path, external } of [loose, ...projects.values()])
-        if (!external) await sealOne(path).catch(() => {});
-      areSealed = true;
-      await save().catch(() => {});
-    },
-
     /** also knows the loose project */
     find,
 
     /** A project whose folder is away, on a disk that isn't plugged in perhaps, is left out but remembered. */
-    async list(): Promise<StudioProject[]> {
-      for (const path of [...projects.keys()]) if (!(await isFolder(path))) known.find(path);
-      const all = [...projects.values()];
-      const isThere = await Promise.all(all.map(({ path }) => isFolder(path)));
-      return all.filter((_project, index) => isThere[index]).sort(compareStudioProjects);
+    list(): StudioProject[] {
+      const there = [...projects].flatMap(([id, record]) => {
+        const project = known.get(id);
+        return known.isThere(project) ? withFolder(project, record) : [];
+      });
+      return there.sort(compareStudioProjects);
     },
 
     async create(name: string, description: string): Promise<StudioResult> {
@@ -109,19 +103,18 @@ export async function openStudioProjects(
         return { ok: false, code: "NAME_TAKEN" };
       const path = join(root, folderName);
       await mkdir(path);
-      return add({ ...describe(path, name, description), madeAt: Date.now() });
+      return add(await known.open(path), { ...describe(path, name, description), madeAt: Date.now() });
     },
 
     async adopt(folder: string, name = "", description = ""): Promise<StudioResult> {
-      const path = await realpath(folder).catch(() => null);
-      if (!path || !(await isFolder(path))) return { ok: false, code: "NOT_A_FOLDER" };
-      // It may be one whose folder has another name now.
-      known.keyOf(path);
-      if (projects.has(path)) return { ok: false, code: "ALREADY_ADDED" };
+      if (!(await isFolder(folder))) return { ok: false, code: "NOT_A_FOLDER" };
+      const project = await known.open(folder);
+      const { folder: path } = project;
+      if (projects.has(project.id)) return { ok: false, code: "ALREADY_ADDED" };
       const kept = await Promise.all([homedir(), looseRoot, dataDir].map(followLinks));
       if (dirname(path) === path || kept.some((one) => one === path || isInside(one, path)))
         return { ok: false, code: "OUTSIDE_ROOT" };
-      return add({ ...describe(path, name, description), external: true });
+      return add(project, { ...describe(path, name, description), external: true });
     },
 
     async patch(path: string, patch: StudioProjectPatch): Promise<boolean> {
@@ -149,7 +142,7 @@ export async function openStudioProjects(
     },
 
     forget(path: string): Promise<void> {
-      projects.delete(path);
+      projects.delete(known.at(path).id);
       return save();
     },
   };

@@ -40,7 +40,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     const { chatId, token, cwd } = reservation;
     await turns.reserve(reservation, caller);
     try {
-      (await chats.of(cwd, chatId)).expect(chatId);
+      (await chats.of(cwd)).expect(chatId);
       return await answer(await chats.state(cwd, chatId));
     } catch (error) {
       turns.release(chatId, token);

@@ -1,48 +1,54 @@
 import { stat } from "node:fs/promises";
+import { hostText } from "../../contract";
 import type { Caller } from "../channels";
 import type { KnownProjects } from "../storage/knownProjects";
-import { realFolder } from "../storage/realFolder";
 import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "./windowProjects";
 import type { Windows } from "./windows";
 
-/** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
-export function createTargets(
-  windows: Windows,
-  projects: WindowProjects,
-  known: KnownProjects,
-  turns: Pick<OpenTurns, "countOf" | "onTurn">,
+interface Services {
+  windows: Windows;
+  projects: WindowProjects;
+  known: Pick<KnownProjects, "open" | "onLeft">;
+  turns: Pick<OpenTurns, "countOf" | "onTurn">;
   /** has the windows show this folder, whatever they showed before */
-  makeRoomFor: (folder: string) => Promise<void>,
-) {
+  makeRoomFor(folder: string): Promise<void>;
+  tellUser(text: string): void;
+}
+
+/** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
+export function createTargets({ windows, projects, known, turns, makeRoomFor, tellUser }: Services) {
   /** files that no window could take yet */
   const waiting: string[] = [];
   const ready = new Set<string>();
   windows.onPageGone(({ pageId }) => {
     ready.delete(pageId);
-    toFollow.delete(pageId);
+    toOpenAgain.delete(pageId);
   });
 
   const show = (page: Caller, folderPath: string) =>
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
-  // Its windows have its new name already. Their pages follow, but would leave a reply behind that is being written.
-  const toFollow = new Map<string, string>();
-  function follow(page: Caller): void {
-    const to = toFollow.get(page.pageId);
-    if (to === undefined || turns.countOf(page) > 0) return;
-    toFollow.delete(page.pageId);
-    if (projects.of(page.windowId) === to) show(page, to);
+  /** By page, the folder that it names: its project isn't there any more. A reply that is being written comes first. */
+  const toOpenAgain = new Map<string, string>();
+  function openAgain(page: Caller): void {
+    const left = toOpenAgain.get(page.pageId);
+    if (left === undefined || turns.countOf(page) > 0) return;
+    toOpenAgain.delete(page.pageId);
+    const now = projects.of(page.windowId);
+    if (now && now !== left) show(page, now);
+    else windows.reload(page);
   }
-  turns.onTurn({ admitted: () => {}, ended: ({ page }) => void setImmediate(follow, page) });
-  known.follow({
-    moved: (_from, to) => {
-      for (const page of windows.list())
-        if (projects.of(page.windowId) === to) {
-          toFollow.set(page.pageId, to);
-          setImmediate(follow, page);
-        }
-    },
+  turns.onTurn({ admitted: () => {}, ended: ({ page }) => void setImmediate(openAgain, page) });
+  known.onLeft(({ folder }, left) => {
+    const pages = windows.list().filter(({ windowId }) => projects.of(windowId) === folder);
+    for (const page of pages) {
+      // One that is only starting finds the other folder by itself.
+      if (folder === left && !ready.has(page.pageId)) continue;
+      toOpenAgain.set(page.pageId, left);
+      setImmediate(openAgain, page);
+    }
+    if (pages.length > 0 && folder !== left) tellUser(hostText("projectRenamed", { left, folder }));
   });
 
   /** Whether an open window took it; otherwise the next one does. */
@@ -56,19 +62,17 @@ export function createTargets(
   return {
     openFile,
     /** For the first window of a start. */
-    async startWith(folder: string): Promise<void> {
-      await makeRoomFor(realFolder(folder));
+    async startWith(given: string): Promise<void> {
+      const { folder } = await known.open(given);
+      await makeRoomFor(folder);
       await projects.startWith(folder);
     },
     /** Answers the window that has to be opened for it; null when an open one took it. */
     async open(given: string | undefined): Promise<string | null> {
-      const found = given === undefined ? null : await stat(given);
-      const target = given && found?.isDirectory() ? realFolder(given) : given;
-      if (target !== undefined && !found?.isDirectory())
-        return openFile(target) ? null : windows.expectPage(null);
+      if (given !== undefined && !(await stat(given)).isDirectory())
+        return openFile(given) ? null : windows.expectPage(null);
+      const target = given && (await known.open(given)).folder;
       if (target) await makeRoomFor(target);
-      // A window may have lost it when it was renamed.
-      if (target) known.keyOf(target);
       const showing = (folder: string | null) =>
         windows.list().find(({ windowId }) => (projects.of(windowId) || null) === folder);
       const idle = target && (showing(target) ?? showing(null));

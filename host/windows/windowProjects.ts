@@ -1,129 +1,117 @@
 import { stat } from "node:fs/promises";
 import { createSaver } from "../storage/createSaver";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
-import { realFolder } from "../storage/realFolder";
 import { isUsersProject } from "../storage/usersProjects";
 import type { Windows } from "./windows";
 
-/** Which project each window shows, by its real folder. A window has it again after a reload, and a restart. */
+/** Which project each window shows. A window has it again after a reload, and a restart. */
 export interface WindowProjects {
+  /** the folder in which the window's project is now */
   of(windowId: string): string | null;
   /** null when the window shows no project any more. A folder that is no project of the user's isn't kept. */
-  bind(windowId: string, project: string | null): Promise<void>;
+  bind(windowId: string, folder: string | null): Promise<void>;
   /** gives a page that is no window its project, in memory only, until the answer is called */
-  lend(windowId: string, project: string): () => void;
+  lend(windowId: string, folder: string): () => void;
   /** called when a window shows another project than before */
   onBind(listener: (windowId: string) => void): void;
   /** a window keeps chats of this project running, whether or not it shows it */
-  hold(project: string): void;
+  hold(folder: string): void;
   /** the windows that have a project; at the start, those of the last run */
   windows(): string[];
   /** the only project from now on, for the window that opens next */
-  startWith(project: string): Promise<void>;
+  startWith(folder: string): Promise<void>;
   /** the project of the window that closed last, when it had one that is still there */
   lastClosed(): Promise<string | null>;
-  /** every project that a window has shown or held since the start */
+  /** the folder of every project that a window has shown or held since the start */
   opened(): string[];
 }
 
 /** The id that a window gets when there is no other. */
 export const FIRST_WINDOW = "1";
 
+interface Services {
+  windows: Pick<Windows, "onWindowClosed">;
+  known: Pick<KnownProjects, "at" | "get" | "onLeft">;
+  /** a window's project is gone, and another folder in its place */
+  tellReplaced(folder: string): void;
+  reportDamage(what: string): void;
+}
+
 export async function openWindowProjects(
   path: string,
-  windows: Pick<Windows, "onWindowClosed">,
-  known: KnownProjects,
-  reportDamage: (what: string) => void,
+  { windows, known, tellReplaced, reportDamage }: Services,
 ): Promise<WindowProjects> {
   const stored = await readRecordFile(path, reportDamage, {
-    projects: { "*": "string" },
+    "windows?": { "*": "string" },
     "lastClosed?": "string",
   });
-  const projects = new Map(
-    Object.entries((stored.projects ?? {}) as Record<string, string>).filter(([, project]) =>
-      isUsersProject(project),
-    ),
+  const shown = new Map(
+    Object.entries((stored.windows ?? {}) as Record<string, string>).map(([id, project]) => [
+      id,
+      known.get(project),
+    ]),
   );
-  let lastClosed = (stored.lastClosed ?? null) as string | null;
-  const opened = new Set<string>();
-  const lent = new Map<string, string>();
+  let lastClosed = stored.lastClosed ? known.get(String(stored.lastClosed)) : undefined;
+  const opened = new Set(shown.values());
+  const lent = new Map<string, Project>();
   const bindListeners: ((windowId: string) => void)[] = [];
-  const save = createSaver(path, () =>
-    JSON.stringify({ projects: Object.fromEntries(projects), lastClosed }, null, 2),
-  );
+  const save = createSaver(path, () => {
+    const ids = Object.fromEntries([...shown].map(([windowId, { id }]) => [windowId, id]));
+    return JSON.stringify({ windows: ids, lastClosed: lastClosed?.id ?? null }, null, 2);
+  });
 
   windows.onWindowClosed((windowId) => {
-    if (!lent.delete(windowId)) lastClosed = projects.get(windowId) ?? null;
-    projects.delete(windowId);
+    if (!lent.delete(windowId)) lastClosed = shown.get(windowId);
+    shown.delete(windowId);
     save().catch(() => {});
   });
 
-  // A window that opens its project where it is now must not meet itself as another one.
-  known.follow({
-    moved(from, to) {
-      const moved = [...projects].flatMap(([id, project]) => (project === from ? id : []));
-      if (!moved.length && lastClosed !== from) return;
-      if (lastClosed === from) lastClosed = to;
-      for (const id of moved) {
-        projects.set(id, to);
-        opened.add(to);
-      }
-      for (const id of moved) for (const listener of bindListeners) listener(id);
-      save().catch(() => {});
-    },
+  const tellBound = (windowId: string) => {
+    for (const listener of bindListeners) listener(windowId);
+  };
+  known.onLeft((project) => {
+    for (const [windowId, one] of shown) if (one === project) tellBound(windowId);
   });
-  // Each move is told once, and by the next start somebody else may be in the old folder.
-  for (const [id, before] of projects) {
-    const project = known.find(before);
-    projects.set(id, project);
-    opened.add(project);
-  }
 
   return {
-    of: (windowId) => lent.get(windowId) ?? projects.get(windowId) ?? null,
-    bind: async (windowId, given) => {
-      const project = given && realFolder(given);
+    of: (windowId) => (lent.get(windowId) ?? shown.get(windowId))?.folder ?? null,
+    bind: async (windowId, folder) => {
+      const project = folder ? known.at(folder) : undefined;
+      const before = shown.get(windowId);
       lent.delete(windowId);
-      if (project && !isUsersProject(project)) {
+      if (project) opened.add(project);
+      if (project && !isUsersProject(project.folder)) {
         lent.set(windowId, project);
-        opened.add(project);
         return;
       }
-      if ((projects.get(windowId) ?? null) === project) return;
-      if (project === null) projects.delete(windowId);
-      else {
-        // Whoever was in this folder before may be found elsewhere now, and mustn't take the window along.
-        known.keyOf(project);
-        projects.set(windowId, project);
-        opened.add(project);
-      }
-      for (const listener of bindListeners) listener(windowId);
+      if (before === project) return;
+      if (project) shown.set(windowId, project);
+      else shown.delete(windowId);
+      if (before && before.folder === project?.folder) tellReplaced(before.folder);
+      tellBound(windowId);
       await save();
     },
-    lend: (windowId, given) => {
-      const project = realFolder(given);
+    lend: (windowId, folder) => {
+      const project = known.at(folder);
       lent.set(windowId, project);
       opened.add(project);
       return () => void lent.delete(windowId);
     },
     onBind: (listener) => void bindListeners.push(listener),
-    hold: (project) => void opened.add(realFolder(project)),
-    windows: () => [...projects.keys()],
-    startWith: async (given) => {
-      const project = realFolder(given);
-      // It's known again when it's renamed before a window has come to show it.
-      known.keyOf(project);
-      projects.clear();
-      projects.set(FIRST_WINDOW, project);
+    hold: (folder) => void opened.add(known.at(folder)),
+    windows: () => [...shown.keys()],
+    startWith: async (folder) => {
+      const project = known.at(folder);
+      shown.clear();
+      shown.set(FIRST_WINDOW, project);
       opened.add(project);
       await save();
     },
     lastClosed: async () => {
-      const last = lastClosed && known.find(lastClosed);
-      const found = await stat(last ?? "").catch(() => null);
-      return found?.isDirectory() ? last : null;
+      const found = await stat(lastClosed?.folder ?? "").catch(() => null);
+      return found?.isDirectory() && lastClosed ? lastClosed.folder : null;
     },
-    opened: () => [...opened],
+    opened: () => [...opened].map(({ folder }) => folder),
   };
 }

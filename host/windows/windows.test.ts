@@ -5,12 +5,19 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { onlyUsersProjects } from "../settings/recentProjects";
 import { allSaved } from "../storage/createSaver";
-import { openKnownProjects } from "../storage/knownProjects";
+import { type KnownProjects, openKnownProjects } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { OWN_FOLDER_MARK } from "../storage/usersProjects";
 import { windowsChannels } from "./channels";
 import { openWindowProjects } from "./windowProjects";
 import { type WindowRole, Windows } from "./windows";
+
+let replaced: string[];
+const open = (path: string, known: KnownProjects, windows = new Windows()) => {
+  replaced = [];
+  const tellReplaced = (folder: string) => void replaced.push(folder);
+  return openWindowProjects(path, { windows, known, tellReplaced, reportDamage: console.error });
+};
 
 test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window", async (role) => {
   const folder = await mkdtemp(join(tmpdir(), "vantre-windows-"));
@@ -20,7 +27,7 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
     await rm(folder, { recursive: true });
   });
   const windows = new Windows();
-  const projects = await openWindowProjects(join(folder, "windows.json"), windows, unmovedProjects, () => {});
+  const projects = await open(join(folder, "windows.json"), unmovedProjects, windows);
   const { requests } = windowsChannels({ windows, projects } as Parameters<typeof windowsChannels>[0]);
   const closed: string[] = [];
   windows.onWindowClosed((id) => closed.push(id));
@@ -37,7 +44,7 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   windows.connect(main, { send() {}, close() {} });
   await requests["window:save-project"](main, "/shown");
   expect(windows.isFirst("1")).toBe(true);
-  expect(JSON.parse(await readFile(join(folder, "windows.json"), "utf8")).projects).toEqual({ 1: "/shown" });
+  expect(JSON.parse(await readFile(join(folder, "windows.json"), "utf8")).windows).toEqual({ 1: "/shown" });
 
   windows.disconnect("a", unseenSocket, true);
   giveBack();
@@ -59,15 +66,20 @@ async function makeProject() {
 
 test("a window that opens a new folder in a renamed project's place stays there", async () => {
   const { dataDir, app, renamed } = await makeProject();
-  const told = { tellReplaced: () => {}, reportDamage: console.error };
-  const known = await openKnownProjects({ dataDir, seals: createSeals(), recent: [], ...told });
-  const projects = await openWindowProjects(join(dataDir, "windows.json"), new Windows(), known, () => {});
+  const known = await openKnownProjects({ dataDir, seals: createSeals(), reportDamage: console.error });
+  const projects = await open(join(dataDir, "windows.json"), known);
   await projects.bind("1", app);
   await rename(app, renamed);
   await mkdir(app);
+  await known.open(app);
   await projects.bind("2", app);
-  known.keyOf(app);
   expect([projects.of("1"), projects.of("2")]).toEqual([renamed, app]);
+  expect(replaced).toEqual([]);
+
+  await rm(app, { recursive: true });
+  await mkdir(app);
+  await projects.bind("2", app);
+  expect(replaced).toEqual([app]);
 });
 
 test("projects that were renamed while the program was down are shown at each start, whoever takes their places", async () => {
@@ -75,10 +87,8 @@ test("projects that were renamed while the program was down are shown at each st
   const seals = createSeals();
   const start = async () => {
     await allSaved();
-    const told = { tellReplaced: () => {}, reportDamage: console.error };
-    const known = await openKnownProjects({ dataDir, seals, recent: [], ...told });
-    const path = join(dataDir, "windows.json");
-    return { known, projects: await openWindowProjects(path, new Windows(), known, () => {}) };
+    const known = await openKnownProjects({ dataDir, seals, reportDamage: console.error });
+    return { known, projects: await open(join(dataDir, "windows.json"), known) };
   };
   const [one, two, aside] = ["one", "two", "aside"].map((name) => join(folder, name));
   await Promise.all([one, two].map((path) => mkdir(path)));
@@ -92,7 +102,7 @@ test("projects that were renamed while the program was down are shown at each st
   for (const _start of [1, 2]) {
     const { known, projects } = await start();
     expect(["0", "1", "2"].map(projects.of)).toEqual([renamed, two, one]);
-    known.keyOf(app);
+    await known.open(app);
   }
 });
 
@@ -103,10 +113,8 @@ test("a folder of the program's own is shown by a window, and remembered nowhere
   await Promise.all([own, users].map((path) => mkdir(path, { recursive: true })));
   await writeFile(join(folder, "session", OWN_FOLDER_MARK), "");
   const file = join(folder, "windows.json");
-  await writeFile(file, JSON.stringify({ projects: { 1: own, 2: users } }));
-
-  const projects = await openWindowProjects(file, new Windows(), unmovedProjects, () => {});
-  expect(projects.windows()).toEqual(["2"]);
+  const projects = await open(file, unmovedProjects);
+  await projects.bind("2", users);
   const changed = vi.fn();
   projects.onBind(changed);
   await projects.bind("3", own);

@@ -1,16 +1,15 @@
 import type { KnownProjects } from "../../host/storage/knownProjects";
 
+const at = (folder: string) => ({ id: folder, folder });
+
 /** For tests in which every project stays where it is. */
 export const unmovedProjects: KnownProjects = {
-  keyOf: (folder) => folder,
-  find: (folder) => folder,
-  formerPath: () => null,
-  leftBy: () => [],
-  gone: () => [],
-  leftFolderIn: () => undefined,
-  noteWritten: () => {},
-  folders: () => [],
+  open: async (folder) => at(folder),
+  at,
+  get: at,
+  isThere: () => true,
+  all: () => [],
   readMark: () => undefined,
   leaveMark: async () => {},
-  follow: () => {},
+  onLeft: () => {},
 };

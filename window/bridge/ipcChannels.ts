@@ -231,7 +231,6 @@ export const INVOKABLE = [
   "unsaved-text:part",
   "unsaved-text:keep",
   "unsaved-text:change",
-  "unsaved-text:move",
   "browser:view:create",
   "browser:view:leave",
   "browser:view:load",

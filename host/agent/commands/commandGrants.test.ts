@@ -19,7 +19,7 @@ beforeAll(async () => {
 afterAll(() => rm(root, { recursive: true }));
 
 const surroundings = () => {
-  const place = { home: () => projectDir, toolOutput: () => projectDir };
+  const place = { isProjectThere: () => true, toolOutput: () => projectDir };
   return { projectDir, paths: createChatPaths(projectDir, place, async () => []) };
 };
 

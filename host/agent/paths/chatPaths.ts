@@ -1,9 +1,7 @@
-import { statSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, relative, resolve } from "node:path";
 import { followLinks, isInside } from "../../files/disk/followLinks";
-import { realFolder } from "../../storage/realFolder";
 import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
@@ -38,15 +36,15 @@ export const commonPlace = ([first, ...others]: string[]): string =>
 
 export const expandHome = (path: string): string => path.replace(/^~(?=\/|$)/, homedir());
 
-/** Where the chat is now: its project may be renamed or moved at any time. */
+/** Its project may be renamed or moved at any time. */
 interface ChatPlace {
-  home(): string;
+  isProjectThere(): boolean;
   toolOutput(): string;
 }
 
 export function createChatPaths(
   projectDir: string,
-  { home, toolOutput }: ChatPlace,
+  { isProjectThere, toolOutput }: ChatPlace,
   allowedDirectories: () => Promise<string[]>,
   dataDir?: string,
   isOpenToRead: ChatPaths["isOpenToRead"] = async () => false,
@@ -58,8 +56,7 @@ export function createChatPaths(
     return `${mtimeMs}:${size}`;
   };
   return {
-    isProjectThere: () =>
-      statSync(projectDir, { throwIfNoEntry: false }) !== undefined && home() === realFolder(projectDir),
+    isProjectThere,
     resolve: (path) => resolve(projectDir, expandHome(path)),
     label: (path) => (isInside(path, projectDir) ? relative(projectDir, path) || "." : path),
     async placeOutside(path) {

@@ -10,7 +10,7 @@ export interface ChatModes {
   begin(project: string, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Reads the stored mode of a chat that no request has begun in yet. */
   know(project: string, chatId: string): Promise<void>;
-  of(project: string, chatId: string): PermissionMode;
+  of(chatId: string): PermissionMode;
   onChange(listener: () => void): void;
 }
 
@@ -19,24 +19,22 @@ export const lowerMode = (one: PermissionMode, other: PermissionMode): Permissio
 
 export function createChatModes(chats: Chats): ChatModes {
   const modes = new Map<string, PermissionMode>();
-  // Until a copied project is opened, its chats have the ids of the original's.
-  const chatKey = (project: string, chatId: string) => `${chats.keyOf(project, chatId)}\0${chatId}`;
   const listeners: (() => void)[] = [];
-  chats.onChange(({ project, chatId, permissionMode }) => {
+  chats.onChange(({ chatId, permissionMode }) => {
     if (permissionMode === undefined) return;
-    modes.set(chatKey(project, chatId), permissionMode);
+    modes.set(chatId, permissionMode);
     for (const listener of listeners) listener();
   });
   const chatModes: ChatModes = {
     begin: async (project, chatId, wanted) => {
       const stored = (await chats.record(project, chatId))?.permissionMode;
       const mode = wanted ?? stored ?? chats.newChatMode();
-      modes.set(chatKey(project, chatId), lowerMode(mode, stored ?? mode));
+      modes.set(chatId, lowerMode(mode, stored ?? mode));
     },
     know: async (project, chatId) => {
-      if (!modes.has(chatKey(project, chatId))) await chatModes.begin(project, chatId);
+      if (!modes.has(chatId)) await chatModes.begin(project, chatId);
     },
-    of: (project, chatId) => modes.get(chatKey(project, chatId)) ?? PermissionMode.AskBeforeEdits,
+    of: (chatId) => modes.get(chatId) ?? PermissionMode.AskBeforeEdits,
     onChange: (listener) => void listeners.push(listener),
   };
   return chatModes;

@@ -89,7 +89,7 @@ export async function openPermissionRequests(
     if (!staysOpen || !isStored(request)) return forget(request);
     clocks.stop(request.requestId);
     windows.broadcast("llm:permission-turn-gone", { requestId: request.requestId });
-    startLateClock(request, request.projectPath);
+    startLateClock(request);
   }
 
   /** The request has its answer, or needs none. */
@@ -107,10 +107,10 @@ export async function openPermissionRequests(
    * A question whose turn is gone answers itself, too; a window goes on with a new turn. A command needs no
    * denial any more, since nothing waits for it.
    */
-  function startLateClock(request: PermissionRequest, project: string): void {
+  function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;
     if (info.type === "bash") delete info.autoDenyDeadline;
-    const mode = () => modes.of(project, chatId);
+    const mode = () => modes.of(chatId);
     clocks.start(request, mode, (userAnswers) =>
       windows.broadcast("llm:question-auto-answer-due", { requestId, userAnswers }),
     );
@@ -184,7 +184,7 @@ export async function openPermissionRequests(
     show: async (project, chatId) => {
       if (stored.has(chatId)) await modes.know(project, chatId);
       const left = stored.get(chatId);
-      if (left && !open.has(left.requestId)) startLateClock(left, project);
+      if (left && !open.has(left.requestId)) startLateClock(left);
       return requests.pending(chatId);
     },
     takeStored: (chatId, requestId) => {

@@ -28,7 +28,7 @@ const LIST = { bash: "allowedCommands", directory: "allowedDirectories" } as con
 
 export function openProjectGrants(
   dataDir: string,
-  known: KnownProjects,
+  known: Pick<KnownProjects, "at">,
   reportDamage: (what: string) => void,
 ): ProjectGrants {
   const path = join(dataDir, "project-permissions.json");
@@ -43,7 +43,7 @@ export function openProjectGrants(
     edit: (values: string[]) => string[],
   ): Promise<void> {
     projects = await reading;
-    const key = known.keyOf(project);
+    const key = known.at(project).id;
     const stored = projects[key] ?? {};
     projects[key] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
     await save();
@@ -52,11 +52,8 @@ export function openProjectGrants(
 
   return {
     load: async (project) => {
-      const stored = (await reading)[known.keyOf(project)] ?? {};
-      // Where the project was before, anything may lie by now.
-      const [allowedCommands, allowedDirectories] = [stored.allowedCommands, stored.allowedDirectories].map(
-        (values = []) => values.filter((value) => !known.leftFolderIn(project, value)),
-      );
+      const stored = (await reading)[known.at(project).id] ?? {};
+      const { allowedCommands = [], allowedDirectories = [] } = stored;
       return {
         allowedCommands,
         allowedDirectories: [project, ...allowedDirectories.filter((folder) => folder !== project)],
@@ -65,7 +62,6 @@ export function openProjectGrants(
       };
     },
     grant: (project, kind, value) => {
-      known.noteWritten(project, value);
       // A folder stands for those below it, so that taking it back leaves none of them allowed.
       const stays = (other: string) => kind === "bash" || !isInside(expandHome(other), expandHome(value));
       return change(project, kind, (values) =>

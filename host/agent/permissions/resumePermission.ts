@@ -89,7 +89,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         projectDir: project,
         page,
         paths: pathsOf(project, chatId),
-        mode: () => modes.of(project, chatId),
+        mode: () => modes.of(chatId),
       };
       // The window has written what the user chose of the change.
       if (answer.customResult !== undefined) {

@@ -86,7 +86,7 @@ export function createRuns({
       paths: pathsOf(projectDir, chatId),
       models: agentModelsOf(request),
       options: { disableDAGTools, skillSearch, benchmarkMode },
-      mode: () => modes.of(projectDir, chatId),
+      mode: () => modes.of(chatId),
     };
   }
 

@@ -45,7 +45,7 @@ beforeEach(async () => {
     signal: new AbortController().signal,
     paths: createChatPaths(
       project,
-      { home: () => project, toolOutput: () => join(project, "out") },
+      { isProjectThere: () => true, toolOutput: () => join(project, "out") },
       async () => [project],
     ),
     askFirst: async () => {},

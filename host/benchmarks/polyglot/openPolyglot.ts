@@ -41,8 +41,8 @@ const shuffled = <T>(list: T[]): T[] =>
     .map(({ item }) => item);
 
 export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string }) {
-  const { windows, projects, chats, log } = needs;
-  const store = await openRunStore(join(needs.dataDir, "benchmarks", "runs"), windows);
+  const { known, windows, projects, chats, log } = needs;
+  const store = await openRunStore(join(needs.dataDir, "benchmarks", "runs"), known, windows);
   const caseChats = createCaseChats(needs);
   const works = new Map<Run, Work>();
 
@@ -169,9 +169,9 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     store,
     async runsFor({ windowId }: Caller): Promise<Run[]> {
       const project = projects.of(windowId);
-      const formerPath = project && (await chats.settle(project));
-      if (formerPath)
-        for (const run of store.all()) if (run.project === formerPath) await store.follow(run, project);
+      const id = project && known.at(project).id;
+      for (const run of store.all())
+        if (project && run.projectId === id && run.project !== project) await store.follow(run, project);
       return store.all();
     },
     start,

@@ -14,6 +14,7 @@ import {
 } from "../../../contract";
 import { staysInside } from "../../files/disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { readWholeRecord } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Fields } from "../../storage/shapes";
@@ -36,6 +37,8 @@ export interface Case {
 
 export interface Run {
   config: Required<BenchmarkRunConfig>;
+  projectId: string;
+  /** its folder */
   project: string;
   status: BenchmarkRunStatus;
   /** why it paused by itself */
@@ -57,6 +60,7 @@ const CASE: Fields = {
 };
 
 const RUN: Fields = {
+  projectId: "string",
   project: "string",
   status: "string",
   "pauseReason?": "string",
@@ -134,7 +138,7 @@ async function makeRunFolder(parent: string, wanted: string): Promise<string> {
 }
 
 /** A folder for each run, with one file for the run and one for each case. Every change is told to the windows. */
-export async function openRunStore(root: string, windows: Windows) {
+export async function openRunStore(root: string, known: Pick<KnownProjects, "at">, windows: Windows) {
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();
   const reportDamage = createTellUser(windows);
@@ -213,7 +217,8 @@ export async function openRunStore(root: string, windows: Windows) {
         activateChatTab: given.activateChatTab === true,
         repoUrl: given.repoUrl ?? "",
       };
-      const run: Run = { config, project: dirname(parent), status: "queued", hasCases: false, cases: [] };
+      const { id: projectId, folder: project } = known.at(dirname(parent));
+      const run: Run = { config, projectId, project, status: "queued", hasCases: false, cases: [] };
       await replaceFile(toRunRow(run).manifest_path, JSON.stringify(config, null, 2));
       await mkdir(join(root, runUid), { recursive: true });
       await save(run);

@@ -3,11 +3,12 @@ import { BLANK_PAGE, type Theme } from "../../../contract";
 import { findBrowser } from "../../chromium/findBrowser";
 import { reachableProfile } from "../../chromium/flags";
 import { type Chromium, startChromium } from "../../chromium/startChromium";
+import { endsInTime } from "../../endsInTime";
 import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
 import { loadNothingAhead } from "./loadNothingAhead";
-import { endsInTime, unheeded } from "./waiting";
+import { unheeded } from "./waiting";
 import { type PageSurroundings, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;

@@ -1,4 +1,4 @@
-import { endsInTime } from "./waiting";
+import { endsInTime } from "../../endsInTime";
 
 /** A page that hangs answers neither, and must still be told things. */
 const LONGEST_WAIT_MS = 1000;

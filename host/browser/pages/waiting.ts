@@ -1,14 +1,2 @@
-/** Whether the work ends, well or not, in this time. */
-export function endsInTime(work: Promise<unknown>, ms: number): Promise<boolean> {
-  return new Promise((resolve) => {
-    const timer = setTimeout(resolve, ms, false);
-    const ended = () => {
-      clearTimeout(timer);
-      resolve(true);
-    };
-    work.then(ended, ended);
-  });
-}
-
 /** For a command that only fails when its page has gone or moved on, which its events tell. */
 export const unheeded = (command: Promise<unknown>): void => void command.catch(() => {});

@@ -3,6 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { BLANK_PAGE, type PageArea, type Theme, type Viewport, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
+import { endsInTime } from "../../endsInTime";
 import { LoadError } from "../addresses";
 import type { Backstage } from "./backstage";
 import { ConsoleLog } from "./consoleLog";
@@ -13,7 +14,7 @@ import { ABORTED, errorName } from "./netErrors";
 import { PageQuestions } from "./pageQuestions";
 import { type PageReport, watchPage } from "./pageWatcher";
 import { Shutter } from "./shutter";
-import { endsInTime, unheeded } from "./waiting";
+import { unheeded } from "./waiting";
 
 export interface PageSurroundings {
   chromium: Chromium;

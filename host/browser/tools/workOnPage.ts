@@ -1,6 +1,7 @@
 import { endsWithin } from "../../agent/loop/linkedAbort";
 import { ToolError } from "../../agent/tools/tool";
-import { endsInTime, unheeded } from "../pages/waiting";
+import { endsInTime } from "../../endsInTime";
+import { unheeded } from "../pages/waiting";
 import type { WebPage } from "../pages/webPage";
 
 export const TIME_LIMIT_MS = 30_000;

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import type { WebViewInput } from "../../../contract";
+import { endsInTime } from "../../endsInTime";
 import { pressEditKey, sendKey } from "../pages/keys";
-import { endsInTime, unheeded } from "../pages/waiting";
+import { unheeded } from "../pages/waiting";
 import { HUNG_MS, type WebPage } from "../pages/webPage";
 
 /**

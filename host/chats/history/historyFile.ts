@@ -33,8 +33,8 @@ interface Head {
 /** Where a message stands in the tree and in the file, so that the messages needn't be read to open a chat. */
 interface Place extends TreeNode {
   bytes: number;
-  /** tells a damaged line without a look into it; files of earlier versions have none */
-  sum?: number;
+  /** tells a damaged line without a look into it */
+  sum: number;
 }
 
 interface Rewrite {
@@ -138,7 +138,7 @@ export class HistoryFile {
       if (end <= start) throw new Error("a message isn't where it should be");
       const line = file.subarray(start, end);
       start = end;
-      const found = place.sum !== undefined && place.sum === crc32(line) ? place : idIn(line);
+      const found = place.sum === crc32(line) ? place : idIn(line);
       if (found && found.id !== place.id) throw new Error("a message isn't where it should be");
       isDamaged ||= !found;
       messages.push(found ? StoredMessage.fromLine(place, line) : standIn(place));

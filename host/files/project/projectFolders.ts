@@ -1,6 +1,7 @@
 import { sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import type { Caller } from "../../channels";
+import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import { Ready } from "../../windows/packParts";
 import type { WindowProjects } from "../../windows/windowProjects";
@@ -31,6 +32,7 @@ export interface ProjectFolders {
 }
 
 interface Services {
+  known: Pick<KnownProjects, "at">;
   windows: Windows;
   projects: WindowProjects;
   threads: Threads;
@@ -61,6 +63,7 @@ const LARGE_TREE_BYTES = 100_000;
 const CHANGES_AT_ONCE = 100;
 
 export function createProjectFolders({
+  known,
   windows,
   projects,
   threads,
@@ -82,12 +85,14 @@ export function createProjectFolders({
   });
 
   function share(path: string): Promise<OpenProject> {
-    const known = shared.get(path);
-    if (known) {
-      clearTimeout(known.closeTimer);
-      return known.opened;
+    const present = shared.get(path);
+    if (present) {
+      clearTimeout(present.closeTimer);
+      return present.opened;
     }
     const refresh = createThrottle(REFRESH_PAUSE_MS, () => {
+      // Another folder may be in the project's place.
+      known.at(path);
       for (const listener of changeListeners) listener(path, null);
       sendTree(path).catch(() => {});
     });
@@ -123,6 +128,8 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
+    // One that was renamed is found, and its windows open it again.
+    if (changes.some((change) => change.path === path)) known.at(path);
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));
       for (const { page } of pagesOf(path))

@@ -2,6 +2,7 @@ import { appendFile, mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
+import { unmovedProjects } from "../../../tests/support/unmovedProjects";
 import { openUnsavedTexts } from "./unsavedTexts";
 
 const [PROJECT, FILE] = ["/home/me/project", "/home/me/project/a.txt"];
@@ -12,7 +13,8 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const closed = new Set<string>();
-const open = () => openUnsavedTexts(folder, { isOpen: (id) => !closed.has(id), reportDamage: console.error });
+const open = (known = unmovedProjects) =>
+  openUnsavedTexts(folder, { known, isOpen: (id) => !closed.has(id), reportDamage: console.error });
 
 it("puts a text together from its changes, whatever they do to it", async () => {
   const texts = open();
@@ -85,9 +87,8 @@ it("survives an unfinished line, and moves with its project", async () => {
   await appendFile(join(folder, project, file), '{"changes":[{"at"');
   expect((await texts.read("1", PROJECT, FILE))?.content).toBe("ab");
 
-  await texts.move(PROJECT, "/elsewhere");
-  expect(await texts.find(PROJECT, [FILE])).toEqual([]);
-  expect(await texts.find("/elsewhere", ["/elsewhere/a.txt", "/elsewhere/b.txt"])).toEqual([
+  const moved = open({ ...unmovedProjects, at: () => ({ id: PROJECT, folder: "/elsewhere" }) });
+  expect(await moved.find("/elsewhere", ["/elsewhere/a.txt", "/elsewhere/b.txt"])).toEqual([
     "/elsewhere/a.txt",
   ]);
 });

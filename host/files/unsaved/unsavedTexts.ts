@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
 import { constants } from "node:fs";
-import { appendFile, mkdir, readdir, readFile, rename, rm } from "node:fs/promises";
+import { appendFile, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import type { LeftText, TextChange, UnsavedText } from "../../../contract";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 import { createQueues } from "../disk/inOrder";
@@ -12,7 +13,7 @@ import { applyChanges } from "./applyChanges";
 const MOST_CHANGES = 5000;
 const OWN_EYES = { mode: 0o600 };
 /** the text, and the window that has it; other files lie beside a text while it's written, or when it's damaged */
-const ENTRY_NAME = /^([0-9a-f]+)(?:@([^.]+))?$/;
+const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
   modifiedAt: number;
@@ -22,6 +23,7 @@ interface Head {
 }
 
 interface Services {
+  known: Pick<KnownProjects, "at">;
   isOpen(windowId: string): boolean;
   reportDamage(what: string): void;
 }
@@ -39,7 +41,7 @@ interface Entry extends UnsavedText {
  * it, the text itself, and a line for each change since: so a letter costs the same in a file of any size. Each
  * window has its own, or two with the same file would write over each other's.
  */
-export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
+export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
   /** the texts to which changes can be added, by their place */
   const open = new Map<string, { version: string; room: number }>();
@@ -49,7 +51,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   /** what a window has been given of others that are gone, and takes over with the next text that it keeps */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
 
-  const folderOf = (project: string) => join(folder, hash(project));
+  const folderOf = (project: string) => join(folder, hash(known.at(project).id));
   const nameOf = (project: string, path: string) => hash(relative(project, path));
   const placeOf = (windowId: string, project: string, path: string) =>
     join(
@@ -76,8 +78,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
         const [, of, id] = name.match(ENTRY_NAME) ?? [];
         const place = join(parent, name);
         const text = of === wanted && (await inOrder(place, () => readEntry(place)));
-        // Those of earlier versions name no window.
-        const isLeft = id === undefined || !isOpen(decodeURIComponent(id));
+        const isLeft = !isOpen(decodeURIComponent(id));
         return text ? [{ ...text, place, isOwn: place === own, isLeft }] : [];
       }),
     );
@@ -204,16 +205,6 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
         inOrder(place, () => appendFile(place, line, { flag })),
       );
       return true;
-    },
-
-    /** What the new place has already stays. */
-    async move(from: string, to: string): Promise<void> {
-      const [source, target] = [folderOf(from), folderOf(to)];
-      const names = (await readdir(source).catch(missingAsNull)) ?? [];
-      if (source === target || names.length === 0) return;
-      await mkdir(target, { recursive: true, mode: 0o700 });
-      const taken = new Set(await readdir(target));
-      for (const name of names) if (!taken.has(name)) await rename(join(source, name), join(target, name));
     },
   };
 }

@@ -26,7 +26,7 @@ export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
 /** The configured servers of all scopes, with the user's approvals, switches and secrets. */
 export async function openServerStore(
   dataDir: string,
-  known: KnownProjects,
+  known: Pick<KnownProjects, "at">,
   vault: Vault,
   reportDamage: (what: string) => void,
 ) {
@@ -47,29 +47,18 @@ export async function openServerStore(
   };
   const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
   const inOrder = createQueues();
-  known.follow({ replaced: (_path, key) => Object.keys(stored.local[key] ?? {}).length > 0 });
-  const keyOf = (project: string | null) => project && known.keyOf(project);
+  const idOf = (project: string | null) => project && known.at(project).id;
 
   /** Secrets, approvals and switches belong to this: a server of the same name elsewhere gets none of them. */
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
-    JSON.stringify([scope, scope === "user" ? "" : keyOf(project), name]);
-
-  const textOf = ({ command, args = [], env }: McpServerConfig) =>
-    [command, ...args, ...Object.values(env ?? {})].join("\n");
-
-  /** What starts in another folder than the user meant would be somebody else's program. */
-  function leftFolder(place: ServerPlace, config: McpServerConfig): string | undefined {
-    if (!place.project || place.scope === "user") return undefined;
-    const left = known.leftFolderIn(place.project, textOf(config));
-    return left && `It names files in ${left}, where the project no longer is.`;
-  }
+    JSON.stringify([scope, scope === "user" ? "" : idOf(project), name]);
 
   function entryOf(place: ServerPlace, raw: unknown): ServerEntry {
     const { name, scope, project } = place;
     const hash = hashOf(raw);
     const waits = scope === "project" && stored.approved[ownerKey(place)] !== hash;
     const isOff = stored.switchedOff.includes(ownerKey(place));
-    const { config, fault = leftFolder(place, config) } = readConfig(raw);
+    const { config, fault } = readConfig(raw);
     return {
       name,
       scope,
@@ -82,7 +71,7 @@ export async function openServerStore(
   }
 
   function ownServers(scope: McpOwnScope, project: string | null): Servers {
-    return scope === "user" ? stored.user : (stored.local[keyOf(project) ?? ""] ?? {});
+    return scope === "user" ? stored.user : (stored.local[idOf(project) ?? ""] ?? {});
   }
 
   async function rawAt({ name, scope, project }: ServerPlace): Promise<unknown> {
@@ -98,7 +87,7 @@ export async function openServerStore(
     const servers = { ...ownServers(scope, project), [name]: raw };
     if (raw === undefined) delete servers[name];
     if (scope === "user") stored.user = servers;
-    else stored.local[keyOf(project) as string] = servers;
+    else stored.local[idOf(project) as string] = servers;
   }
 
   function setSwitch(place: ServerPlace, isOn: boolean): void {
@@ -109,7 +98,7 @@ export async function openServerStore(
   const tokensKey = (place: ServerPlace) => `sign-in ${ownerKey(place)}`;
 
   return {
-    keyOf,
+    idOf,
     ownerKey,
     /**
      * What the user allows a server belongs to this: the entry at its place, with the program or the address that
@@ -142,8 +131,6 @@ export async function openServerStore(
         if (action === "update" && before === undefined)
           throw new Error(`There is no server named "${place.name}" in the ${place.scope} scope.`);
         const raw = withConfig(before, config);
-        if (place.project && place.scope !== "user")
-          known.noteWritten(place.project, textOf(readConfig(raw).config));
         await put(place, raw);
         if (place.scope === "project") stored.approved[ownerKey(place)] = hashOf(raw);
         await save();

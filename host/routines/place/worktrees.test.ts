@@ -31,12 +31,20 @@ beforeEach(() => {
   removed = [];
   told = [];
 });
-const tellUser = (text: string) => void told.push(text);
-const chats = {
-  removeWithFolder: async (project: string, removeFolder: () => Promise<unknown>) => {
-    await removeFolder();
-    removed.push(project);
+/** where projects are now that have left their folders */
+const moved = new Map<string, string>();
+const services = {
+  known: {
+    at: (folder: string) => ({ id: folder, folder }),
+    get: (id: string) => ({ id, folder: moved.get(id) ?? id }),
   },
+  chats: {
+    removeWithFolder: async (project: string, removeFolder: () => Promise<unknown>) => {
+      await removeFolder();
+      removed.push(project);
+    },
+  },
+  tellUser: (text: string) => void told.push(text),
 };
 
 const READER = { id: "routine", permission_mode: "readonly" } as const;
@@ -65,8 +73,8 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     const store = { worktrees: new Set<Worktree>(), save: async () => {} };
     const home = join(root, "home");
     symlinkSync(root, home, "junction");
-    const byLink = createWorktrees(join(home, "worktrees"), store, chats, tellUser);
-    const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
+    const byLink = createWorktrees(join(home, "worktrees"), { ...services, store });
+    const worktrees = createWorktrees(join(root, "worktrees"), { ...services, store });
     const folders: Record<string, string> = {};
     for (const name of ["idle", "open", "changed", "ignored", "results", "memory", "commit", "recent"]) {
       folders[name] = (await (name === "open" ? byLink : worktrees).add(READER, name, project, null)).folder;
@@ -93,7 +101,8 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     // The project is moved meanwhile.
     renameSync(join(root, "repository"), join(root, "moved"));
     project = join(root, "moved", "app");
-    await worktrees.follow(firstPlace, project);
+    moved.set(firstPlace, project);
+    await worktrees.repair({ id: firstPlace, folder: project });
 
     await worktrees.tidy(
       () => [realpathSync(folders.open)],
@@ -130,7 +139,7 @@ test("a worktree that holds work is looked at once a day, not after each run", a
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
+  const worktrees = createWorktrees(join(root, "worktrees"), { ...services, store });
   const { folder } = await worktrees.add(READER, "run", project, null);
   const isKept = async (afterDays: number) => {
     vi.setSystemTime(Date.now() + afterDays * 24 * 60 * 60_000);
@@ -154,7 +163,7 @@ test("a worktree stays a checkout of its project when the data folder is moved",
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const { folder } = await createWorktrees(join(root, "old"), store, chats, tellUser).add(
+  const { folder } = await createWorktrees(join(root, "old"), { ...services, store }).add(
     READER,
     "run",
     project,
@@ -163,7 +172,7 @@ test("a worktree stays a checkout of its project when the data folder is moved",
   writeFileSync(join(folder, "report"), "");
   for (const worktree of store.worktrees) worktree.usedAt = 0;
   renameSync(join(root, "old"), join(root, "new"));
-  await createWorktrees(join(root, "new"), store, chats, tellUser).tidy(
+  await createWorktrees(join(root, "new"), { ...services, store }).tidy(
     () => [],
     (error) => expect(error).toBeUndefined(),
   );
@@ -179,12 +188,12 @@ test("the user hears where worktrees lie that stay, when they become many", asyn
   git(project, "add", ".");
   git(project, "commit", "-qm", "First");
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
+  const worktrees = createWorktrees(join(root, "worktrees"), { ...services, store });
   const folders = Array.from({ length: 11 }, (_, run) => join(root, "worktrees", `run${run}`));
   for (const path of folders) {
     const branch = basename(path);
     git(project, "worktree", "add", "-q", "-b", branch, path);
-    store.worktrees.add({ routineId: "routine", project, path, branch, usedAt: 0 });
+    store.worktrees.add({ routineId: "routine", projectId: project, path, branch, usedAt: 0 });
     mkdirSync(join(path, "dist"));
     writeFileSync(join(path, "dist", "a.js"), "");
   }
@@ -217,7 +226,10 @@ test("a run that finds its branch or folder taken leaves them alone", async () =
   git(project, "commit", "-qm", "First", "--allow-empty");
   git(project, "branch", "vantre/routine-one");
   mkdirSync(join(root, "project-two", "work"), { recursive: true });
-  const worktrees = createWorktrees(root, { worktrees: new Set(), save: async () => {} }, chats, tellUser);
+  const worktrees = createWorktrees(root, {
+    ...services,
+    store: { worktrees: new Set(), save: async () => {} },
+  });
   for (const run of ["one", "two"])
     await expect(worktrees.add(READER, run, project, null)).rejects.toThrow("there already");
   expect(git(project, "branch")).toContain("vantre/routine-one");
@@ -231,12 +243,12 @@ test("what a host had only begun when it was killed goes at the next start", asy
   git(root, "init", "-q", "project");
   git(project, "commit", "-qm", "First", "--allow-empty");
   const begun = (name: string): Worktree => ({
-    ...{ routineId: "routine", project, path: join(root, name), branch: name },
+    ...{ routineId: "routine", projectId: project, path: join(root, name), branch: name },
     ...{ usedAt: Date.now(), isBegun: true },
   });
   const store = { worktrees: new Set([begun("locked"), begun("unmade")]), save: async () => {} };
   git(project, "worktree", "add", "-q", "--lock", "--no-checkout", "-b", "locked", join(root, "locked"));
-  const worktrees = createWorktrees(root, store, chats, tellUser);
+  const worktrees = createWorktrees(root, { ...services, store });
   const { folder } = await worktrees.add(READER, "run", project, null);
   await worktrees.tidy(
     () => [],
@@ -270,7 +282,7 @@ test.each([
   });
 
   const store = { worktrees: new Set<Worktree>(), save: async () => {} };
-  const worktrees = createWorktrees(join(root, "worktrees"), store, chats, tellUser);
+  const worktrees = createWorktrees(join(root, "worktrees"), { ...services, store });
   const { folder } = await worktrees.add(READER, "run", project, null);
   expect(readFileSync(join(folder, "a"), "utf8")).toBe("One");
   utimesSync(join(folder, "a"), 1, 1);

@@ -4,12 +4,13 @@ import { basename, join, resolve, sep } from "node:path";
 import { hostText, type Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import { LONG_LIMIT_MS, runGit } from "../../sourceControl/git/runGit";
+import type { KnownProjects, Project } from "../../storage/knownProjects";
 import type { RoutineStore } from "../routineStore";
 
 export interface Worktree {
   routineId: string;
-  /** the project that it was made of */
-  project: string;
+  /** of the project that it was made of */
+  projectId: string;
   path: string;
   branch: string;
   /** stands for the project in it, where that isn't the whole repository */
@@ -102,15 +103,19 @@ async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   else await runGit("unasked", path, reset, { limitMs, env: { GIT_LFS_SKIP_SMUDGE: "1" } });
 }
 
+interface Services {
+  store: Pick<RoutineStore, "worktrees" | "save">;
+  known: Pick<KnownProjects, "at" | "get">;
+  chats: Pick<Chats, "removeWithFolder">;
+  tellUser(text: string): void;
+}
+
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
 /** Checkouts of their own for runs, each on a new branch, so that the user's checkout stays as it is. */
-export function createWorktrees(
-  folder: string,
-  store: Pick<RoutineStore, "worktrees" | "save">,
-  chats: Pick<Chats, "removeWithFolder">,
-  tellUser: (text: string) => void,
-) {
+export function createWorktrees(folder: string, { store, known, chats, tellUser }: Services) {
+  const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
+
   /**
    * Clears away what tools make anew, and answers whether anything is left that may be somebody's work. Git minds
    * changes, but would take along ignored files, and commits that are on no branch.
@@ -142,7 +147,8 @@ export function createWorktrees(
   const leftBegun = new Set([...store.worktrees].filter(({ isBegun }) => isBegun));
 
   async function discard(worktree: Worktree): Promise<void> {
-    const { project, path, branch } = worktree;
+    const { path, branch } = worktree;
+    const project = projectOf(worktree);
     // Git locks what it has only begun, and that takes a second "-f".
     await runGit("unasked", project, ["worktree", "remove", "-f", "-f", "--", path]).catch(() => {});
     await rm(path, { recursive: true, force: true });
@@ -151,19 +157,20 @@ export function createWorktrees(
   }
 
   async function remove(worktree: Worktree): Promise<void> {
+    const project = projectOf(worktree);
     // The user may have deleted its folder.
     if (!existsSync(worktree.path))
-      await runGit("unasked", worktree.project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
+      await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
       // It looks for changes itself, under the worktree's settings.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(worktree.workFolder ?? worktree.path, () =>
-        runGit("unasked", worktree.project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
+        runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
       );
     }
     // Refused while it has commits that are nowhere else, and then it stays.
-    await runGit("unasked", worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
+    await runGit("unasked", project, ["branch", "-d", worktree.branch]).catch(() => {});
     store.worktrees.delete(worktree);
   }
 
@@ -188,7 +195,8 @@ export function createWorktrees(
       const named = await runGit("unasked", project, ["for-each-ref", `refs/heads/${branch}`]);
       if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
-      const worktree: Worktree = { routineId, project, path, branch, workFolder, ...times };
+      const projectId = known.at(project).id;
+      const worktree: Worktree = { routineId, projectId, path, branch, workFolder, ...times };
       store.worktrees.add(worktree);
       try {
         await store.save();
@@ -205,12 +213,10 @@ export function createWorktrees(
       return { folder: workFolder, branch };
     },
 
-    /** Git looks for the project where it was. */
-    async follow(from: string, to: string): Promise<void> {
-      const moved = [...store.worktrees].filter(({ project }) => project === from);
-      for (const worktree of moved) worktree.project = to;
-      for (const { path } of moved) await runGit("unasked", to, ["worktree", "repair", "--", path]);
-      await store.save();
+    /** The project has another folder now, and Git would look for it in the former one. */
+    async repair({ id, folder: project }: Project): Promise<void> {
+      for (const { projectId, path } of store.worktrees)
+        if (projectId === id) await runGit("unasked", project, ["worktree", "repair", "--", path]);
     },
 
     /** Removes the old ones that hold nothing of their own. `inUse`: the folders that windows and runs work in. */
@@ -219,7 +225,7 @@ export function createWorktrees(
       const counts = new Map<string, number>();
       const now = Date.now();
       const heldBefore = countHeld();
-      // The data folder may have been moved or copied, and an earlier version named it by a link that leads there.
+      // The data folder may have been moved or copied.
       for (const worktree of store.worktrees) {
         const path = join(folder, basename(worktree.path));
         worktree.workFolder = worktree.workFolder?.replace(worktree.path, () => path);

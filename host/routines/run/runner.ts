@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import {
+  GONE_NOTES,
   ROUTINE_FAILURE_MESSAGES,
   type Routine,
   type RoutineRun,
@@ -15,7 +16,7 @@ import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { ActiveRun } from "./activeRun";
 import type { ChatWork } from "./chatWork";
 import type { Notices } from "./notices";
-import { type Outcome, stopped } from "./outcome";
+import { type Outcome, RunFailure, stopped } from "./outcome";
 import type { RunPages } from "./runPages";
 
 const MOST_AT_ONCE = 3;
@@ -43,7 +44,7 @@ export interface RunnerNeeds {
   chatWork: ChatWork;
   notices: Notices;
   owners: RoutineOwners;
-  known: Pick<KnownProjects, "find">;
+  known: Pick<KnownProjects, "get" | "isThere">;
   /** for a routine that names none */
   currentProject(): Promise<string | null>;
   secrets(): string[];
@@ -63,10 +64,9 @@ export function createRunner(needs: RunnerNeeds) {
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
 
-  /** A project that was renamed takes its routines along, also when no window has opened it since. */
-  function followProject(routine: Routine): void {
-    if (routine.target_project) routine.target_project = needs.known.find(routine.target_project);
-  }
+  /** Another folder may be in its place, in which the user never wanted the routine to work. */
+  const isProjectThere = ({ projectId }: StoredRoutine) =>
+    !projectId || needs.known.isThere(needs.known.get(projectId));
 
   async function hasAnswer(record: RoutineRun): Promise<boolean> {
     const { target_project: folder } = readRunConfigSnapshot(record);
@@ -136,6 +136,7 @@ export function createRunner(needs: RunnerNeeds) {
         windows.broadcast("routines:changed");
         if (studioState === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
+        if (project && !isProjectThere(stored)) throw new RunFailure(GONE_NOTES.folder(project));
         return preparePlace(routine, record.id, project, needs.worktrees);
       },
       openPage: pages.open,
@@ -161,7 +162,6 @@ export function createRunner(needs: RunnerNeeds) {
     /** `project`: that of whoever asks. A paused routine runs too. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
-      followProject(routine);
       const folder = routine.target_project ?? project ?? (await needs.currentProject());
       // The last run may show as ended while its page is still being closed.
       await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
@@ -176,7 +176,6 @@ export function createRunner(needs: RunnerNeeds) {
     /** For the scheduler: a routine whose time isn't spent stays due. */
     async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
       const { routine } = stored;
-      followProject(routine);
       const project = routine.target_project ?? (await needs.currentProject());
       if (!routine.enabled || !store.get(routine.id)) return;
       const earlier = active.get(routine.id);

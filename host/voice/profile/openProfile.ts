@@ -23,7 +23,7 @@ export async function openProfile(
   path: string,
   reportDamage: (what: string) => void,
   talks: Talks,
-  { keyOf }: Pick<KnownProjects, "keyOf">,
+  known: Pick<KnownProjects, "at">,
 ) {
   const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
@@ -31,7 +31,7 @@ export async function openProfile(
   const forgetListeners: (() => void)[] = [];
 
   /** what the facts of a project name it by */
-  const scopeOf = (projectRoot?: string) => (projectRoot ? keyOf(projectRoot) : undefined);
+  const scopeOf = (projectRoot?: string) => (projectRoot ? known.at(projectRoot).id : undefined);
   /** confirmed and newest first */
   const inScope = (projectRoot?: string) =>
     facts

@@ -19,13 +19,13 @@ export type Talks = ReturnType<typeof openTalks>;
 export function openTalks(
   folder: string,
   settings: Pick<Settings, "get" | "delete">,
-  { keyOf }: Pick<KnownProjects, "keyOf">,
+  known: Pick<KnownProjects, "at">,
 ) {
   const inOrder = createQueues();
   /** by the project's file, and for all of them; what is older may still be on its way from a window */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: string) =>
-    join(folder, `${createHash("sha256").update(keyOf(project)).digest("hex").slice(0, 32)}.jsonl`);
+    join(folder, `${createHash("sha256").update(known.at(project).id).digest("hex").slice(0, 32)}.jsonl`);
   // A crash can leave half a line, and the next one must not become part of it.
   const lineOf = (entry: Partial<CompanionHistory>) => `\n${JSON.stringify(entry)}`;
 

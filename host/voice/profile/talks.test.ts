@@ -64,7 +64,7 @@ it("shortens a long talk, and brings nothing back that was forgotten", async () 
   expect(await idsIn("/p")).toEqual([]);
 
   // One window may still name the folder from before it was renamed.
-  const renamed = openTalks(join(folder, "talks"), settings, { keyOf: () => "/p" });
+  const renamed = openTalks(join(folder, "talks"), settings, { at: (folder) => ({ id: "/p", folder }) });
   await renamed.clear("/renamed");
   await renamed.add("/p", { messages: [late] });
   expect(await idsIn("/p")).toEqual([]);

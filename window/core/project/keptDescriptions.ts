@@ -1,6 +1,6 @@
 import { isRecord } from "../../../contract";
-import { normalizePath } from "../paths/normalizePath";
 import { getStoreApi } from "../settings/host";
+import { projectName } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
 
 // The host keeps what users wrote about their projects, since a routine's page has a browser of its own,
@@ -8,7 +8,7 @@ import { getProjectStoreState } from "./currentProject";
 const KEY = "projectDescriptions";
 
 function descriptionOf(projectPath: string, stored: unknown): string | undefined {
-  const text = isRecord(stored) ? stored[normalizePath(projectPath)] : undefined;
+  const text = isRecord(stored) ? stored[projectName(projectPath)] : undefined;
   return typeof text === "string" ? text : undefined;
 }
 
@@ -23,7 +23,7 @@ export const readKeptDescription = async (projectPath: string): Promise<string |
 /** One call, so that it still leaves with a page that goes. */
 export const keepDescription = (projectPath: string, text: string): void =>
   void getStoreApi()
-    ?.merge(KEY, { [normalizePath(projectPath)]: text })
+    ?.merge(KEY, { [projectName(projectPath)]: text })
     .catch(() => {});
 
 /** Unless the project has one where it is now. */

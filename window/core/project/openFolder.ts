@@ -1,24 +1,21 @@
-import { moveProjectStorage } from "../storage/projectStorage";
+import { moveProjectStorage, nameProject } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
 import { moveDescription } from "./keptDescriptions";
 import { forgetRecentProjects } from "./recentProjects";
 import { tellProjectGone } from "./tellProjectGone";
 
-/**
- * The name under which everybody knows a project's folder. What was kept here under another path to it, or
- * under the place from which it was moved, comes along.
- */
+/** The one path of a project's folder. What was kept here under another name of the project comes along. */
 export async function settleProject(given: string): Promise<string> {
   const found = await window.hostAPI.settleProject(given).catch(() => null);
   if (!found) return given;
-  const others = [given, found.formerPath ?? ""].filter((path) => path && path !== found.path);
-  for (const path of others) {
-    moveProjectStorage(path, found.path);
-    await moveDescription(path, found.path);
-    await window.hostAPI.ipc.invoke("unsaved-text:move", path, found.path).catch(() => {});
+  const { path, id, otherNames } = found;
+  for (const name of otherNames) {
+    moveProjectStorage(name, id);
+    await moveDescription(name, id);
   }
-  if (others.length > 0) await forgetRecentProjects(others);
-  return found.path;
+  nameProject(path, id);
+  if (given !== path) await forgetRecentProjects([given]);
+  return path;
 }
 
 /** Opens a folder in this window, whatever path to it the user has named. */

@@ -5,9 +5,19 @@ import { writeLocalStorage } from "./writeLocalStorage";
 /** Begins every key under which a project's value lies in local storage. */
 export const PROJECT_STORAGE_PREFIX = "project:";
 
-/** The path is encoded, so that the first colon after the prefix ends it. */
+const ids = new Map<string, string>();
+
+/** From now on, what is kept for this project stays its own when its folder is renamed. */
+export const nameProject = (projectPath: string, id: string): void =>
+  void ids.set(normalizePath(projectPath), normalizePath(id));
+
+/** A project's id; that of one which was never renamed is its path. */
+export const projectName = (projectPath: string): string =>
+  ids.get(normalizePath(projectPath)) ?? normalizePath(projectPath);
+
+/** The name is encoded, so that the first colon after the prefix ends it. */
 export const projectStorageKey = (projectPath: string, key: string): string =>
-  `${PROJECT_STORAGE_PREFIX}${encodeURIComponent(normalizePath(projectPath))}:${key}`;
+  `${PROJECT_STORAGE_PREFIX}${encodeURIComponent(projectName(projectPath))}:${key}`;
 
 /** Reads a key without its prefix back into what it was made of. */
 export function parseProjectStorageKey(rest: string): { projectPath: string; key: string } | null {
