@@ -7,6 +7,7 @@ import { KEYS_UNREADABLE } from "./settings";
  */
 export const HOST_TEXTS = {
   filesNotSaved: "These files couldn't be saved: {{files}}. Vantre goes on running, so that nothing is lost.",
+  settingsNotSaved: "The settings couldn't be saved ({{reason}}). What you changed holds until Vantre ends.",
   projectGone:
     "The project's folder {{folder}} is gone. If it was moved or renamed, open it where it is now.",
   projectReplaced:

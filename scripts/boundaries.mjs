@@ -60,6 +60,29 @@ for (const file of files) {
     report("only window/bridge/ talks to the host");
   if (top === "host" && !isTest && file !== "host/instance.ts" && /(await|return|=>|=) fetch\(/.test(text))
     report("the host fetches with hostFetch of host/network/, which knows the user's proxy");
+  if (
+    top === "host" &&
+    !isTest &&
+    file !== "host/system/spawn.ts" &&
+    /^import (?!type )[^;]*"(node:)?child_process"|(require|import|getBuiltinModule)\("(node:)?child_process"\)/m.test(
+      text,
+    )
+  )
+    report("programs are started with host/system/spawn.ts, which takes none that lies in a project");
+  if (
+    top === "host" &&
+    !isTest &&
+    file !== "host/terminals/Terminals.ts" &&
+    /import\("@lydell\/node-pty"\)/.test(text)
+  )
+    report("only host/terminals/ starts programs in a terminal, by their whole path");
+  if (
+    top === "host" &&
+    !isTest &&
+    file !== "host/storage/rename.ts" &&
+    /^import \{[^}]*\brename\b[^}]*} from "node:fs\/promises"/m.test(text)
+  )
+    report("files are moved with host/storage/rename.ts, which waits while another program holds one");
   if (top === "window" && room !== "i18n" && /from "(react-)?i18next"/.test(text))
     report("texts come from window/i18n: import { useTranslation } from its index");
   if (top === "window" && /\bt\(`\w+:\w*\$\{/.test(text))

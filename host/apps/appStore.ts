@@ -1,5 +1,5 @@
 import { createHash, randomInt, randomUUID } from "node:crypto";
-import { mkdir, readdir, realpath, rename, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, realpath, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { hostText } from "../../contract";
@@ -7,6 +7,7 @@ import { isFolder } from "../files/disk/readFile";
 import type { ServerTool } from "../mcp/client/session";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import { rename } from "../storage/rename";
 import type { Fields } from "../storage/shapes";
 import type { Manifest } from "./package/manifest";
 import { readAppFolder } from "./package/readAppFolder";

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, cp, mkdir, rename } from "node:fs/promises";
+import { copyFile, cp, mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import compareVersions from "semver/functions/compare.js";
 import {
@@ -12,6 +12,7 @@ import {
 import type { McpRules } from "../agent/permissions/mcpRules";
 import { createQueues } from "../files/disk/inOrder";
 import { isFolder } from "../files/disk/readFile";
+import { rename } from "../storage/rename";
 import type { AppRoutines } from "./appRoutines";
 import { type AppStore, appServerId, newLabel, type Owner, ownerOf, removeFolder } from "./appStore";
 import { inspectPackage, unpack } from "./package/appPackage";

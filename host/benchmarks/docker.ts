@@ -1,8 +1,8 @@
-import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { setTimeout } from "node:timers/promises";
 import type { DockerStatus } from "../../contract";
 import { findBash } from "../system/findBash";
+import { spawn } from "../system/spawn";
 import { userEnvironment } from "../system/userEnvironment";
 import { type ProgramCall, type ProgramEnd, runProgram } from "./runProgram";
 
@@ -92,15 +92,18 @@ done`;
 export async function createContainer(name: string, create: string[]): Promise<void> {
   const given = await limits();
   const label = `vantre=${randomUUID()}`;
-  const guard = spawn(findBash() ?? "bash", ["--norc", "-c", GUARD, label], {
-    detached: true,
-    windowsHide: true,
-    stdio: ["pipe", "ignore", "ignore"],
-    env: userEnvironment(),
-  });
-  guard.on("error", () => {}).unref();
-  guard.stdin.on("error", () => {});
-  guards.set(name, (isRemoved) => guard.stdin.end(isRemoved ? "\n" : ""));
+  const bash = findBash();
+  if (bash) {
+    const guard = spawn(bash, ["--norc", "-c", GUARD, label], {
+      detached: true,
+      windowsHide: true,
+      stdio: ["pipe", "ignore", "ignore"],
+      env: userEnvironment(),
+    });
+    guard.on("error", () => {}).unref();
+    guard.stdin.on("error", () => {});
+    guards.set(name, (isRemoved) => guard.stdin.end(isRemoved ? "\n" : ""));
+  }
   await docker(["create", "--name", name, "--label", label, ...given, ...create], { timeoutMs: QUICK_MS });
 }
 

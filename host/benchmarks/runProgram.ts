@@ -1,5 +1,4 @@
-import { spawn } from "node:child_process";
-import { guarded, unguard } from "../system/processGuard";
+import { startGuarded, unguard } from "../system/processGuard";
 import { signalGroup } from "../system/signalGroup";
 import { userEnvironment } from "../system/userEnvironment";
 
@@ -29,19 +28,14 @@ const append = (kept: string, text: string) =>
 /** Runs a program in a process group of its own. Rejects when it can't start, or the signal has ended it. */
 export function runProgram(program: string, args: string[], call: ProgramCall = {}): Promise<ProgramEnd> {
   const { cwd, shell, timeoutMs, signal, onOutput } = call;
-  const isWindows = process.platform === "win32";
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
-    const child = guarded((mark) =>
-      spawn(program, args, {
-        cwd,
-        shell,
-        detached: !isWindows,
-        windowsHide: true,
-        stdio: ["ignore", "pipe", "pipe"],
-        env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0", ...mark },
-      }),
-    );
+    const child = startGuarded(program, args, {
+      cwd,
+      shell,
+      stdio: ["ignore", "pipe", "pipe"],
+      env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0" },
+    });
     const end: ProgramEnd = { stdout: "", stderr: "", output: "", exitCode: null, timedOut: false };
     for (const stream of ["stdout", "stderr"] as const)
       child[stream].setEncoding("utf8").on("data", (text: string) => {
@@ -49,10 +43,7 @@ export function runProgram(program: string, args: string[], call: ProgramCall = 
         end.output = append(end.output, text);
         onOutput?.(text, stream);
       });
-    const kill = () => {
-      if (!isWindows) signalGroup(child, "SIGKILL");
-      else if (child.pid) spawn("taskkill", ["/pid", String(child.pid), "/t", "/f"]).on("error", () => {});
-    };
+    const kill = () => signalGroup(child, "SIGKILL");
     const giveUp = () => {
       end.timedOut = true;
       kill();

@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, readFile, rename, rm } from "node:fs/promises";
+import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { createQueues } from "../files/disk/inOrder";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
+import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 import { changeHistory } from "./history/copyHistory";

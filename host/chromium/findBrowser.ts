@@ -15,14 +15,22 @@ const COMMANDS = [
 ];
 
 /** Where they are installed without being on the PATH. */
-const USUAL_PLACES = [
+const usualPlaces = ({ LOCALAPPDATA, ProgramFiles = "C:\\Program Files" }: NodeJS.ProcessEnv) => [
   "/snap/bin/chromium",
   "/opt/google/chrome/chrome",
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   "/Applications/Chromium.app/Contents/MacOS/Chromium",
   "/Applications/Brave Browser.app/Contents/MacOS/Brave Browser",
   "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
-  "C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe",
+  "/Applications/Vivaldi.app/Contents/MacOS/Vivaldi",
+  // Each may be installed for all users, or for one.
+  ...[ProgramFiles, LOCALAPPDATA ?? ProgramFiles].flatMap((folder) =>
+    [
+      "Google\\Chrome\\Application\\chrome",
+      "BraveSoftware\\Brave-Browser\\Application\\brave",
+      "Vivaldi\\Application\\vivaldi",
+    ].map((program) => `${folder}\\${program}.exe`),
+  ),
   "C:\\Program Files (x86)\\Google\\Chrome\\Application\\chrome.exe",
   "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
 ];
@@ -30,5 +38,5 @@ const USUAL_PLACES = [
 /** The user's choice in VANTRE_BROWSER, else the first that is installed. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   if (env.VANTRE_BROWSER) return env.VANTRE_BROWSER;
-  return findProgram([...COMMANDS, ...USUAL_PLACES], env);
+  return findProgram([...COMMANDS, ...usualPlaces(env)], env);
 }

@@ -1,6 +1,6 @@
-import { spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import type { Protocol } from "devtools-protocol";
+import { spawn } from "../system/spawn";
 import { findBrowser } from "./findBrowser";
 import { commonFlags } from "./flags";
 import { type Connection, connect, type Session } from "./protocol";
@@ -47,7 +47,6 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
   ];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-    windowsHide: true,
   });
   let lastWords = "";
   child.stderr?.on("data", (chunk) => {

@@ -1,6 +1,6 @@
-import { rename } from "node:fs/promises";
 import { isDeepStrictEqual } from "node:util";
 import { type CodeMapBuild, type CodeMapCode, type CodeMapStatus, LogCategory } from "../../contract";
+import { rename } from "../storage/rename";
 import type { MapData } from "./graph/mapData";
 import { MapView } from "./MapView";
 import type { Spending } from "./naming/spending";

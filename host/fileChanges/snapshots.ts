@@ -1,8 +1,9 @@
-import { constants, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AcceptedMap, ReviewNews } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import { rename } from "../storage/rename";
 
 /** One file of a chat as it was before the chat changed it. */
 export interface Snapshot {
@@ -167,7 +168,9 @@ export async function openSnapshots(
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = pathOf(snapshotId, part);
       await copyFile(path, `${target}.tmp`, constants.COPYFILE_FICLONE);
-      const copy = await open(`${target}.tmp`, "r");
+      // A copy can be as closed to writing as its file, and Windows flushes only what is open for that.
+      await chmod(`${target}.tmp`, 0o600);
+      const copy = await open(`${target}.tmp`, "r+");
       await copy.datasync().finally(() => copy.close());
       await rename(`${target}.tmp`, target);
     },

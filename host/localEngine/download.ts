@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdir, open, rename, rm } from "node:fs/promises";
+import { mkdir, open, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { finished } from "node:stream/promises";
 import { hostText } from "../../contract";
 import { countPassed } from "../network/countPassed";
 import { hostFetch } from "../network/hostFetch";
+import { rename } from "../storage/rename";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
 

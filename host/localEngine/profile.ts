@@ -1,8 +1,7 @@
-import { execFile } from "node:child_process";
 import { availableParallelism, totalmem } from "node:os";
-import { promisify } from "node:util";
 import type { LocalHardwareProfile } from "../../contract";
 import { findProgram } from "../system/findProgram";
+import { runToEnd } from "../system/spawn";
 import { GB } from "./catalogue";
 
 /** In words that every language has: the window shows the summary as it is. */
@@ -14,12 +13,10 @@ export async function readProfile(): Promise<LocalHardwareProfile> {
 }
 
 async function readGraphicsCard(): Promise<{ name: string; bytes: number } | undefined> {
-  const program = findProgram(["nvidia-smi", "nvidia-smi.exe"]);
+  const program = findProgram(["nvidia-smi"]);
   if (!program) return undefined;
   const query = ["--query-gpu=name,memory.total", "--format=csv,noheader,nounits"];
-  const told = await promisify(execFile)(program, query, { timeout: 5000, windowsHide: true }).catch(
-    () => null,
-  );
+  const told = await runToEnd(program, query, { timeout: 5000 }).catch(() => null);
   const [, name, megabytes] = told?.stdout.match(/^(.+), *(\d+)/) ?? [];
   return name ? { name, bytes: Number(megabytes) * 1024 ** 2 } : undefined;
 }

@@ -1,11 +1,11 @@
-import { execFile, spawn } from "node:child_process";
 import { type AddressInfo, createServer } from "node:net";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { hostFetch } from "../network/hostFetch";
 import { isForeign } from "../network/ownerOf";
-import { guarded, unguard } from "../system/processGuard";
+import { startGuarded, unguard } from "../system/processGuard";
 import { signalGroup } from "../system/signalGroup";
+import { runToEnd } from "../system/spawn";
 import { userEnvironment } from "../system/userEnvironment";
 import { CONTEXT_SIZE } from "./catalogue";
 
@@ -26,9 +26,9 @@ export function freePort(): Promise<number> {
 
 /** There is no `--alias`: the server then names the model by its path, and the window knows it by that. */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
-  const help = await new Promise<string>((resolve) =>
-    execFile(program, ["--help"], { signal, windowsHide: true }, (_error, out, err) => resolve(out + err)),
-  );
+  // Some builds fail after it.
+  const { stdout, stderr } = await runToEnd(program, ["--help"], { signal }).catch((error) => error);
+  const help = `${stdout}${stderr}`;
   return [
     ...[
       "-m",
@@ -61,14 +61,10 @@ export function startServer(
   { program, flags, port }: { program: string; flags: string[]; port: number },
   signal: AbortSignal,
 ): ServerProcess {
-  const child = guarded((mark) =>
-    spawn(program, flags, {
-      env: { ...userEnvironment(), ...mark },
-      detached: process.platform !== "win32",
-      windowsHide: true,
-      stdio: ["ignore", "pipe", "pipe"],
-    }),
-  );
+  const child = startGuarded(program, flags, {
+    env: userEnvironment(),
+    stdio: ["ignore", "pipe", "pipe"],
+  });
   const logTail: string[] = [];
   for (const input of [child.stdout, child.stderr])
     createInterface({ input }).on("line", (line) => {

@@ -1,6 +1,6 @@
-import { basename, resolve } from "node:path";
+import { basename } from "node:path";
 import { type EventChannel, type Events, hostText, type McpRoot, type McpServer } from "../../contract";
-import { expandHome } from "../agent/paths/chatPaths";
+import { writtenPath } from "../files/disk/writtenPath";
 import type { LocalServers } from "../models/localServers";
 import { createPathWatch } from "../storage/watchPaths";
 import { projectFileOf, readProjectFile } from "./config/projectFile";
@@ -161,7 +161,7 @@ export class ProjectServers {
   /** The folders that servers are told to work in. */
   async roots(): Promise<McpRoot[]> {
     const allowed = this.project ? await this.needs.allowedDirectories(this.project) : [];
-    const paths = allowed.map((folder) => resolve(expandHome(folder)));
+    const paths = allowed.map((folder) => writtenPath("", folder));
     const added = this.addedRoots.filter(({ path }) => !paths.includes(path));
     return [...paths.map((path) => ({ path, name: basename(path) })), ...added];
   }

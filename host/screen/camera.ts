@@ -1,5 +1,4 @@
-import { execFile } from "node:child_process";
-import { promisify } from "node:util";
+import { runToEnd } from "../system/spawn";
 
 export interface ScreenWindow {
   /** a number, as the system knows the window */
@@ -20,6 +19,6 @@ export async function runProgram(
   args: string[],
   env?: Record<string, string>,
 ): Promise<string> {
-  const options = { env: { ...process.env, ...env }, timeout: 20_000, maxBuffer: 2 ** 24, windowsHide: true };
-  return (await promisify(execFile)(program, args, options)).stdout;
+  const options = { env: { ...process.env, ...env }, timeout: 20_000, maxBuffer: 2 ** 24 };
+  return (await runToEnd(program, args, options)).stdout;
 }

@@ -1,4 +1,4 @@
-import { normalizePreferences, type Preferences } from "../../contract";
+import { hostText, normalizePreferences, type Preferences } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { type Fields, hasShape } from "../storage/shapes";
@@ -49,9 +49,14 @@ const SHAPES: Fields = {
   ],
 };
 
-export async function openSettings(path: string, reportDamage: (what: string) => void): Promise<Settings> {
-  const values = new Map(Object.entries(await readRecordFile(path, reportDamage, SHAPES)));
+/** `tellUser` takes what it had told about the same thing back when it gets an empty text. */
+export async function openSettings(
+  path: string,
+  tellUser: (text: string, about?: string) => void,
+): Promise<Settings> {
+  const values = new Map(Object.entries(await readRecordFile(path, tellUser, SHAPES)));
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(values), null, 2));
+  let isUnsaved = false;
   const listeners: ((change: SettingsChange) => void)[] = [];
 
   const read = (key: string): unknown => {
@@ -66,7 +71,15 @@ export async function openSettings(path: string, reportDamage: (what: string) =>
     if (value === undefined) values.delete(storedKey);
     else values.set(storedKey, value);
     const change = { key: changedKey, value: read(changedKey) };
-    await save();
+    try {
+      await save();
+      if (isUnsaved) tellUser("", path);
+      isUnsaved = false;
+    } catch (error) {
+      isUnsaved = true;
+      tellUser(hostText("settingsNotSaved", { reason: (error as Error).message }), path);
+      throw error;
+    }
     // The writer gets its answer before the news of its own write.
     setImmediate(() => {
       for (const listener of listeners) listener(change);

@@ -1,8 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { readFile, rename } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { hostText } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { asideOf } from "../storage/readRecordFile";
+import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
 
 /**

@@ -1,12 +1,9 @@
-import { execFile } from "node:child_process";
-import { promisify } from "node:util";
-
-const run = promisify(execFile);
+import { runToEnd } from "../system/spawn";
 
 /** The version of a command-line tool; null when it isn't installed. */
 export async function toolVersion(command: "git" | "gh" | "glab"): Promise<string | null> {
   try {
-    const { stdout } = await run(command, ["--version"], { timeout: 5000 });
+    const { stdout } = await runToEnd(command, ["--version"], { timeout: 5000 });
     return stdout.match(/\d+(?:\.\d+)+/)?.[0] ?? stdout.trim();
   } catch {
     return null;

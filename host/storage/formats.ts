@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
-import { lstat, readdir, readFile, rename } from "node:fs/promises";
+import { lstat, readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../contract";
 import type { Project } from "./knownProjects";
+import { rename } from "./rename";
 import { replaceFile } from "./replaceFile";
 import type { Seal } from "./seals";
 

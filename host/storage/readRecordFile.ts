@@ -1,5 +1,6 @@
-import { copyFile, readFile, rename } from "node:fs/promises";
+import { copyFile, readFile } from "node:fs/promises";
 import { hostText, isRecord } from "../../contract";
+import { rename } from "./rename";
 import { replaceFile } from "./replaceFile";
 import { type Fields, hasShape, soundFields } from "./shapes";
 

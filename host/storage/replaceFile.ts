@@ -1,6 +1,7 @@
-import { open, rename, rm } from "node:fs/promises";
+import { open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { threadId } from "node:worker_threads";
+import { rename } from "./rename";
 
 export interface ReplaceOptions {
   /** exactly these permissions; without it, those of any new file */

@@ -1,6 +1,6 @@
 import { pathToFileURL } from "node:url";
 import { hostText, type OpenResult } from "../../contract";
-import { type CommandLine, feedProgram } from "./pipeProgram";
+import { type CommandLine, feedProgram, powershell } from "./pipeProgram";
 
 /** Programs that put something on the clipboard; the first that is installed and works does it. */
 const CLIPBOARD_PROGRAMS: CommandLine[] = [
@@ -10,6 +10,13 @@ const CLIPBOARD_PROGRAMS: CommandLine[] = [
 
 /** Puts the file itself on the clipboard, for file managers to paste. */
 export async function copyFileToClipboard(path: string): Promise<OpenResult> {
+  if (process.platform === "win32") {
+    const isCopied = await feedProgram(
+      powershell("Set-Clipboard -LiteralPath ([Console]::In.ReadToEnd())"),
+      path,
+    );
+    return isCopied ? { ok: true } : { ok: false, error: `Windows couldn't copy ${path}.` };
+  }
   const programs: typeof CLIPBOARD_PROGRAMS =
     process.platform === "darwin"
       ? [

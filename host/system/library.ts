@@ -3,6 +3,10 @@ import { createRequire } from "node:module";
 /** Small libraries that code needs where it can't wait. An import would load them at every start. */
 interface Libraries {
   croner: typeof import("croner");
+  "cross-spawn": {
+    /** how to have Windows run a script such as npx.cmd: with its shell, and arguments that are safe there */
+    _parse(file: string, args: readonly string[]): { command: string; args: string[]; options: object };
+  };
   ignore: typeof import("ignore");
   "jsonc-parser": typeof import("jsonc-parser");
   picomatch: typeof import("picomatch");

@@ -1,4 +1,4 @@
-import { execFile, spawn } from "node:child_process";
+import { runToEnd, spawn } from "./spawn";
 
 export type CommandLine = [command: string, ...args: string[]];
 
@@ -13,7 +13,7 @@ export const powershell = (script: string): CommandLine => [
 /** Whether the program took the input. Its output isn't waited for: those of a clipboard stay in the background. */
 export const feedProgram = ([command, ...args]: CommandLine, input: string | Buffer): Promise<boolean> =>
   new Promise((resolve) => {
-    const program = spawn(command, args, { stdio: ["pipe", "ignore", "ignore"], windowsHide: true });
+    const program = spawn(command, args, { stdio: ["pipe", "ignore", "ignore"] });
     program.on("error", () => resolve(false));
     program.on("exit", (code) => resolve(code === 0));
     program.stdin.on("error", () => {});
@@ -24,11 +24,8 @@ export const feedProgram = ([command, ...args]: CommandLine, input: string | Buf
 export const readProgram = (
   [command, ...args]: CommandLine,
   { input, signal }: { input?: string; signal: AbortSignal },
-): Promise<Buffer> =>
-  new Promise((resolve, reject) => {
-    const options = { encoding: "buffer", maxBuffer: 256 * 1024 * 1024, windowsHide: true, signal } as const;
-    const { stdin } = execFile(command, args, options, (error, output) =>
-      error ? reject(error) : resolve(output),
-    );
-    stdin?.on("error", () => {}).end(input);
-  });
+): Promise<Buffer> => {
+  const run = runToEnd(command, args, { encoding: "buffer", maxBuffer: 256 * 1024 * 1024, signal });
+  run.child.stdin?.on("error", () => {}).end(input);
+  return run.then(({ stdout }) => stdout);
+};

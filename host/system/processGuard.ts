@@ -1,7 +1,9 @@
-import { spawn } from "node:child_process";
+import type { SpawnOptions } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { Socket } from "node:net";
-import { findBash } from "./findBash";
+import { spawn } from "./spawn";
+
+const isWindows = process.platform === "win32";
 
 /**
  * Ends the host's programs when it dies without doing it: killed, crashed or out of memory. A tiny process
@@ -65,10 +67,11 @@ let input: Socket | undefined;
 let resting: NodeJS.Timeout | undefined;
 
 function startGuard(): Socket | undefined {
+  // Windows ends the host's programs with it.
+  if (isWindows) return undefined;
   // With a socket for its input, bash would take itself for a remote shell and run the user's start-up file.
-  const guard = spawn(findBash() ?? "bash", ["--norc", "-c", GUARD], {
+  const guard = spawn("bash", ["--norc", "-c", GUARD], {
     detached: true,
-    windowsHide: true,
     stdio: ["pipe", "ignore", "ignore"],
   });
   const pipe = guard.stdin as Socket | undefined;
@@ -118,6 +121,19 @@ export function guarded<Program extends { pid?: number }>(
     restIfIdle();
   }
 }
+
+/**
+ * Starts a program that never outlives the host, in a group of its own, which `signalGroup` ends. Call `unguard` once
+ * it has ended.
+ */
+const startWith = (ending: Ending) =>
+  ((command: string, args: string[], options: SpawnOptions) =>
+    guarded((mark) => {
+      const env = { ...(options.env ?? process.env), ...mark };
+      return spawn(command, args, { ...options, env, detached: !isWindows });
+    }, ending)) as typeof spawn;
+export const startGuarded = startWith("prompt");
+export const startPatiently = startWith("patient");
 
 export function unguard({ pid }: { pid?: number }): void {
   if (!pid || !watched.delete(pid)) return;

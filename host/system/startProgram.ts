@@ -1,5 +1,5 @@
-import { spawn } from "node:child_process";
 import { hostText } from "../../contract/hostTexts";
+import { spawn } from "./spawn";
 
 /** A program that can't do its work ends within this time. */
 const EARLY_END_MS = 5000;

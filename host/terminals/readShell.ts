@@ -1,8 +1,5 @@
-import { execFile } from "node:child_process";
 import { readFileSync } from "node:fs";
-import { promisify } from "node:util";
-
-const run = promisify(execFile);
+import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
   /** changes when another program takes the process over */
@@ -47,7 +44,7 @@ async function readLinux(pid: number): Promise<ShellProcess> {
 }
 
 async function readUnix(pid: number): Promise<ShellProcess> {
-  const { stdout } = await run("ps", ["-A", "-o", "pid=,ppid=,pgid=,tpgid=,stat=,comm="]);
+  const { stdout } = await runToEnd("ps", ["-A", "-o", "pid=,ppid=,pgid=,tpgid=,stat=,comm="]);
   const processes = stdout.split("\n").map((line) => line.trim().split(/\s+/));
   const [, , group, foreground, , ...name] = processes.find(([id]) => id === `${pid}`) ?? [];
   const children = processes
@@ -59,7 +56,7 @@ async function readUnix(pid: number): Promise<ShellProcess> {
 /** Windows has no groups of processes, so there any program that the shell has started gets the keys. */
 async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
-  const { stdout } = await run("powershell.exe", ["-NoProfile", "-Command", count]);
+  const { stdout } = await runToEnd("powershell.exe", ["-NoProfile", "-Command", count]);
   return { name: "", hasKeys: stdout.trim() === "0", children: [] };
 }
 

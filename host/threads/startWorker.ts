@@ -1,5 +1,5 @@
-import { fork } from "node:child_process";
 import { Worker, type WorkerOptions } from "node:worker_threads";
+import { fork } from "../system/spawn";
 import type { TaskReport } from "./task";
 
 /** Every program that runs in a thread of its own, and its source. The build makes a file of each. */

@@ -5,6 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 const POLITE_MS = 1000;
 const LAST_WAIT_MS = 1000;
 const POLL_MS = 20;
+const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /**
  * The processes of a command: its group, and those that have left the group but not the session, as what
@@ -16,7 +17,7 @@ export interface CommandProcesses {
   shell: number;
 }
 
-export const isRunning = async (command: CommandProcesses): Promise<boolean> =>
+const isRunning = async (command: CommandProcesses): Promise<boolean> =>
   (await findProcesses(command)).length > 0;
 
 async function findProcesses({ group, shell }: CommandProcesses): Promise<number[]> {
@@ -73,4 +74,13 @@ export async function endProcesses(command: CommandProcesses): Promise<void> {
   if (await haveEndedWithin(command, POLITE_MS)) return;
   await signalAll(command, "SIGKILL");
   await haveEndedWithin(command, LAST_WAIT_MS);
+}
+
+/** Ends what a command has left running. Answers whether there was anything. */
+export async function endLeftProcesses(command: CommandProcesses): Promise<boolean> {
+  if (!(await isRunning(command))) return false;
+  await sleep(LEFT_PROCESSES_MAY_END_MS);
+  if (!(await isRunning(command))) return false;
+  await endProcesses(command);
+  return true;
 }

@@ -2,27 +2,29 @@ import { PassThrough, type Readable } from "node:stream";
 
 /**
  * Takes one command's output from a stream that carries that of many: everything up to a mark that the
- * shell writes behind it.
+ * shell writes behind it. `marked` tells whether there was one, or the stream ended.
  */
-export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<void> } {
+export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();
   let held: Buffer = Buffer.alloc(0);
-  const marked = new Promise<void>((resolve) => {
-    const finish = () => {
+  const marked = new Promise<boolean>((resolve) => {
+    const finish = (isMarked: boolean) => {
       source.off("data", take);
-      source.off("end", finish);
+      source.off("end", end);
+      source.off("close", end);
       output.off("drain", go);
       source.resume();
       output.end();
-      resolve();
+      resolve(isMarked);
     };
+    const end = () => finish(false);
     const go = () => void source.resume();
     const take = (chunk: Buffer) => {
       const bytes = held.length ? Buffer.concat([held, chunk]) : chunk;
       const at = bytes.indexOf(mark);
       if (at >= 0) {
         output.write(bytes.subarray(0, at));
-        return finish();
+        return finish(true);
       }
       // The mark may come in two pieces.
       const safe = bytes.length - markedStart(bytes, mark);
@@ -31,7 +33,8 @@ export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; m
     };
     output.on("drain", go);
     source.on("data", take);
-    source.on("end", finish);
+    source.on("end", end);
+    source.on("close", end);
   });
   return { output, marked };
 }

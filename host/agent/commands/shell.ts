@@ -1,7 +1,7 @@
-import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import type { Readable, Writable } from "node:stream";
-import { guarded, unguard } from "../../system/processGuard";
+import { startGuarded, unguard } from "../../system/processGuard";
+import { type CommandProcesses, endLeftProcesses, endProcesses } from "./commandProcesses";
 import { cutAtMark } from "./cutAtMark";
 
 /**
@@ -39,18 +39,22 @@ done
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 
 interface ShellRun {
-  /** the command's process group; null when the shell had ended */
-  group: Promise<number | null>;
   stdout: Readable;
   stderr: Readable;
   /** the exit code; null when the shell itself was ended */
   code: Promise<number | null>;
+  /** to be called once it is over; answers whether there was anything */
+  endWhatIsLeft(): Promise<boolean>;
+  /** ends the command with everything it started */
+  endAll(): Promise<void>;
 }
 
-/** A shell that runs one command after another. Starting a process takes longer than most commands. */
+/** Mostly it runs one command after another. Starting a process takes longer than most commands. */
 export interface Shell {
   /** nothing when no shell could be started */
   pid: number | undefined;
+  /** it ends with its command */
+  isForOne?: boolean;
   run(command: string): ShellRun;
   /** lets it end when its command is over */
   close(): void;
@@ -59,14 +63,10 @@ export interface Shell {
 
 export function startShell(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
-  const shell = guarded((guardsMark) =>
-    spawn(bash, ["-c", SERVE], {
-      env: { ...process.env, ...environment, ...guardsMark },
-      detached: true,
-      windowsHide: true,
-      stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
-    }),
-  );
+  const shell = startGuarded(bash, ["-c", SERVE], {
+    env: { ...process.env, ...environment },
+    stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
+  });
   const [, stdout, stderr, input, told] = shell.stdio as [null, Readable, Readable, Writable, Readable];
   const ended = new Promise<void>((resolve) => {
     shell.once("error", () => resolve());
@@ -106,11 +106,21 @@ export function startShell(bash: string, environment: Record<string, string>): S
       input.write(`${command}\0`);
       const group = nextNumber();
       const code = group.then(nextNumber);
+      const processes = group.then((id): CommandProcesses | null =>
+        id && shell.pid ? { group: id, shell: shell.pid } : null,
+      );
       return {
-        group,
         stdout: out.output,
         stderr: err.output,
         code: Promise.all([code, out.marked, err.marked]).then(([code]) => code),
+        endWhatIsLeft: async () => {
+          const started = await processes;
+          return started !== null && endLeftProcesses(started);
+        },
+        endAll: async () => {
+          const started = await processes;
+          if (started) await endProcesses(started);
+        },
       };
     },
     close: () => input.end(),

@@ -2,9 +2,9 @@ import type { Readable } from "node:stream";
 import { letOthersRun } from "../../storage/createPause";
 import { findBash, NO_BASH } from "../../system/findBash";
 import { prepareGuard } from "../../system/processGuard";
-import { type CommandProcesses, endProcesses, isRunning } from "./commandProcesses";
 import { shellQuote } from "./quote";
 import { endsItsShell, type Shell, startShell } from "./shell";
+import { startShellForOne } from "./shellForOne";
 
 export interface ShellCommand {
   text: string;
@@ -42,7 +42,6 @@ export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 /** The shell reads commands byte by byte; longer data belongs into files. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
-const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /** Every command finds these variables in its environment. */
 export function createShells(environment: Record<string, string> = {}): Shells {
@@ -59,9 +58,10 @@ export function createShells(environment: Record<string, string> = {}): Shells {
 
   function start(): Shell | undefined {
     const bash = findBash();
-    const shell = bash ? startShell(bash, environment) : undefined;
-    shell?.ended.then(() => resting.delete(shell));
-    return shell?.pid ? shell : undefined;
+    const shell = bash && (process.platform === "win32" ? startShellForOne : startShell)(bash, environment);
+    if (!shell) return undefined;
+    shell.ended.then(() => resting.delete(shell));
+    return shell.pid ? shell : undefined;
   }
 
   function take(): Shell | undefined {
@@ -83,16 +83,14 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     ].join("; ");
     const shell = take();
     if (!shell) throw new Error(NO_BASH);
-    const { group, stdout, stderr, code } = shell.run(`${setUp}; ${text}`);
-    const processes = group.then((id) => (id && shell.pid ? { group: id, shell: shell.pid } : null));
+    const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
     /** What a command left running would hold its output open, and nobody would see it any more. */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
-      const started = await processes;
-      const leftProcesses = started !== null && (await endWhatIsLeft(started));
+      const leftProcesses = await endWhatIsLeft();
       running.delete(command);
-      if (endsItsShell(exitCode) || leftProcesses) shell.close();
+      if (shell.isForOne || endsItsShell(exitCode) || leftProcesses) shell.close();
       else rest(shell);
       return { code: exitCode, leftProcesses };
     };
@@ -101,8 +99,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       stderr,
       ended: end(),
       stop: async () => {
-        const started = await processes;
-        if (started) await endProcesses(started);
+        await endAll();
         await command.ended;
       },
     };
@@ -130,12 +127,4 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       }
     },
   };
-}
-
-async function endWhatIsLeft(command: CommandProcesses): Promise<boolean> {
-  if (!(await isRunning(command))) return false;
-  await new Promise((resolve) => setTimeout(resolve, LEFT_PROCESSES_MAY_END_MS));
-  if (!(await isRunning(command))) return false;
-  await endProcesses(command);
-  return true;
 }

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
-import { homedir } from "node:os";
-import { dirname, join, relative, resolve } from "node:path";
+import { dirname, join, relative, sep } from "node:path";
 import { followLinks, isInside } from "../../files/disk/followLinks";
+import { writtenPath } from "../../files/disk/writtenPath";
 import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
@@ -10,7 +10,7 @@ export interface ChatPaths {
   isProjectThere(): boolean;
   /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
-  /** the short form for texts */
+  /** the short form for texts, with the slashes that the chat's commands know */
   label(path: string): string;
   /** where the path leads, if that is outside the project and the folders that the user allowed */
   placeOutside(path: string): Promise<string | null>;
@@ -34,8 +34,6 @@ export { isInside };
 export const commonPlace = ([first, ...others]: string[]): string =>
   others.every((path) => isInside(path, first)) ? first : commonPlace([dirname(first), ...others]);
 
-export const expandHome = (path: string): string => path.replace(/^~(?=\/|$)/, homedir());
-
 /** Its project may be renamed or moved at any time. */
 interface ChatPlace {
   isProjectThere(): boolean;
@@ -57,14 +55,15 @@ export function createChatPaths(
   };
   return {
     isProjectThere,
-    resolve: (path) => resolve(projectDir, expandHome(path)),
-    label: (path) => (isInside(path, projectDir) ? relative(projectDir, path) || "." : path),
+    resolve: (path) => writtenPath(projectDir, path),
+    label: (path) =>
+      isInside(path, projectDir) ? relative(projectDir, path).replaceAll(sep, "/") || "." : path,
     async placeOutside(path) {
       const place = await followLinks(path);
       if (isInside(place, await followLinks(projectDir))) return null;
       const allowed = await allowedDirectories();
       for (const folder of allowed)
-        if (isInside(place, await followLinks(resolve(expandHome(folder))))) return null;
+        if (isInside(place, await followLinks(writtenPath("", folder)))) return null;
       return place;
     },
     startsPrograms: async (path) => startsPrograms(path, projectDir, dataDir, await filesThatRun()),

@@ -1,5 +1,4 @@
-import { resolve } from "node:path";
-import { expandHome } from "./chatPaths";
+import { writtenPath } from "../../files/disk/writtenPath";
 
 /** Where these programs find what to run, though their command line doesn't say so. */
 const RECIPES = new Map([
@@ -18,5 +17,5 @@ export function filesNamedIn(command: string[], cwd: string): string[] {
     const quoted = [...plain.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single);
     return [plain, ...quoted, ...plain.replace(/["']/g, "").split(/[\s;&|()<>`=]+/)];
   });
-  return words.flatMap((word) => RECIPES.get(word) ?? word).map((word) => resolve(cwd, expandHome(word)));
+  return words.flatMap((word) => RECIPES.get(word) ?? word).map((word) => writtenPath(cwd, word));
 }

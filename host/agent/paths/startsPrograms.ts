@@ -14,6 +14,14 @@ import { runGit } from "../../sourceControl/git/runGit";
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
 
+/** What Windows and macOS start when the user logs in or opens a shell, besides the folders that begin with a dot. */
+const START_UP = [
+  "AppData/Roaming/Microsoft/Windows/Start Menu/Programs/Startup",
+  "Documents/PowerShell",
+  "Documents/WindowsPowerShell",
+  "Library/LaunchAgents",
+];
+
 /**
  * Whether writing this file can start a program or give a right, without anybody running a command: Git
  * runs what its settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are those that
@@ -29,12 +37,16 @@ export async function startsPrograms(
   const below = (file: string, folder: string) => (isInside(file, folder) ? relative(folder, file) : file);
   if (BY_NAME.test(below(path, projectDir)) || BY_NAME.test(below(place, project))) return true;
 
+  // On Windows a colon can lead to the same file by another name.
+  if (process.platform === "win32" && place.includes(":", 2)) return true;
+
   const running = [join(projectDir, ".mcp.json"), ...filesThatRun];
   const reached = await Promise.all(running.map((file) => followLinks(file).catch(() => file)));
   if (reached.some((file) => file.toLowerCase() === place.toLowerCase())) return true;
 
   const [first] = relative(home, place).split(sep);
   const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
+  settings.push(...START_UP.map((folder) => join(home, folder)));
   if (dataDir) settings.push(await followLinks(dataDir));
   // A project may lie in such a folder itself.
   const isOwn = (folder: string) => isInside(project, folder) && isInside(place, project);

@@ -1,8 +1,9 @@
 import type { PermissionInfo, PermissionResponse, ProjectPermissions } from "../../../contract";
 import type { ChatGrant } from "../../chats/chats";
+import { expandHome } from "../../files/disk/writtenPath";
 import { grantsFor, isCommandGranted } from "../commands/commandGrants";
 import type { Surroundings } from "../commands/leadsOut";
-import { expandHome, isInside } from "../paths/chatPaths";
+import { isInside } from "../paths/chatPaths";
 
 export interface Grants {
   /** of the project, the project's own folder among them */

@@ -1,10 +1,11 @@
 import { join, resolve } from "node:path";
 import type { ProjectPermissions } from "../../../contract";
+import { expandHome } from "../../files/disk/writtenPath";
 import { createSaver } from "../../storage/createSaver";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
-import { expandHome, isInside } from "../paths/chatPaths";
+import { isInside } from "../paths/chatPaths";
 
 /**
  * What agents may do in a project without asking. It lies in the program's own folder: kept in the

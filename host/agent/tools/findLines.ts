@@ -26,7 +26,7 @@ export async function findLines(
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(
     ["--color=never", "--path-separator=/", ...QUIET, ...filter.args, ...args],
-    { cwd: projectDir, windowsHide: true, signal },
+    { cwd: projectDir, signal },
     () => {
       lines = [];
       let begun = "";

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
-import { relative, resolve } from "node:path";
-import { expandHome } from "../paths/chatPaths";
+import { relative, resolve, sep } from "node:path";
+import { writtenPath } from "../../files/disk/writtenPath";
 import { fileFilter } from "./fileFilter";
 import { findLines } from "./findLines";
 import { readingConsent } from "./readingConsent";
@@ -55,10 +55,11 @@ export const globTool: Tool = {
 /** Models often write a pattern with the whole path. */
 function countFrom(folder: string, glob: string, label: string): string {
   if (glob.startsWith("!")) return glob;
-  const counted = relative(folder, resolve(folder, expandHome(glob)));
+  const counted = relative(folder, writtenPath(folder, glob));
   if (counted.startsWith(".."))
     throw new ToolError(`"${glob}" leads out of ${label}. Give the folder to look in as "path".`);
-  return counted;
+  // To a pattern a backslash is no separator.
+  return counted.replaceAll(sep, "/");
 }
 
 async function sortByAge(files: string[], projectDir: string): Promise<string[]> {

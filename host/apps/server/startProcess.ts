@@ -1,10 +1,9 @@
-import { spawn } from "node:child_process";
 import { mkdir, mkdtemp, realpath } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Duplex } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
-import { guarded, unguard } from "../../system/processGuard";
+import { startGuarded, unguard } from "../../system/processGuard";
 import { type App, removeFolder } from "../appStore";
 import { APP_PRELOAD } from "../shippedFiles";
 import { maskSecrets } from "./access";
@@ -62,21 +61,17 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   const privateDir = await realpath(await mkdtemp(join(tmpdir(), "vantre-app-")));
   const socket = process.platform === "win32" ? join("\\\\?\\pipe", privateDir) : join(privateDir, "socket");
   const flags = permissionFlags([dir, APP_PRELOAD, ...launch.readable], [dataDir, privateDir]);
-  const child = guarded((mark) =>
-    spawn(process.execPath, [...flags, "--require", APP_PRELOAD, entry], {
-      cwd: dir,
-      detached: true,
-      stdio: ["ignore", "pipe", "pipe", "pipe"],
-      env: {
-        ...secrets,
-        ...mark,
-        PORT,
-        VANTRE_APP_DATA_DIR: dataDir,
-        VANTRE_APP_SOCKET: socket,
-        VANTRE_APP_DOMAINS: manifest.detail.networkDomains.join(" "),
-      },
-    }),
-  );
+  const child = startGuarded(process.execPath, [...flags, "--require", APP_PRELOAD, entry], {
+    cwd: dir,
+    stdio: ["ignore", "pipe", "pipe", "pipe"],
+    env: {
+      ...secrets,
+      PORT,
+      VANTRE_APP_DATA_DIR: dataDir,
+      VANTRE_APP_SOCKET: socket,
+      VANTRE_APP_DOMAINS: manifest.detail.networkDomains.join(" "),
+    },
+  });
 
   let output = "";
   // More is kept than is shown, so that a secret which the cut would halve is still found.

@@ -1,7 +1,8 @@
-import { mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SweBenchInstance } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
+import { rename } from "../../storage/rename";
 import { isPlainName } from "../polyglot/exercises";
 import { readList } from "./readList";
 

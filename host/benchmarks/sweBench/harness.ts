@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs";
-import { mkdir, readFile, rename, rm } from "node:fs/promises";
+import { mkdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { staysInside } from "../../files/disk/followLinks";
 import { LONG_LIMIT_MS, runGit } from "../../sourceControl/git/runGit";
+import { rename } from "../../storage/rename";
 
 /** How the benchmark's authors run an instance's tests. These scripts run in its container and nowhere else. */
 export interface Harness {

@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs";
-import { cp, lstat, mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
+import { cp, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
 import { followLinks, isInside } from "../../files/disk/followLinks";
 import { readRecordFile } from "../../storage/readRecordFile";
+import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";
 import { OWN_FOLDER_MARK } from "../../storage/usersProjects";
 

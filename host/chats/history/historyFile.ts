@@ -1,5 +1,5 @@
 import { constants } from "node:fs";
-import { appendFile, copyFile, open, readFile, rename, rm, stat, truncate } from "node:fs/promises";
+import { appendFile, copyFile, open, readFile, rm, stat, truncate } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { crc32 } from "node:zlib";
 import { hostText } from "../../../contract";
@@ -7,6 +7,7 @@ import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
 import { createPause, inSteps } from "../../storage/createPause";
 import { readLargeFile } from "../../storage/readLargeFile";
+import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";
 import { joinAdjacent } from "../../windows/packParts";
 import { ignoreMissing } from "../ignoreMissing";

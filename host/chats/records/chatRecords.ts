@@ -1,8 +1,9 @@
 import { existsSync } from "node:fs";
-import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { readdir, readFile, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostText } from "../../../contract";
 import { inSteps } from "../../storage/createPause";
+import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";
 import { chatFolder, isFileName } from "../chatFolder";

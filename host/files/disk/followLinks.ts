@@ -1,6 +1,8 @@
 import { readlink, realpath } from "node:fs/promises";
 import { isAbsolute, join, parse, sep } from "node:path";
 
+import { writtenPath } from "./writtenPath";
+
 /** More than any system follows, so nothing can be reached behind them. */
 const MOST_LINKS = 64;
 
@@ -15,7 +17,8 @@ export const staysInside = (path: string, folder: string): Promise<boolean> =>
   );
 
 /** The place that an absolute path leads to, also through links to something that doesn't exist yet. */
-export const followLinks = (path: string): Promise<string> => realpath(path).catch(() => walk(path));
+export const followLinks = (path: string): Promise<string> =>
+  realpath(path).catch(async () => writtenPath("", await walk(path)));
 
 /** Name by name, as the system does: ".." leaves the folder that a link has led to. */
 async function walk(path: string): Promise<string> {

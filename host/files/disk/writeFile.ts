@@ -54,7 +54,8 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A file with further names, or of another owner, must stay the same file.
+    // A file with further names, or of another owner, must stay the same file. On Windows that holds for all: a new
+    // one would lose who may read and write it.
     if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });

@@ -1,39 +1,39 @@
 import { watch } from "node:fs";
-import { dirname, join, sep } from "node:path";
+import { basename, dirname, join } from "node:path";
 
-/** Called with a folder and the name that changed in it; without a name, anything in it may have changed. */
-export type OnFolderEvent = (folder: string, name: string | null, kind: "rename" | "change") => void;
+/**
+ * Called with a folder and the name that changed in it. Without a name, anything in it may have changed; without a
+ * folder, anything anywhere.
+ */
+export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 
 export interface FolderWatch {
   /** Answers what ends the watch; null when the system watches no more folders. */
   add(folder: string): (() => void) | null;
 }
 
-/** Linux watches single folders, each by itself. Elsewhere one watch covers everything below the root. */
-export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderWatch =>
-  process.platform === "linux" ? watchEachFolder(onEvent) : watchWholeTree(root, onEvent);
+/** Linux watches single folders, each by itself. Elsewhere the watch of the root covers everything below it. */
+export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderWatch => ({
+  add: (folder) => {
+    if (process.platform === "linux") return start(folder, false, (name) => onEvent(folder, name));
+    if (folder !== root) return () => {};
+    return start(root, true, (path) => {
+      // Windows tells no names when very much changes at once.
+      if (path === null) return onEvent(null, null);
+      const changed = join(root, path);
+      onEvent(dirname(changed), basename(changed));
+    });
+  },
+});
 
-function watchEachFolder(onEvent: OnFolderEvent): FolderWatch {
-  return {
-    add: (folder) => {
-      try {
-        const watcher = watch(folder, (kind, name) => onEvent(folder, name, kind));
-        // A folder that goes away is reported by the one that holds it.
-        watcher.on("error", () => watcher.close());
-        return () => watcher.close();
-      } catch (error) {
-        const { code } = error as NodeJS.ErrnoException;
-        return code === "ENOSPC" || code === "EMFILE" ? null : () => {};
-      }
-    },
-  };
-}
-
-function watchWholeTree(root: string, onEvent: OnFolderEvent): FolderWatch {
-  const watcher = watch(root, { recursive: true }, (kind, path) => {
-    const changed = path === null ? null : join(root, path);
-    if (changed === null) onEvent(root, null, kind);
-    else onEvent(dirname(changed), changed.slice(changed.lastIndexOf(sep) + 1), kind);
-  });
-  return { add: (folder) => (folder === root ? () => watcher.close() : () => {}) };
+function start(folder: string, recursive: boolean, onName: (name: string | null) => void) {
+  try {
+    const watcher = watch(folder, { recursive }, (_kind, name) => onName(name));
+    // A folder that goes away is reported by the one that holds it.
+    watcher.on("error", () => watcher.close());
+    return () => watcher.close();
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    return code === "ENOSPC" || code === "EMFILE" ? null : () => {};
+  }
 }

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import type { FileTreeNode } from "../../../contract";
 import { readTreeText } from "../../../contract/treeText";
 import { ProjectTree } from "./projectTree";
@@ -136,4 +136,14 @@ it("tells that the project itself has gone", async () => {
   renameSync(`${root}-moved`, root);
   await vi.waitFor(() => expect(events).toEqual(["delete ", "tree"]));
   expect(shown()).toEqual(["a.txt"]);
+});
+
+it("tells of changes after everything was read anew, also where one watch covers it all", async () => {
+  const { platform } = process;
+  onTestFinished(() => void Object.defineProperty(process, "platform", { value: platform }));
+  if (platform === "linux") Object.defineProperty(process, "platform", { value: "darwin" });
+  write("src/a.ts");
+  open();
+  tree.reread();
+  expect(await toldOf(() => write("src/b.ts"))).toEqual([expect.stringMatching(/^addFile src.b\.ts$/)]);
 });

@@ -64,7 +64,9 @@ export class ProjectTree {
     private readonly rootPath: string,
     private readonly events: ProjectEvents | null,
   ) {
-    this.watch = events ? createFolderWatch(rootPath, (folder, name) => this.note(folder, name)) : NO_WATCH;
+    this.watch = events
+      ? createFolderWatch(rootPath, (folder, name) => (folder ? this.note(folder, name) : this.noteAll()))
+      : NO_WATCH;
     this.root = this.enter(rootPath, null, 0);
   }
 
@@ -148,13 +150,15 @@ export class ProjectTree {
     this.checkTimer = setTimeout(() => this.check(), wait);
   }
 
+  private noteAll(): void {
+    for (const path of this.folders.keys()) this.note(path, null);
+  }
+
   /** Where the system gives no watches any more, everything is looked through now and then. */
   private poll(): () => void {
     if (!this.pollTimer) {
       this.events?.onWatchLimit();
-      this.pollTimer = setInterval(() => {
-        for (const path of this.folders.keys()) this.note(path, null);
-      }, POLL_MS);
+      this.pollTimer = setInterval(() => this.noteAll(), POLL_MS);
     }
     return () => {};
   }

@@ -1,4 +1,5 @@
-import { type SpawnOptions, spawn } from "node:child_process";
+import type { SpawnOptions } from "node:child_process";
+import { spawn } from "../../system/spawn";
 
 /** Ripgrep reads whole ignore files and whole lines into the memory, and either may have no end. */
 const WITH_LEAST_MEMORY = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';

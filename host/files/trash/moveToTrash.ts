@@ -1,10 +1,23 @@
-import { cp, lstat, mkdir, open, rename, rm } from "node:fs/promises";
+import { cp, lstat, mkdir, open, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { endOfName } from "../../storage/endOfName";
+import { rename } from "../../storage/rename";
+import { feedProgram, powershell } from "../../system/pipeProgram";
 
 /** Leaves room for a number and the ending of the note. */
 const LONGEST_NAME_BYTES = 240;
+
+/** Only the computer's own disks have a bin. What lies on others, this call of Windows would delete for good. */
+const RECYCLE = [
+  "$ErrorActionPreference = 'Stop'",
+  "Add-Type -AssemblyName Microsoft.VisualBasic",
+  "$path = [Console]::In.ReadToEnd()",
+  "if ((New-Object IO.DriveInfo ([IO.Path]::GetPathRoot($path))).DriveType -ne 'Fixed') { exit 1 }",
+  "$how = 'OnlyErrorDialogs', 'SendToRecycleBin'",
+  "if ([IO.Directory]::Exists($path)) { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteDirectory($path, $how[0], $how[1]) }",
+  "else { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteFile($path, $how[0], $how[1]) }",
+];
 
 /**
  * Puts a file or folder where the desktop's trash looks for it, so that it can be restored from there.
@@ -16,7 +29,12 @@ export async function moveToTrash(path: string): Promise<void> {
     await rename(path, await freeName(join(homedir(), ".Trash"), basename(path)));
     return;
   }
-  if (process.platform === "win32") throw new Error("Vantre can't reach the recycle bin of Windows.");
+  if (process.platform === "win32") {
+    const isRecycled = await feedProgram(powershell(RECYCLE.join("\n")), path);
+    if (!isRecycled || (await isThere(path)))
+      throw new Error(`Windows didn't take ${path} into its recycle bin.`);
+    return;
+  }
 
   const home: Trash = {
     folder: join(process.env.XDG_DATA_HOME ?? join(homedir(), ".local", "share"), "Trash"),
@@ -91,9 +109,19 @@ async function reserve(trash: string, wanted: string) {
 async function freeName(folder: string, wanted: string): Promise<string> {
   for (let count = 1; ; count++) {
     const path = join(folder, count === 1 ? wanted : `${wanted} ${count}`);
-    if (!(await lstat(path).catch(() => null))) return path;
+    if (!(await isThere(path))) return path;
   }
 }
+
+/** Throws where that can't be told, as in a folder that the system closes to this program. */
+const isThere = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    (error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT") return false;
+      throw error;
+    },
+  );
 
 async function topOfDisk(folder: string, device: number): Promise<string> {
   const above = dirname(folder);

@@ -1,4 +1,4 @@
-import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import type { ChildProcessWithoutNullStreams } from "node:child_process";
 import type { Readable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js";
@@ -6,7 +6,7 @@ import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/s
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
 import { hostText, type McpServerConfig } from "../../../contract";
-import { guarded, unguard } from "../../system/processGuard";
+import { startGuarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 import { flowLimit } from "./flowLimit";
 
@@ -48,13 +48,10 @@ export class StdioTransport implements Transport {
   start(): Promise<void> {
     const { command = "", args = [], env } = this.config;
     const passedOn = Object.entries(process.env).filter(([name]) => PASSED_ON.test(name));
-    const child = guarded((mark) =>
-      spawn(command, args, {
-        cwd: this.cwd,
-        env: { ...getDefaultEnvironment(), ...Object.fromEntries(passedOn), ...env, ...mark },
-        detached: true,
-      }),
-    );
+    const child = startGuarded(command, args, {
+      cwd: this.cwd,
+      env: { ...getDefaultEnvironment(), ...Object.fromEntries(passedOn), ...env },
+    });
     this.child = child;
     if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();

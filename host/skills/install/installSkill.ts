@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SkillInstallAnswer, SkillInstallScope, SkillSource } from "../../../contract";
+import { rename } from "../../storage/rename";
 import { SkillError } from "../skillError";
 import { readSkillFile, SKILL_FILE } from "../skillFile";
 import type { SkillRecords } from "../skillRecords";

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { cp, lstat, mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { cp, lstat, mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { hostText, type SkillLockEntry } from "../../../contract";
+import { rename } from "../../storage/rename";
 import { SkillError } from "../skillError";
 import type { SkillRecords } from "../skillRecords";
 

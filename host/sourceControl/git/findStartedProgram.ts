@@ -1,8 +1,8 @@
 import { access, constants } from "node:fs/promises";
 import { isAbsolute, join, resolve } from "node:path";
 import { unescape as decodeAddress } from "node:querystring";
-import { expandHome } from "../../agent/paths/chatPaths";
 import { followLinks, isInside } from "../../files/disk/followLinks";
+import { expandHome, writtenPath } from "../../files/disk/writtenPath";
 import type { Setting } from "./harmlessArguments";
 import { readBranch } from "./readHead";
 import { readRemotes } from "./remotes";
@@ -49,7 +49,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
   // These mean another place to git than to the host: its working folder, or the home of a named user.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
-    isInside(resolve(root, path), root) ||
+    isInside(writtenPath(root, path), root) ||
     isInside(await followLinks(isAbsolute(path) ? path : `${root}/${path}`), root)
   );
 }

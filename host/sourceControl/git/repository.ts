@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { createQueues } from "../../files/disk/inOrder";
+import { writtenPath } from "../../files/disk/writtenPath";
 import { GitFailure } from "./GitFailure";
 import { runGit } from "./runGit";
 import { shareRuns } from "./shareRuns";
@@ -25,7 +26,7 @@ async function locate(folder: string): Promise<Repository> {
   ]).catch((error: GitFailure) => {
     throw /not a git repository/i.test(error.message) ? new GitFailure("NOT_A_REPO", error.message) : error;
   });
-  const [root, gitDir] = answer.split("\n");
+  const [root, gitDir] = answer.split("\n").map((path) => writtenPath(folder, path));
   return { root, gitDir };
 }
 

@@ -1,5 +1,4 @@
-import { spawn } from "node:child_process";
-import { guarded, unguard } from "../../system/processGuard";
+import { startPatiently, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 import { userEnvironment } from "../../system/userEnvironment";
 import { GitFailure } from "./GitFailure";
@@ -64,24 +63,16 @@ async function start(
 ): Promise<string> {
   if (stopped?.aborted) throw new GitFailure("STOPPED");
   const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
-  const isWindows = process.platform === "win32";
-  const git = guarded(
-    (mark) =>
-      spawn(...commandLine("git", args), {
-        cwd: folder,
-        detached: !isWindows,
-        windowsHide: true,
-        env: {
-          ...userEnvironment(),
-          GIT_TERMINAL_PROMPT: "0",
-          GIT_EDITOR: "true",
-          LANGUAGE: "en",
-          ...call.env,
-          ...mark,
-        },
-      }),
-    "patient",
-  );
+  const git = startPatiently(...commandLine("git", args), {
+    cwd: folder,
+    env: {
+      ...userEnvironment(),
+      GIT_TERMINAL_PROMPT: "0",
+      GIT_EDITOR: "true",
+      LANGUAGE: "en",
+      ...call.env,
+    },
+  });
   git.once("exit", () => unguard(git));
   return new Promise((resolve, reject) => {
     const output: Buffer[] = [];

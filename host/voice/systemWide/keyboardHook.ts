@@ -1,6 +1,7 @@
-import { type ChildProcess, fork } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
 import { EventEmitter, once } from "node:events";
 import type { HookStatus, RecordedShortcut } from "../../../contract";
+import { fork } from "../../system/spawn";
 import type { HelperNews, HelperOrder } from "./keyHelper";
 import { createRestartLimit } from "./restartLimit";
 

@@ -1,0 +1,82 @@
+import { randomBytes } from "node:crypto";
+import { startGuarded, unguard } from "../../system/processGuard";
+import { signalGroup } from "../../system/signalGroup";
+import { cutAtMark } from "./cutAtMark";
+import type { Shell } from "./shell";
+
+/**
+ * Reads a mark and a command behind it, runs that, and ends with its exit code. Only a shell can end what another
+ * one has started on Windows, where both have numbers of their own for it. So it also waits for the end of its input,
+ * which comes when the command is to be stopped, and when the host dies. What the command leaves running is ended
+ * too, which the mark tells behind the errors.
+ */
+const SERVE = `{
+  set -m
+  IFS= read -r -d '' VANTRE_MARK && IFS= read -r -d '' VANTRE_COMMAND || exit
+  (
+    set +m
+    unset VANTRE_MARK
+    eval "$VANTRE_COMMAND"
+  ) </dev/null &
+  VANTRE_JOB=$!
+  end() {
+    kill -TERM -- "-$VANTRE_JOB"
+    for _ in {1..10}; do kill -0 -- "-$VANTRE_JOB" || return; sleep 0.05; done
+    kill -KILL -- "-$VANTRE_JOB"
+  }
+  { read -r -d ''; end; } >/dev/null 2>&1 &
+  VANTRE_WATCH=$!
+  wait "$VANTRE_JOB" 2>/dev/null
+  VANTRE_CODE=$?
+  {
+    kill -0 -- "-$VANTRE_JOB" && sleep 0.1 && kill -0 -- "-$VANTRE_JOB" && { VANTRE_LEFT=1; end; }
+    kill -KILL -- "-$VANTRE_WATCH"
+  } 2>/dev/null
+  [ -z "$VANTRE_LEFT" ] || printf %s "$VANTRE_MARK" >&2
+  exit "$VANTRE_CODE"
+}
+`;
+
+/** What has left the command's group may keep its output open for ever. */
+const LAST_OUTPUT_MS = 1000;
+/** If it doesn't end by itself. */
+const END_BY_FORCE_MS = 5000;
+
+/** Git's bash gets only the three standard streams from a Windows program, so each command has one of its own there. */
+export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
+  const mark = randomBytes(12).toString("hex");
+  const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });
+  const code = new Promise<number | null>((resolve) => {
+    shell.once("error", () => resolve(null));
+    shell.once("exit", resolve);
+  });
+  const ended = code.then(() => {
+    unguard(shell);
+    for (const output of [shell.stdout, shell.stderr])
+      setTimeout(() => output.destroy(), LAST_OUTPUT_MS).unref();
+  });
+  shell.stdin.on("error", () => {});
+  shell.stdin.write(SERVE);
+  return {
+    pid: shell.pid,
+    isForOne: true,
+    run(command) {
+      const [out, err] = [shell.stdout, shell.stderr].map((output) => cutAtMark(output, Buffer.from(mark)));
+      shell.stdin.write(`${mark}\0${command}\0`);
+      return {
+        stdout: out.output,
+        stderr: err.output,
+        code,
+        endWhatIsLeft: () => err.marked,
+        endAll: async () => {
+          shell.stdin.end();
+          const force = setTimeout(signalGroup, END_BY_FORCE_MS, shell, "SIGKILL");
+          await ended;
+          clearTimeout(force);
+        },
+      };
+    },
+    close: () => void shell.stdin.end(),
+    ended,
+  };
+}

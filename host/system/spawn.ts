@@ -1,0 +1,46 @@
+import * as node from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { isAbsolute, resolve } from "node:path";
+import { promisify } from "node:util";
+import { findProgram, pathFolders } from "./findProgram";
+import { library } from "./library";
+
+const isWindows = process.platform === "win32";
+
+type Options = Pick<node.SpawnOptions, "cwd" | "detached" | "env" | "shell">;
+
+/**
+ * The host starts its programs here and nowhere else. Left to itself, a system can take a program of that name from
+ * the new program's working folder, which is often a project that a stranger wrote: Windows looks there first, others
+ * where the PATH says so. So a bare name is looked up in the absolute folders of the PATH alone.
+ */
+function locate<Its extends Options>(
+  command: string,
+  args: readonly string[] = [],
+  options = {} as Its,
+): [string, readonly string[], Its] {
+  if (options.shell || (!isWindows && pathFolders(options.env).every(isAbsolute)))
+    return [command, args, options];
+  const isPath = /[/\\]/.test(command);
+  const named = isPath ? resolve(String(options.cwd ?? "."), command) : command;
+  // Nobody can have put one into a folder of this name, so it's told as missing.
+  const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
+  if (!isWindows) return [file, args, options];
+  // What is to outlive the host mostly has a window of its own, which this would hide too.
+  const isHidden = !options.detached;
+  if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
+  const line = library("cross-spawn")._parse(file, args);
+  // The file is a script, whose own bare names must not lead into the project either.
+  const env = { ...(options.env ?? process.env), NoDefaultCurrentDirectoryInExePath: "1" };
+  return [line.command, line.args, { windowsHide: isHidden, ...options, ...line.options, env }];
+}
+
+export const spawn = ((command: string, args: string[], options: node.SpawnOptions) =>
+  node.spawn(...locate(command, args, options))) as typeof node.spawn;
+
+/** What a program prints, once it has ended. Rejects when it fails. */
+export const runToEnd = ((command: string, args: string[], options: node.ExecFileOptions) =>
+  promisify(node.execFile)(...locate(command, args, options))) as typeof node.execFile.__promisify__;
+
+/** Starts a program of the host's own in another Node. */
+export const { fork } = node;
