@@ -75,16 +75,19 @@ it("saves nothing for a page that the agent opened, also when a new window loads
   await vi.waitFor(async () => expect(await saved()).not.toEqual([]), 10_000);
 });
 
-it("asks before the agent opens a page of this machine, and lets no page elsewhere lead on to one", async () => {
+it("asks before the agent opens a page of this machine or of a site that knows the user, and lets no page lead on to one", async () => {
   const visits: string[] = [];
   const server = createServer(({ url = "" }, response) => {
     visits.push(url);
     // As the proxy of the outer world, it's asked for whole addresses.
     if (/^http:.*to-local$/.test(url)) response.writeHead(302, { Location: `${own}/stolen` });
+    if (/^http:.*to-mail$/.test(url)) response.writeHead(302, { Location: `${mail}/inbox` });
+    if (/^http:.*(sign-in|news)$/.test(url)) response.setHeader("Set-Cookie", "session=1; Max-Age=999");
     if (/^http:.*frames-local$/.test(url)) response.write(`<iframe src="${own}/stolen"></iframe>`);
     response.end("<title>Page</title>");
   }).listen(0, "127.0.0.1");
   await once(server, "listening");
+  const mail = "http://mail.example";
   const own = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const testbed = await openTestbed({ env: () => ({ http_proxy: own }) });
   onTestFinished(async () => {
@@ -129,6 +132,19 @@ it("asks before the agent opens a page of this machine, and lets no page elsewhe
   expect(led.results[0]).toContain("ERR_");
   expect(visits).toEqual(expect.arrayContaining(elsewhere));
   expect(visits).not.toContain("/stolen");
+
+  await open([`${mail}/sign-in`], [], PermissionMode.EverythingYes);
+  const news = "http://news.example/news";
+  const read = await open(
+    [`${mail}/inbox`, news, news, "http://shop.example/to-mail"],
+    [],
+    PermissionMode.EditFreely,
+  );
+  expect(read.asked).toMatchObject([{ site: mail, scriptPreview: `${mail}/inbox` }]);
+  expect(read.results[3]).toContain("ERR_");
+  const onlyReading = await open([`${mail}/inbox`], [], PermissionMode.ReadOnly);
+  expect(onlyReading.results).toEqual([expect.stringContaining("may only read")]);
+  expect(visits).not.toContain(`${mail}/inbox`);
 
   const always = await open(
     [`${own}/d`, `${own}/e`],

@@ -8,6 +8,7 @@ import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
 import { loadNothingAhead } from "./loadNothingAhead";
+import { createSignIns } from "./signIns";
 import { unheeded } from "./waiting";
 import { type PageSurroundings, WebPage } from "./webPage";
 
@@ -34,6 +35,8 @@ interface Needs {
 
 export interface SharedBrowser {
   openPage(): Promise<WebPage>;
+  /** whether the user may be signed in there */
+  knowsUser(url: string): Promise<boolean>;
   /** has the open pages take the theme's colours, where they have some for it */
   followTheme(): void;
   end(): Promise<void>;
@@ -45,6 +48,11 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
   let running: Promise<PageSurroundings> | undefined;
   let lastEnd: Promise<unknown> = Promise.resolve();
   let idle: NodeJS.Timeout | undefined;
+
+  const signIns = createSignIns(async () => {
+    const { chromium } = await ensureRunning();
+    return (await chromium.send("Storage.getCookies")).cookies;
+  });
 
   async function start(): Promise<PageSurroundings> {
     await lastEnd;
@@ -62,6 +70,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
         transfers,
         withoutKeys,
         theme,
+        signIns,
         userAgent: userAgent.replace("HeadlessChrome", "Chrome"),
         backstage: createBackstage(chromium),
       };
@@ -142,6 +151,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
       void page.close();
       throw new LoadError("ERR_TIMED_OUT");
     },
+    knowsUser: signIns.knowUser,
     followTheme() {
       for (const page of pages.values()) page.followTheme();
     },

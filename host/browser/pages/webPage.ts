@@ -14,6 +14,7 @@ import { ABORTED, errorName } from "./netErrors";
 import { PageQuestions } from "./pageQuestions";
 import { type PageReport, watchPage } from "./pageWatcher";
 import { Shutter } from "./shutter";
+import type { SignIns } from "./signIns";
 import { unheeded } from "./waiting";
 
 export interface PageSurroundings {
@@ -24,6 +25,7 @@ export interface PageSurroundings {
   transfers: string;
   withoutKeys(text: string): string;
   theme(): Theme;
+  signIns: SignIns;
   /** the last page in which somebody opened a link in a tab of its own: such a tab names no opener */
   linkOpener?: { page: WebPage; isBehind: boolean };
 }
@@ -51,9 +53,11 @@ export class WebPage {
   readonly frameIds = new Set<string>();
   /**
    * Off in a page that an agent opened, until the user works it or allows an act. Until then it saves no downloads,
-   * and doesn't lead on to the servers of this machine: opening one of those asks the user.
+   * and doesn't lead on to the servers of this machine or to sites that know the user: opening one of those asks.
    */
   actsFreely = true;
+  /** the address for which it was opened */
+  private opened = "";
   private isOfThisMachine = false;
   title = "";
   favicon: string | null = null;
@@ -99,7 +103,11 @@ export class WebPage {
   /** What the page and each frame in a session of its own need alike. */
   private follow(session: Session): Promise<unknown> {
     this.console.follow(session);
-    guardDocuments(session, () => !this.actsFreely && !this.isOfThisMachine);
+    guardDocuments(
+      session,
+      () => !this.actsFreely && !this.isOfThisMachine,
+      (url, frameId) => this.leadsToUser(url, frameId),
+    );
     session.on("Page.frameAttached", ({ frameId }) => void this.frameIds.add(frameId));
     session.on("Page.frameDetached", ({ frameId, reason }) => {
       if (reason === "remove") this.frameIds.delete(frameId);
@@ -127,6 +135,20 @@ export class WebPage {
       this.questions.follow(session),
       watchPage(session, (report, choose) => this.hear(report, choose)),
     ]);
+  }
+
+  private async leadsToUser(url: string, frameId: string): Promise<boolean> {
+    const { signIns } = this.around;
+    if (frameId !== this.targetId) return false;
+    if (!this.actsFreely) return signIns.leadToUser(this.opened, url);
+    signIns.noteUser(url);
+    return false;
+  }
+
+  /** The user works in it, or has allowed an act. */
+  actFreely(): void {
+    this.actsFreely = true;
+    this.around.signIns.noteUser(this.navigation.url);
   }
 
   private takeTheme(session: Session): Promise<unknown> {
@@ -175,6 +197,7 @@ export class WebPage {
     void popup.catchUp();
     popup.actsFreely = this.actsFreely;
     popup.isOfThisMachine = this.isOfThisMachine;
+    popup.opened = this.opened;
     const correlationId = randomUUID();
     this.popups.set(correlationId, popup);
     void popup.session.ended.then(() => this.popups.delete(correlationId));
@@ -199,6 +222,7 @@ export class WebPage {
   async load(address: string): Promise<void> {
     await this.questions.answer({ accept: false });
     this.isOfThisMachine = await isOfThisMachine(address);
+    this.opened = address;
     const navigating = this.session.send("Page.navigate", { url: address });
     await this.until(() => this.asksToStay(), navigating);
     if (this.asksToStay()) return;

@@ -15,7 +15,7 @@ export function askForScript(
     run: async () => {
       // Where it is now may be none of the chat's business: the user can have gone there.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
-      page.actsFreely = true;
+      page.actFreely();
       return { raw: page.around.withoutKeys(await work()) };
     },
   };

@@ -42,7 +42,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       : readAddress(written);
     const source = file && (await sourceOfPage(file));
     return {
-      consent: file ? askForFile(context.paths.label(file), url, source) : await askForAddress(url),
+      consent: file ? askForFile(context.paths.label(file), url, source) : await askForAddress(url, tabs),
       run: async () => {
         if (file && (await sourceOfPage(file)) !== source)
           throw new ToolError(`${written} has changed since the user was asked, so it wasn't opened.`);
@@ -65,17 +65,22 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
         scriptPreview: source,
       };
 
-/** A server of this machine can show the same files, and whatever else the agent has just written. */
-async function askForAddress(url: string): Promise<PermissionInfo> {
-  const address = new URL(url);
-  if (!(await leadsToThisMachine(address))) return justLook(url);
-  const { origin } = address;
-  return {
+/**
+ * A server of this machine can show the same files, and whatever else the agent has just written. A site that knows the
+ * user shows their mail, or whatever else they have there.
+ */
+async function askForAddress(url: string, { browser, isAvailable }: BrowserTabs): Promise<PermissionInfo> {
+  const { origin } = new URL(url);
+  const ask = (what: string): PermissionInfo => ({
     type: "browser_script",
-    scriptDescription: `open pages of ${origin}, whose scripts can act with your sign-ins`,
+    scriptDescription: `open pages of ${origin}, ${what}`,
     scriptPreview: url,
     site: origin,
-  };
+  });
+  if (await leadsToThisMachine(new URL(url))) return ask("whose scripts can act with your sign-ins");
+  return isAvailable() && (await browser.knowsUser(url))
+    ? ask("where you may be signed in, and read them")
+    : justLook(url);
 }
 
 const justLook = (url: string): PermissionInfo => ({

@@ -192,7 +192,7 @@ export class View {
     const { page } = this;
     if (!page) return;
     if (input.type === "mousePressed" || input.type === "key") {
-      page.actsFreely = true;
+      page.actFreely();
       this.needs.markUnworked(false);
     }
     this.pictures?.hurry();

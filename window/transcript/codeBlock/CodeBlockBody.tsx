@@ -2,7 +2,7 @@ import { createContext, type MouseEvent, memo, useContext, useState } from "reac
 import { useIsStudioMode } from "../../core";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CopyIcon, copyText, lazyView, useCopied } from "../../kit";
+import { CheckIcon, CopyIcon, copyText, lazyView, showHidden, useCopied } from "../../kit";
 import type { ReplyCommands } from "../markdown/textContext";
 import { PlainCode } from "./PlainCode";
 import { runInTerminal } from "./terminalCommands";
@@ -30,7 +30,7 @@ export const OffersRunContext = createContext(true);
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   const { innerCode, language, finalized, commands, onReplaceCode } = props;
   const hasTerminal = !useIsStudioMode();
-  const canRun = useContext(OffersRunContext) && hasTerminal && finalized;
+  const canRun = useContext(OffersRunContext) && hasTerminal && finalized && commands !== undefined;
   if (language === "mermaid" && finalized)
     return <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceCode?.(innerCode, text)} />;
   return (
@@ -38,13 +38,18 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
       <div className="code-header">
         <span>{language || "code"}</span>
         <span className="code-actions">
-          {canRun && commands && <RunButton code={innerCode} commands={commands} />}
+          {canRun && <RunButton code={innerCode} commands={commands} />}
           <CopyButton code={innerCode} />
         </span>
       </div>
       <div className="code-body">
         {finalized ? (
-          <FinishedCode code={innerCode} extension={extensionFor(language)} />
+          // Whoever runs it must have seen all of it.
+          <FinishedCode
+            code={canRun ? showHidden(innerCode) : innerCode}
+            extension={extensionFor(language)}
+            wraps={canRun}
+          />
         ) : (
           <PlainCode code={innerCode} />
         )}
@@ -66,7 +71,7 @@ const extensionFor = (language: string): string =>
   (language ? `${language.startsWith(".") ? "" : "."}${language}` : ".txt");
 
 /** Plain until its colours are there, so that nothing moves when they come. */
-function FinishedCode({ code, extension }: { code: string; extension: string }) {
+function FinishedCode({ code, extension, wraps }: { code: string; extension: string; wraps: boolean }) {
   const [colouredCode, setColouredCode] = useState<string>();
   const isColoured = colouredCode === code;
   return (
@@ -75,6 +80,7 @@ function FinishedCode({ code, extension }: { code: string; extension: string }) 
       <div hidden={!isColoured}>
         <CodeBlockView
           extension={extension}
+          isRawText={wraps}
           numDigits={String(code.split("\n").length).length}
           onSyntaxLoad={() => setColouredCode(code)}
         >
