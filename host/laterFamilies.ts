@@ -8,12 +8,12 @@ import { join } from "node:path";
 import { normalizeVoiceConfig } from "../contract";
 import { onFirstUse } from "./agent/tools/toolTable";
 import type { Caller } from "./channels";
-import type { Services } from "./families";
+import { familyOnFirstUse, firstUse } from "./channels/firstUse";
+import { ignore } from "./channels/refuse";
 import type { ProjectFolders } from "./files/project/projectFolders";
-import { familyOnFirstUse, firstUse } from "./firstUse";
 import { createMachine, STOPPED } from "./localEngine/machine";
 import type { HostModels } from "./models/hostModels";
-import { ignore } from "./refuse";
+import type { Services } from "./services";
 import { mayPlan } from "./taskGraph/tools/mayPlan";
 
 type Needs = Services & { hostModels: HostModels; folders: ProjectFolders };

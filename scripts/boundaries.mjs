@@ -38,7 +38,53 @@ const ROOMS = [
   "shell",
 ];
 
+/** The host's from the ground up, likewise. The files that lie in host/ itself join all of them. */
+const HOST_ROOMS = [
+  "async",
+  "storage",
+  "disk",
+  "system",
+  "network",
+  "chromium",
+  "threads",
+  "channels",
+  "windows",
+  "server",
+  "settings",
+  "chats",
+  "turns",
+  "models",
+  "fileChanges",
+  "files",
+  "agent",
+  "account",
+  "application",
+  "hooks",
+  "skills",
+  "mcp",
+  "assistance",
+  "terminals",
+  "sourceControl",
+  "browser",
+  "screen",
+  "taskGraph",
+  "routines",
+  "studio",
+  "apps",
+  "codeMap",
+  "databases",
+  "voice",
+  "localEngine",
+  "benchmarks",
+];
+
 const roomOf = (path) => ROOMS.find((room) => `${path}/`.startsWith(`window/${room}/`));
+
+/** Undefined for a file that joins the rooms. */
+function hostRoomOf(path) {
+  const [, room, ...inner] = path.split("/");
+  return inner.length > 0 || HOST_ROOMS.includes(room) ? room : undefined;
+}
 
 const files = ["contract", "host", "window"]
   .flatMap((top) => readdirSync(top, { recursive: true }).map((path) => join(top, path)))
@@ -111,6 +157,11 @@ for (const file of files) {
     if (top === "contract" && targetTop !== "contract") report(`the contract imports neither side (${path})`);
     if (top === "host" && targetTop === "window") report(`the host doesn't import the window (${path})`);
     if (top === "window" && targetTop === "host") report(`the window doesn't import the host (${path})`);
+    if (top === "host" && targetTop === "host" && !isTest && hostRoomOf(file)) {
+      const [at, targetAt] = [hostRoomOf(file), hostRoomOf(path)].map((one) => HOST_ROOMS.indexOf(one));
+      if (at < 0) report("its folder has no place in HOST_ROOMS");
+      else if (targetAt < 0 || targetAt > at) report(`stands below ${path} and can't import it`);
+    }
     if (top !== "window" || targetTop !== "window" || isTest) continue;
     const targetRoom = roomOf(path);
     if (!room || !targetRoom || room === targetRoom) continue;

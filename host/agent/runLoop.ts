@@ -1,5 +1,5 @@
 import type { ModelPreset } from "../../contract";
-import { firstUse } from "../firstUse";
+import { firstUse } from "../channels/firstUse";
 import { type CallModel, isModelGone } from "../models/modelCall";
 import type { AgentHooks } from "./agentHooks";
 import { LoopFailure } from "./loop/loopFailure";

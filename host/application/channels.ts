@@ -2,10 +2,10 @@ import { release, tmpdir } from "node:os";
 import { join } from "node:path";
 import { version } from "../../package.json";
 import type { RequestHandlers } from "../channels";
+import { refuse } from "../channels/refuse";
 import type { Chats } from "../chats/chats";
-import { refuse } from "../refuse";
+import type { Log } from "../storage/log";
 import { readDocsPage } from "./docs";
-import type { Log } from "./log";
 import { saveReport } from "./saveReport";
 import { zipChat } from "./zipChat";
 

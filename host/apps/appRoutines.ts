@@ -1,5 +1,5 @@
 import { mkdir } from "node:fs/promises";
-import { createQueues } from "../files/disk/inOrder";
+import { createQueues } from "../async/inOrder";
 import type { Routines } from "../routines/openRoutines";
 import type { AppStore } from "./appStore";
 

@@ -3,7 +3,7 @@ import { mkdir, readdir, realpath, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { hostText } from "../../contract";
-import { isFolder } from "../files/disk/readFile";
+import { isFolder } from "../disk/readFile";
 import type { ServerTool } from "../mcp/client/session";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";

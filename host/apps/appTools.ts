@@ -1,7 +1,7 @@
 import type { McpToolAnswer } from "../../contract";
-import { pause } from "../agent/loop/linkedAbort";
 import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ToolSource } from "../agent/tools/toolTable";
+import { pause } from "../async/linkedAbort";
 import type { Session } from "../mcp/client/session";
 import { reachInThread } from "../mcp/reachInThread";
 import { serverTool } from "../mcp/tools/serverTool";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
-import type { Ending } from "../ending";
-import { firstUse } from "../firstUse";
+import { firstUse } from "../channels/firstUse";
 import type { WindowServerOptions } from "../server/windowServer";
+import type { Ending } from "../windows/ending";
 import type { AppsNeeds } from "./openApps";
 import { MANIFEST_FILE } from "./package/manifest";
 

@@ -1,7 +1,7 @@
 import type { AppResult } from "../../contract";
 import type { RequestHandlers } from "../channels";
+import { ignore } from "../channels/refuse";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
-import { ignore } from "../refuse";
 import type { Apps } from "./openApps";
 
 const resultOf = <Data extends object>(work: Promise<Data>): Promise<AppResult<Data>> =>

@@ -10,8 +10,8 @@ import {
   hostText,
 } from "../../contract";
 import type { McpRules } from "../agent/permissions/mcpRules";
-import { createQueues } from "../files/disk/inOrder";
-import { isFolder } from "../files/disk/readFile";
+import { createQueues } from "../async/inOrder";
+import { isFolder } from "../disk/readFile";
 import { rename } from "../storage/rename";
 import type { AppRoutines } from "./appRoutines";
 import { type AppStore, appServerId, newLabel, type Owner, ownerOf, removeFolder } from "./appStore";

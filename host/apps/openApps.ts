@@ -5,7 +5,7 @@
  */
 import type { AppRecord } from "../../contract";
 import type { Agent } from "../agent/openAgent";
-import { firstUse } from "../firstUse";
+import { firstUse } from "../channels/firstUse";
 import { hostFetch } from "../network/hostFetch";
 import type { Routines } from "../routines/openRoutines";
 import type { Vault } from "../settings/openVault";

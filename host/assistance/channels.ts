@@ -1,5 +1,5 @@
 import type { RequestHandlers } from "../channels";
-import { ignore } from "../refuse";
+import { ignore } from "../channels/refuse";
 import { type CommandServices, commandChannels } from "./commands/commandChannels";
 import { editMemory, forgetMemory, listMemories, memoryReminder } from "./memory/memory";
 import { phoneAccessStatus } from "./phoneAccess";

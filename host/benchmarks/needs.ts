@@ -1,10 +1,10 @@
 import type { Agent } from "../agent/openAgent";
-import type { Log } from "../application/log";
 import type { OpenChats } from "../chats/openChats";
-import type { Ending } from "../ending";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
 import type { KnownProjects } from "../storage/knownProjects";
+import type { Log } from "../storage/log";
 import type { OpenTurns } from "../turns/openTurns";
+import type { Ending } from "../windows/ending";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 

@@ -1,6 +1,6 @@
 import { planSeedOf, planSeedOfFile } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
-import { ignore } from "../refuse";
+import { ignore } from "../channels/refuse";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { findEditorFile } from "./findEditorFile";

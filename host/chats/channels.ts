@@ -1,7 +1,7 @@
 import { type ChatMetadata, isValidPermissionMode } from "../../contract";
+import { inSteps } from "../async/createPause";
 import type { RequestHandlers } from "../channels";
-import { ignore } from "../refuse";
-import { inSteps } from "../storage/createPause";
+import { ignore } from "../channels/refuse";
 import type { KnownProjects } from "../storage/knownProjects";
 import { isFileName } from "./chatFolder";
 import type { ChatRecord, ListedChat } from "./chats";

@@ -4,7 +4,7 @@ import { basename, join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { DecidedFile, DecidedFiles, FileDiffChanges, MessageDiffState } from "../../contract";
 import { isSameEdit, mergeFileDiffs } from "../../contract/mergeFileDiffs";
-import { createQueues } from "../files/disk/inOrder";
+import { createQueues } from "../async/inOrder";
 import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 

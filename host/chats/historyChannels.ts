@@ -6,7 +6,7 @@ import {
   type UserMessageData,
 } from "../../contract";
 import type { Caller, RequestHandlers } from "../channels";
-import { Ready, type Sendable } from "../windows/packParts";
+import { Ready, type Sendable } from "../channels/packParts";
 import { appendNode } from "./history/appendNode";
 import type { HistoryEdit } from "./history/history";
 import {

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
-import { createQueues } from "../files/disk/inOrder";
+import { createQueues } from "../async/inOrder";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";

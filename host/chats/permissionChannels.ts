@@ -1,6 +1,6 @@
 import { allowsFileWrites, isValidPermissionMode, PermissionMode } from "../../contract";
 import type { RequestHandlers } from "../channels";
-import { staysInside } from "../files/disk/followLinks";
+import { staysInside } from "../disk/followLinks";
 import type { OpenChats } from "./openChats";
 
 /** A chat's permission mode and what its user has allowed for the rest of it. */

@@ -9,7 +9,7 @@ import {
   type SavedTabState,
 } from "../../contract";
 import type { RequestHandlers } from "../channels";
-import { staysInside } from "../files/disk/followLinks";
+import { staysInside } from "../disk/followLinks";
 import type { Seal } from "../storage/seals";
 import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";

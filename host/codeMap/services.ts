@@ -1,11 +1,11 @@
 import { access, realpath } from "node:fs/promises";
 import { join } from "node:path";
-import type { Log } from "../application/log";
 import type { HostModels } from "../models/hostModels";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
 import type { KnownProjects } from "../storage/knownProjects";
+import type { Log } from "../storage/log";
 import type { Threads } from "../threads/threads";
 import { digestOf } from "./digestOf";
 

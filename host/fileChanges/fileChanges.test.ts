@@ -16,7 +16,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
-import { writeProjectFile } from "../files/disk/writeFile";
+import { writeProjectFile } from "../disk/writeFile";
 import { createSeals } from "../storage/seals";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";

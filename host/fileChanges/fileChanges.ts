@@ -6,10 +6,10 @@
 
 import { existsSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
+import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { inPlaceOf, renameIn } from "../chats/homes";
-import { followLinks } from "../files/disk/followLinks";
-import { createQueues } from "../files/disk/inOrder";
+import { followLinks } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import { beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { readFile, stat } from "node:fs/promises";
-import { openToRead } from "../files/disk/readFile";
+import { openToRead } from "../disk/readFile";
 import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from "./reviewText";
 
 /** One file as it is now. */

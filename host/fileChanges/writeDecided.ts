@@ -1,6 +1,6 @@
 import type { DecidedFile, DecidedFiles } from "../../contract";
-import { expectFolder } from "../files/disk/readFile";
-import { expectText, writeProjectFile } from "../files/disk/writeFile";
+import { expectFolder } from "../disk/readFile";
+import { expectText, writeProjectFile } from "../disk/writeFile";
 import type { FileChanges } from "./fileChanges";
 
 /** Writes a file as the user's decision on a reply's edits leaves it, unless somebody else was faster. */

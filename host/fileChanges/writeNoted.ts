@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { writeProjectFile } from "../files/disk/writeFile";
+import { writeProjectFile } from "../disk/writeFile";
 import { readBaseline } from "./listChanges";
 import { removeMadeFolders } from "./madeFolders";
 import { readContent } from "./readContent";

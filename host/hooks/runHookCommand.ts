@@ -3,8 +3,8 @@ import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { DEFAULT_HOOK_TIMEOUT_MS, type HookAction, type HookPayload } from "../../contract";
-import { shellQuote } from "../agent/commands/quote";
 import type { Shells } from "../agent/commands/shells";
+import { shellQuote } from "../system/quote";
 import { commandLine } from "./commandLine";
 
 export const LONGEST_HOOK_OUTPUT = 10_000;

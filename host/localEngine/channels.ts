@@ -7,8 +7,8 @@
 import type { Agent } from "../agent/openAgent";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Chats } from "../chats/chats";
-import type { Ending } from "../ending";
 import type { CallModel } from "../models/modelCall";
+import type { Ending } from "../windows/ending";
 import type { Windows } from "../windows/windows";
 import { recommendedFor } from "./catalogue";
 import { createEngine } from "./engine";

@@ -1,7 +1,7 @@
 import type { McpContent, McpResourceContent, McpServer, McpToolAnswer } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { Caller, RequestHandlers } from "../channels";
-import { refuse } from "../refuse";
+import { refuse } from "../channels/refuse";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { ServerPlace } from "./config/serverEntry";
 import { idleRecord } from "./connection";

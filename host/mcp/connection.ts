@@ -1,5 +1,5 @@
 import type { McpRoot, McpServer } from "../../contract";
-import { pause } from "../agent/loop/linkedAbort";
+import { pause } from "../async/linkedAbort";
 import type { LocalServers } from "../models/localServers";
 import type { Failure, Reached } from "./client/reachServer";
 import type { Offers, ServerTool } from "./client/session";

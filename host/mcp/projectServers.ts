@@ -1,6 +1,6 @@
 import { basename } from "node:path";
 import { type EventChannel, type Events, hostText, type McpRoot, type McpServer } from "../../contract";
-import { writtenPath } from "../files/disk/writtenPath";
+import { writtenPath } from "../disk/writtenPath";
 import type { LocalServers } from "../models/localServers";
 import { createPathWatch } from "../storage/watchPaths";
 import { projectFileOf, readProjectFile } from "./config/projectFile";

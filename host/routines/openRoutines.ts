@@ -15,11 +15,11 @@ import {
   USER_ROUTINES_APP_ID,
 } from "../../contract";
 import type { Agent } from "../agent/openAgent";
-import type { Log } from "../application/log";
 import type { Caller } from "../channels";
 import type { Chats } from "../chats/chats";
 import type { Vault } from "../settings/openVault";
 import type { KnownProjects } from "../storage/knownProjects";
+import type { Log } from "../storage/log";
 import { realFolder } from "../storage/realFolder";
 import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "../windows/windowProjects";

@@ -3,8 +3,8 @@ import { realpath } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join, relative, resolve, sep } from "node:path";
 import { pathToFileURL } from "node:url";
-import { isInside } from "../files/disk/followLinks";
-import { contentType } from "./contentType";
+import { contentType } from "../disk/contentType";
+import { isInside } from "../disk/followLinks";
 import { sendFile } from "./sendFile";
 
 export interface ContentServer {

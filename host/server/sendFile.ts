@@ -1,6 +1,6 @@
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
-import { openToRead } from "../files/disk/readFile";
+import { openToRead } from "../disk/readFile";
 
 /** Each piece takes a round of the host's loop, and a window waits for its scripts. */
 const PIECE_BYTES = 512 * 1024;

@@ -6,10 +6,10 @@ import {
   type SkillRefusal,
   type SkillScope,
 } from "../../contract";
+import { createQueues } from "../async/inOrder";
 import type { Caller, RequestHandlers } from "../channels";
-import type { Ending } from "../ending";
-import { createQueues } from "../files/disk/inOrder";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import type { Ending } from "../windows/ending";
 import type { WindowProjects } from "../windows/windowProjects";
 import { parseSource } from "./install/skillSource";
 import { createSkillTrash } from "./install/skillTrash";

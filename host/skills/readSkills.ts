@@ -1,7 +1,7 @@
 import { readFileSync, realpathSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { type FailedSkill, hostText, type Skill } from "../../contract";
-import { isInside } from "../files/disk/followLinks";
+import { isInside } from "../disk/followLinks";
 import { checkSkillFile, parseSkillFile, SKILL_FILE } from "./skillFile";
 import type { SkillFolder } from "./skillFolders";
 

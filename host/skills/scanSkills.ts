@@ -1,5 +1,5 @@
 import { readdir } from "node:fs/promises";
-import { staysInside } from "../files/disk/followLinks";
+import { staysInside } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";

@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Skill, SkillInstallScope } from "../../contract";
-import { staysInside } from "../files/disk/followLinks";
+import { staysInside } from "../disk/followLinks";
 import { SkillError } from "./skillError";
 
 export interface SkillFolder extends Pick<Skill, "scope" | "source"> {

@@ -1,8 +1,8 @@
 import { BENCHMARKS_FOLDER } from "../../contract";
+import { createQueues } from "../async/inOrder";
+import { firstUse } from "../channels/firstUse";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
-import { createQueues } from "../files/disk/inOrder";
-import { firstUse } from "../firstUse";
 import type { HostModels } from "../models/hostModels";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";

@@ -1,10 +1,10 @@
 import type { ModelPreset } from "../../contract";
 import type { CallModel } from "../models/modelCall";
+import { GitFailure } from "../system/git/GitFailure";
+import { runGit } from "../system/git/runGit";
 import { LONGEST_COMMIT_MESSAGE } from "./git/commit";
-import { GitFailure } from "./git/GitFailure";
 import { isCommittable, isStaged, readChanges } from "./git/readChanges";
 import { PLAIN_DIFF } from "./git/readPatches";
-import { runGit } from "./git/runGit";
 import { ShortDiff } from "./shortDiff";
 
 const DIFF_CHARS = 24_000;

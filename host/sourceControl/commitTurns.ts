@@ -1,16 +1,16 @@
 import { PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
 import { mayReadChat } from "../chats/mayReadChat";
+import { GitFailure } from "../system/git/GitFailure";
+import { runGit } from "../system/git/runGit";
 import type { RunningTurn } from "../turns/turns";
 import type { AutoCommitServices } from "./autoCommit";
 import { writeCommitMessage } from "./commitMessage";
 import { commitOwnFiles, failureText } from "./commitOwnFiles";
 import { isCommittedByHand } from "./git/commit";
 import { findStartedProgram } from "./git/findStartedProgram";
-import { GitFailure } from "./git/GitFailure";
 import { readHead, resolveName } from "./git/readHead";
 import { push, readRemotes } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
-import { runGit } from "./git/runGit";
 
 const MESSAGE_MS = 10_000;
 

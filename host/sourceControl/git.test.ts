@@ -9,10 +9,10 @@ import type { GitResult, ModelPreset } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import type { CallModel } from "../models/modelCall";
+import { runGit } from "../system/git/runGit";
 import { suggestCommitMessage } from "./commitMessage";
 import { commitOwnFiles } from "./commitOwnFiles";
 import { findStartedProgram } from "./git/findStartedProgram";
-import { runGit } from "./git/runGit";
 import { gitRequests } from "./gitChannels";
 import { ShortDiff } from "./shortDiff";
 

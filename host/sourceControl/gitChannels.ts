@@ -1,11 +1,12 @@
 import type { RequestHandlers } from "../channels";
 import type { CallModel } from "../models/modelCall";
+import { toGitResult } from "../system/git/GitFailure";
+import { stopGit } from "../system/git/stoppable";
 import { suggestCommitMessage } from "./commitMessage";
 import { checkHead } from "./git/checkHead";
 import { commit } from "./git/commit";
 import { discard } from "./git/discard";
 import { discoverRepositories } from "./git/discoverRepositories";
-import { toGitResult } from "./git/GitFailure";
 import { readWorkingFiles } from "./git/readChanges";
 import { readCommits } from "./git/readCommits";
 import { readCommitFiles, readCommitPatch, readFilePatch } from "./git/readPatches";
@@ -13,7 +14,6 @@ import { readRepoInfo } from "./git/readRepoInfo";
 import { fetchRemote, pull, push } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
 import { stage, stash, unstage } from "./git/staging";
-import { stopGit } from "./git/stoppable";
 
 const read = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
   toGitResult(async () => work((await findRepository(folder)).root));

@@ -2,7 +2,7 @@ import { lstatSync, readdirSync, readFileSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { dirname, join, parse, sep } from "node:path";
 import { hostText, isRecord } from "../../contract";
-import { endsInTime } from "../endsInTime";
+import { endsInTime } from "../async/endsInTime";
 import { createSaver } from "./createSaver";
 import { CHATS_FORMAT, readFormerMark } from "./formats";
 import { readRecordFile } from "./readRecordFile";

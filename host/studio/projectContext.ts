@@ -2,11 +2,11 @@ import { constants, lstatSync, readdirSync } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
 import type { ProjectInstructions, ShelfEntry, StudioContextListing } from "../../contract";
+import { createPause } from "../async/createPause";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { makeFolder } from "../chats/makeFolder";
-import { staysInside } from "../files/disk/followLinks";
-import { readBytes } from "../files/disk/readFile";
-import { createPause } from "../storage/createPause";
+import { staysInside } from "../disk/followLinks";
+import { readBytes } from "../disk/readFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 

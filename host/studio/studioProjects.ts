@@ -9,8 +9,8 @@ import {
   type StudioResult,
   sanitizeProjectFolderName,
 } from "../../contract";
-import { followLinks, isInside } from "../files/disk/followLinks";
-import { isFolder } from "../files/disk/readFile";
+import { followLinks, isInside } from "../disk/followLinks";
+import { isFolder } from "../disk/readFile";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";

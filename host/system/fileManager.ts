@@ -1,7 +1,7 @@
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import type { OpenResult } from "../../contract";
-import { isFolder } from "../files/disk/readFile";
+import { isFolder } from "../disk/readFile";
 import { openWithSystem } from "./openWithSystem";
 import { spawn } from "./spawn";
 import { startProgram } from "./startProgram";

@@ -1,5 +1,5 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
-import type { Ending } from "../ending";
+import type { Ending } from "../windows/ending";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { checkSafety } from "./checkSafety";

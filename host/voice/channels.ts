@@ -14,8 +14,8 @@
 
 import { join } from "node:path";
 import type { DictationNotice } from "../../contract";
-import type { Ending } from "../ending";
 import type { Settings } from "../settings/openSettings";
+import type { Ending } from "../windows/ending";
 import { createTellUser, createWhenWindow } from "../windows/tellUser";
 import type { Windows } from "../windows/windows";
 import { createHistory } from "./history/createHistory";

@@ -1,6 +1,6 @@
 import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
-import type { Ending } from "../ending";
-import { ignore } from "../refuse";
+import { ignore } from "../channels/refuse";
+import type { Ending } from "./ending";
 import type { Targets } from "./openTargets";
 import type { QuitExchange } from "./quit";
 import type { WindowProjects } from "./windowProjects";

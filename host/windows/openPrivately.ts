@@ -2,9 +2,9 @@ import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { pageThatLeadsTo } from "../server/pageThatLeadsTo";
 import { replaceFile } from "../storage/replaceFile";
 import { openWithSystem } from "../system/openWithSystem";
+import { pageThatLeadsTo } from "./pageThatLeadsTo";
 
 /**
  * Every account of the machine can read a program's command line. So a browser is only told of a file that nobody else

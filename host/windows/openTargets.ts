@@ -2,7 +2,6 @@ import { stat } from "node:fs/promises";
 import { hostText } from "../../contract";
 import type { Caller } from "../channels";
 import type { KnownProjects } from "../storage/knownProjects";
-import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "./windowProjects";
 import type { Windows } from "./windows";
 
@@ -10,7 +9,10 @@ interface Services {
   windows: Windows;
   projects: WindowProjects;
   known: Pick<KnownProjects, "open" | "onLeft">;
-  turns: Pick<OpenTurns, "countOf" | "onTurn">;
+  turns: {
+    countOf(page: Caller): number;
+    onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
+  };
   /** has the windows show this folder, whatever they showed before */
   makeRoomFor(folder: string): Promise<void>;
   tellUser(text: string): void;

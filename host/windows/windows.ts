@@ -1,7 +1,7 @@
 import type { EventChannel, Events } from "../../contract";
 import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
-import { packParts, type Sendable } from "./packParts";
+import { packParts, type Sendable } from "../channels/packParts";
 
 /** The wire to one loaded page. */
 export interface PageSocket {

@@ -1,7 +1,7 @@
 import { readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, parse, resolve, sep } from "node:path";
-import { followLinks } from "../../files/disk/followLinks";
+import { followLinks } from "../../disk/followLinks";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { AllowedCall } from "./commandGrants";
 import { isRedirection, SPECIAL } from "./readCommand";

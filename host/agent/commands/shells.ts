@@ -1,8 +1,8 @@
 import type { Readable } from "node:stream";
-import { letOthersRun } from "../../storage/createPause";
+import { letOthersRun } from "../../async/createPause";
 import { findBash, NO_BASH } from "../../system/findBash";
 import { prepareGuard } from "../../system/processGuard";
-import { shellQuote } from "./quote";
+import { shellQuote } from "../../system/quote";
 import { endsItsShell, type Shell, startShell } from "./shell";
 import { startShellForOne } from "./shellForOne";
 

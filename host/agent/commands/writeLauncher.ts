@@ -1,7 +1,7 @@
 import { chmod, mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
-import { shellQuote } from "./quote";
+import { shellQuote } from "../../system/quote";
 
 /** Writes a command for the agent's shell, which runs the host's own Node with these arguments and the caller's. */
 export async function writeLauncher(path: string, args: string[]): Promise<void> {

@@ -1,9 +1,9 @@
 import { type ModelPreset, type TransientRetry, tellsOfFullWindow } from "../../../contract";
 import { startAwakeTimer } from "../../../contract/awakeTimer";
+import { linkedAbort, pause } from "../../async/linkedAbort";
 import { type CallModel, ModelCallError, type ModelMessage, type ModelTool } from "../../models/modelCall";
 import { Answer } from "./answer";
 import type { KeptAlive } from "./keepAlive";
-import { linkedAbort, pause } from "./linkedAbort";
 import { failureText, isRateLimit, passingTrouble } from "./providerFailure";
 
 export interface Question {

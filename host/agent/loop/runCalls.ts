@@ -9,6 +9,7 @@ import {
   TOOL_CANCELLED_BY_USER,
   type ToolPayload,
 } from "../../../contract";
+import { endsWithin, linkedAbort } from "../../async/linkedAbort";
 import type { Actor } from "../actor";
 import type { AgentHooks } from "../agentHooks";
 import type { Consent } from "../permissions/consent";
@@ -19,7 +20,6 @@ import { type PreparedCall, type Tool, type ToolContext, ToolError, type ToolRes
 import type { AnswerCall } from "./answer";
 import { withText } from "./conversation";
 import type { Emit } from "./events";
-import { endsWithin, linkedAbort } from "./linkedAbort";
 import { liveOutput } from "./liveOutput";
 import { moveLongText } from "./moveLongText";
 import { resultText } from "./tokenSize";

@@ -1,4 +1,5 @@
 import { type ModelPreset, type RequestUsage, TOOL_CANCELLED_BY_USER } from "../../../contract";
+import { linkedAbort } from "../../async/linkedAbort";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { AgentHooks } from "../agentHooks";
@@ -11,7 +12,6 @@ import type { Emit } from "./events";
 import { fitContext, learnWindow } from "./fitContext";
 import { isPromptCut } from "./isPromptCut";
 import { keepAlive } from "./keepAlive";
-import { linkedAbort } from "./linkedAbort";
 import { LoopFailure } from "./loopFailure";
 import { keepOutput } from "./moveLongText";
 import { runCalls } from "./runCalls";

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { dirname, join, relative, sep } from "node:path";
-import { followLinks, isInside } from "../../files/disk/followLinks";
-import { writtenPath } from "../../files/disk/writtenPath";
+import { followLinks, isInside } from "../../disk/followLinks";
+import { writtenPath } from "../../disk/writtenPath";
 import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */

@@ -1,4 +1,4 @@
-import { writtenPath } from "../../files/disk/writtenPath";
+import { writtenPath } from "../../disk/writtenPath";
 
 /** Where these programs find what to run, though their command line doesn't say so. */
 const RECIPES = new Map([

@@ -2,9 +2,9 @@ import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, relative, resolve, sep } from "node:path";
-import { followLinks, isInside } from "../../files/disk/followLinks";
+import { followLinks, isInside } from "../../disk/followLinks";
 import { findRepository } from "../../files/project/ignoreRules";
-import { runGit } from "../../sourceControl/git/runGit";
+import { runGit } from "../../system/git/runGit";
 
 /**
  * Git's folder, the usual one for its hooks, the chats with their rights, the scripts that a plan of tasks

@@ -1,6 +1,6 @@
 import type { PermissionInfo, PermissionResponse, ProjectPermissions } from "../../../contract";
 import type { ChatGrant } from "../../chats/chats";
-import { expandHome } from "../../files/disk/writtenPath";
+import { expandHome } from "../../disk/writtenPath";
 import { grantsFor, isCommandGranted } from "../commands/commandGrants";
 import type { Surroundings } from "../commands/leadsOut";
 import { isInside } from "../paths/chatPaths";

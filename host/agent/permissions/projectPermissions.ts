@@ -1,6 +1,6 @@
 import { join, resolve } from "node:path";
 import type { ProjectPermissions } from "../../../contract";
-import { expandHome } from "../../files/disk/writtenPath";
+import { expandHome } from "../../disk/writtenPath";
 import { createSaver } from "../../storage/createSaver";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";

@@ -1,5 +1,5 @@
-import { NOT_A_FILE, readBytes } from "../../files/disk/readFile";
-import { writeProjectFile } from "../../files/disk/writeFile";
+import { NOT_A_FILE, readBytes } from "../../disk/readFile";
+import { writeProjectFile } from "../../disk/writeFile";
 import { ToolError } from "./tool";
 
 /** A file's whole text, null when there is no such file. Anything that isn't text is refused. */

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { relative, resolve, sep } from "node:path";
-import { writtenPath } from "../../files/disk/writtenPath";
+import { writtenPath } from "../../disk/writtenPath";
 import { fileFilter } from "./fileFilter";
 import { findLines } from "./findLines";
 import { readingConsent } from "./readingConsent";

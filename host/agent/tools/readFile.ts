@@ -1,7 +1,7 @@
 import { type FileHandle, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ContentBlock } from "../../../contract";
-import { NOT_A_FILE, openToRead } from "../../files/disk/readFile";
+import { NOT_A_FILE, openToRead } from "../../disk/readFile";
 import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 import { isBinary } from "./fileText";

@@ -1,5 +1,5 @@
 import { isChatArtifactPath, type PermissionInfo } from "../../../contract";
-import { followLinks } from "../../files/disk/followLinks";
+import { followLinks } from "../../disk/followLinks";
 import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 

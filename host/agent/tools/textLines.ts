@@ -1,5 +1,5 @@
 import { StringDecoder } from "node:string_decoder";
-import { openToRead } from "../../files/disk/readFile";
+import { openToRead } from "../../disk/readFile";
 
 /** How much of a file one call shows. */
 export const MOST_LINES = 2000;

@@ -1,5 +1,5 @@
 import { type ModelPreset, PermissionMode } from "../../../contract";
-import { firstUse } from "../../firstUse";
+import { firstUse } from "../../channels/firstUse";
 import type { ModelMessage } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";

@@ -7,7 +7,7 @@ import { finished, pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import yauzl, { type Entry, type Options, type ZipFile } from "yauzl";
 import { hostText } from "../../../contract";
-import { openToRead } from "../../files/disk/readFile";
+import { openToRead } from "../../disk/readFile";
 import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
 
 /** Systems take no longer names. */

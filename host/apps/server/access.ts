@@ -1,6 +1,6 @@
 import { homedir } from "node:os";
 import { hostText } from "../../../contract";
-import { followLinks, isInside } from "../../files/disk/followLinks";
+import { followLinks, isInside } from "../../disk/followLinks";
 import type { Vault } from "../../settings/openVault";
 import type { Manifest } from "../package/manifest";
 

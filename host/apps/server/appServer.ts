@@ -1,5 +1,5 @@
 import type { AppRuntime } from "../../../contract";
-import { answers } from "./socketRequests";
+import { answers } from "../../network/socketRequests";
 import type { AppProcess } from "./startProcess";
 
 export interface AppServerNeeds {

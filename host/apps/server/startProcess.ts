@@ -3,11 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Duplex } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
+import { answers } from "../../network/socketRequests";
 import { startGuarded, unguard } from "../../system/processGuard";
 import { type App, removeFolder } from "../appStore";
 import { APP_PRELOAD } from "../shippedFiles";
 import { maskSecrets } from "./access";
-import { answers } from "./socketRequests";
 
 export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
   readable: string[];

@@ -1,7 +1,7 @@
 import { readdir, readFile, realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { SlashCommand } from "../../../contract";
-import { staysInside } from "../../files/disk/followLinks";
+import { staysInside } from "../../disk/followLinks";
 import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 

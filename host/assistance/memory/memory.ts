@@ -3,7 +3,7 @@ import { basename, isAbsolute, join } from "node:path";
 import { type ProjectMemoryEntry, quoteReminderTags } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import { makeFolder } from "../../chats/makeFolder";
-import { followLinks } from "../../files/disk/followLinks";
+import { followLinks } from "../../disk/followLinks";
 import { replaceFile } from "../../storage/replaceFile";
 
 const INDEX = "memory.md";

@@ -9,7 +9,7 @@ import type {
 } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import { mayReadChat } from "../../chats/mayReadChat";
-import { staysInside } from "../../files/disk/followLinks";
+import { staysInside } from "../../disk/followLinks";
 import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
 

@@ -1,6 +1,6 @@
 import { cp, lstat, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { isInside, staysInside } from "../../files/disk/followLinks";
+import { isInside, staysInside } from "../../disk/followLinks";
 
 export interface Exercise {
   folder: string;

@@ -11,7 +11,7 @@ import {
   PROMPT_FAILED,
 } from "../../../contract";
 import type { Caller } from "../../channels";
-import { staysInside } from "../../files/disk/followLinks";
+import { staysInside } from "../../disk/followLinks";
 import { replaceFile } from "../../storage/replaceFile";
 import { assertImage } from "../docker";
 import type { BenchmarkNeeds } from "../needs";

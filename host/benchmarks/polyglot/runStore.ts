@@ -12,7 +12,7 @@ import {
   EXERCISES_FOLDER,
   POLYGLOT_LANGUAGES,
 } from "../../../contract";
-import { staysInside } from "../../files/disk/followLinks";
+import { staysInside } from "../../disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { readWholeRecord } from "../../storage/readRecordFile";

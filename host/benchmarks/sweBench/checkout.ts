@@ -1,4 +1,4 @@
-import { shellQuote } from "../../agent/commands/quote";
+import { shellQuote } from "../../system/quote";
 import {
   assertImage,
   createContainer,

@@ -1,7 +1,7 @@
 import { lstat, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
-import { shellQuote } from "../../agent/commands/quote";
+import { shellQuote } from "../../system/quote";
 import { ASK_DISK, docker, runContainer, withContainer } from "../docker";
 import { cutOutput } from "../runProgram";
 import type { Instance } from "./catalogue";

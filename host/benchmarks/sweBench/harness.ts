@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
 import { mkdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { staysInside } from "../../files/disk/followLinks";
-import { LONG_LIMIT_MS, runGit } from "../../sourceControl/git/runGit";
+import { staysInside } from "../../disk/followLinks";
 import { rename } from "../../storage/rename";
+import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
 /** How the benchmark's authors run an instance's tests. These scripts run in its container and nowhere else. */
 export interface Harness {

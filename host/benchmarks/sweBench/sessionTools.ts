@@ -1,7 +1,7 @@
 import type { PermissionInfo } from "../../../contract";
-import { shellQuote } from "../../agent/commands/quote";
 import { type Tool, ToolError } from "../../agent/tools/tool";
-import { staysInside } from "../../files/disk/followLinks";
+import { staysInside } from "../../disk/followLinks";
+import { shellQuote } from "../../system/quote";
 import { tryDocker } from "../docker";
 import { cutOutput } from "../runProgram";
 import { execIn, giveBackScript, wakeSandbox } from "./checkout";

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { cp, lstat, mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
-import { followLinks, isInside } from "../../files/disk/followLinks";
+import { followLinks, isInside } from "../../disk/followLinks";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";

@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import { BLANK_PAGE, type Theme } from "../../../contract";
+import { endsInTime } from "../../async/endsInTime";
 import { findBrowser } from "../../chromium/findBrowser";
 import { reachableProfile } from "../../chromium/flags";
 import { type Chromium, startChromium } from "../../chromium/startChromium";
-import { endsInTime } from "../../endsInTime";
 import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";

@@ -1,4 +1,4 @@
-import { endsInTime } from "../../endsInTime";
+import { endsInTime } from "../../async/endsInTime";
 
 /** A page that hangs answers neither, and must still be told things. */
 const LONGEST_WAIT_MS = 1000;

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
 import { BLANK_PAGE, type PageArea, type Theme, type Viewport, type WebViewEvent } from "../../../contract";
+import { endsInTime } from "../../async/endsInTime";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
-import { endsInTime } from "../../endsInTime";
 import { LoadError } from "../addresses";
 import type { Backstage } from "./backstage";
 import { ConsoleLog } from "./consoleLog";

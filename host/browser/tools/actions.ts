@@ -1,5 +1,5 @@
-import { pause } from "../../agent/loop/linkedAbort";
 import { ToolError } from "../../agent/tools/tool";
+import { pause } from "../../async/linkedAbort";
 import { callInPage } from "../pages/callInPage";
 import { characterKey, pressEditKey, pressKey, readKey } from "../pages/keys";
 import { chooseOption } from "../pages/pageWatcher";

@@ -1,5 +1,5 @@
-import { pause } from "../../agent/loop/linkedAbort";
 import { type Tool, ToolError } from "../../agent/tools/tool";
+import { pause } from "../../async/linkedAbort";
 import type { BrowserTabs } from "../openBrowserTabs";
 import { callInPage } from "../pages/callInPage";
 import type { WebPage } from "../pages/webPage";

@@ -1,13 +1,13 @@
 import { readFile, realpath, stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
 import { classifyAddressInput, type PermissionInfo, planSeedOf } from "../../../contract";
-import { endsWithin } from "../../agent/loop/linkedAbort";
 import { isInside } from "../../agent/paths/chatPaths";
 import { showPlan } from "../../agent/tools/showPlan";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
-import { endsInTime } from "../../endsInTime";
+import { endsInTime } from "../../async/endsInTime";
+import { endsWithin } from "../../async/linkedAbort";
+import { contentType } from "../../disk/contentType";
 import { leadsToThisMachine } from "../../network/isThisMachine";
-import { contentType } from "../../server/contentType";
 import { LoadError, localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";
 import { ERROR } from "../pages/consoleLog";

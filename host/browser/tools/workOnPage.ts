@@ -1,6 +1,6 @@
-import { endsWithin } from "../../agent/loop/linkedAbort";
 import { ToolError } from "../../agent/tools/tool";
-import { endsInTime } from "../../endsInTime";
+import { endsInTime } from "../../async/endsInTime";
+import { endsWithin } from "../../async/linkedAbort";
 import { unheeded } from "../pages/waiting";
 import type { WebPage } from "../pages/webPage";
 

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { WebViewInput } from "../../../contract";
-import { endsInTime } from "../../endsInTime";
+import { endsInTime } from "../../async/endsInTime";
 import { pressEditKey, sendKey } from "../pages/keys";
 import { unheeded } from "../pages/waiting";
 import { HUNG_MS, type WebPage } from "../pages/webPage";

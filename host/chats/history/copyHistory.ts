@@ -1,4 +1,4 @@
-import { createPause } from "../../storage/createPause";
+import { createPause } from "../../async/createPause";
 import type { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";

@@ -1,7 +1,7 @@
 import type { ChatMessage, ConversationSnapshot } from "../../../contract";
 import { applyChange, changeBetween, type ValueChange } from "../../../contract/valueChange";
-import { inSteps } from "../../storage/createPause";
-import { Ready } from "../../windows/packParts";
+import { inSteps } from "../../async/createPause";
+import { Ready } from "../../channels/packParts";
 import { StoredMessage } from "./storedMessage";
 
 /** What a change turns into the next one. */

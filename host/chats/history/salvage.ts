@@ -1,6 +1,6 @@
 import { type ChatMessage, isRecord } from "../../../contract";
 import { fromExactJson } from "../../../contract/exactJson";
-import { createPause } from "../../storage/createPause";
+import { createPause } from "../../async/createPause";
 import type { HistoryState } from "./historyState";
 import { checkLineage, pathForSelections, pathTo, selectionsOn } from "./lineage";
 import { applyDamaged, applyLoosely, type Change, isChangeOrHead, type Salvaged } from "./salvageChange";

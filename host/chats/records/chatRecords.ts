@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { readdir, readFile, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostText } from "../../../contract";
-import { inSteps } from "../../storage/createPause";
+import { inSteps } from "../../async/createPause";
 import { rename } from "../../storage/rename";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";

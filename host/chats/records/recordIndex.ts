@@ -1,6 +1,6 @@
 import { appendFile, readFile } from "node:fs/promises";
 import { isRecord } from "../../../contract";
-import { inSteps } from "../../storage/createPause";
+import { inSteps } from "../../async/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import { isFileName } from "../chatFolder";

@@ -1,5 +1,5 @@
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
-import { createPause } from "../../storage/createPause";
+import { createPause } from "../../async/createPause";
 
 /**
  * Side records can hold the text of many files. Each field of such a record gets a line of its own, so

@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { staysInside } from "../../files/disk/followLinks";
+import { staysInside } from "../../disk/followLinks";
 import { digestOf } from "../digestOf";
 import type { ProjectMap } from "../ProjectMap";
 import type { MapServices } from "../services";

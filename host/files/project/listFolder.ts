@@ -1,6 +1,6 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { statsOf } from "../disk/statsOf";
+import { statsOf } from "../../disk/statsOf";
 import { isShown } from "./ignoreRules";
 
 /** A link to a folder is shown as one but never entered: it may lead round in a circle. */

@@ -1,6 +1,6 @@
 import type { FileChange } from "../../../contract";
+import { assertFolder } from "../../disk/assertFolder";
 import { startWorker } from "../../threads/startWorker";
-import { assertFolder } from "../disk/assertFolder";
 import type { ProjectReport, TreeOrder } from "./projectWorker";
 
 /** A project folder whose tree is kept up to date. */

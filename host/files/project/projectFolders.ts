@@ -1,12 +1,12 @@
 import { sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import type { Caller } from "../../channels";
+import { Ready } from "../../channels/packParts";
+import { assertFolder } from "../../disk/assertFolder";
 import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
-import { Ready } from "../../windows/packParts";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
-import { assertFolder } from "../disk/assertFolder";
 import { fileTasks } from "../threadTasks";
 import { type OpenProject, openProject } from "./openProject";
 import { createThrottle, type Throttle } from "./throttle";

@@ -1,7 +1,7 @@
 import { sep } from "node:path";
 import type { FileChange } from "../../../contract";
 import { createTreeText } from "../../../contract/treeText";
-import { statsOf } from "../disk/statsOf";
+import { statsOf } from "../../disk/statsOf";
 import { createFolderWatch, type FolderWatch } from "./folderWatch";
 import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignoreRules";
 import { type EntryKind, listFolder } from "./listFolder";

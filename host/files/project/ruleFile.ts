@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
+import { statsOf } from "../../disk/statsOf";
 import { library } from "../../system/library";
-import { statsOf } from "../disk/statsOf";
 
 /** The rules of one ignore file. */
 export interface RuleFile {

@@ -1,4 +1,4 @@
-import { assertFolder } from "../disk/assertFolder";
+import { assertFolder } from "../../disk/assertFolder";
 import { runRipgrep } from "./runRipgrep";
 
 /** What no search looks at, beside what the project's ignore rules say. */

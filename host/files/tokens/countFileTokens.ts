@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { statsOf } from "../disk/statsOf";
+import { statsOf } from "../../disk/statsOf";
 import { countTokens } from "./countTokens";
 
 /** Beyond this a file is judged by its size. */

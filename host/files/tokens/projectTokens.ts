@@ -1,7 +1,7 @@
 import { dirname, sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
 import { readTreeText } from "../../../contract/treeText";
-import { statsOf } from "../disk/statsOf";
+import { statsOf } from "../../disk/statsOf";
 import { readTree } from "../project/readTree";
 
 interface Counted {

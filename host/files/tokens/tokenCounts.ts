@@ -1,5 +1,5 @@
 import type { Caller } from "../../channels";
-import { Ready } from "../../windows/packParts";
+import { Ready } from "../../channels/packParts";
 import type { Windows } from "../../windows/windows";
 import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";

@@ -3,10 +3,10 @@ import { constants } from "node:fs";
 import { appendFile, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import type { LeftText, TextChange, UnsavedText } from "../../../contract";
+import { createQueues } from "../../async/inOrder";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
-import { createQueues } from "../disk/inOrder";
 import { applyChanges } from "./applyChanges";
 
 /** With more changes, putting the text together would take long. */

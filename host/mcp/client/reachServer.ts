@@ -1,5 +1,5 @@
 import { hostText, type McpServerConfig } from "../../../contract";
-import { socketFetch } from "../../apps/server/socketRequests";
+import { socketFetch } from "../../network/socketRequests";
 import { openSession, type Session, type SessionEvents } from "./session";
 import { createSignIn, type SignInVault } from "./signIn";
 import { StdioTransport } from "./stdioTransport";

@@ -2,8 +2,8 @@ import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { Node } from "jsonc-parser";
 import { hostText, isRecord } from "../../../contract";
-import { staysInside } from "../../files/disk/followLinks";
-import { writeProjectFile } from "../../files/disk/writeFile";
+import { staysInside } from "../../disk/followLinks";
+import { writeProjectFile } from "../../disk/writeFile";
 
 const LARGEST_FILE = 1_000_000;
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { hostText, isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
-import { createQueues } from "../../files/disk/inOrder";
+import { createQueues } from "../../async/inOrder";
 import type { Vault } from "../../settings/openVault";
 import { createSaver } from "../../storage/createSaver";
 import type { KnownProjects } from "../../storage/knownProjects";

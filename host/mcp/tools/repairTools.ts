@@ -9,8 +9,8 @@ import {
   validateServerName,
   withoutWrittenSecrets,
 } from "../../../contract";
-import { shellQuote } from "../../agent/commands/quote";
 import { type Tool, ToolError } from "../../agent/tools/tool";
+import { shellQuote } from "../../system/quote";
 import { readConfig, type ServerEntry, type ServerPlace } from "../config/serverEntry";
 import type { Connection } from "../connection";
 import type { Mcp } from "../openMcp";

@@ -1,5 +1,5 @@
 import type { ProjectBranches } from "../../../contract";
-import { runGit } from "../../sourceControl/git/runGit";
+import { runGit } from "../../system/git/runGit";
 
 /** Throws for a folder outside of a repository. */
 export async function listBranches(project: string): Promise<ProjectBranches> {

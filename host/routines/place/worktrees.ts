@@ -3,8 +3,8 @@ import { mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import { hostText, type Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
-import { LONG_LIMIT_MS, runGit } from "../../sourceControl/git/runGit";
 import type { KnownProjects, Project } from "../../storage/knownProjects";
+import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
 export interface Worktree {

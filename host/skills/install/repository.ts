@@ -1,7 +1,7 @@
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { hostText, type SkillErrorCode } from "../../../contract";
-import { runGit } from "../../sourceControl/git/runGit";
+import { runGit } from "../../system/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
 

@@ -1,7 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import type { GitHead } from "../../../contract";
-import { GitFailure } from "./GitFailure";
+import { GitFailure } from "../../system/git/GitFailure";
 import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 

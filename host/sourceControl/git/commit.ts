@@ -1,8 +1,8 @@
 import type { CommitOptions, GitWriteAnswer } from "../../../contract";
-import { GitFailure } from "./GitFailure";
+import { GitFailure } from "../../system/git/GitFailure";
+import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import { isCommittable, isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
 import { resolveName } from "./readHead";
-import { LONG_LIMIT_MS, runGit } from "./runGit";
 
 export const LONGEST_COMMIT_MESSAGE = 5000;
 

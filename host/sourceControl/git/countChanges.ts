@@ -1,4 +1,4 @@
-import { runGit } from "./runGit";
+import { runGit } from "../../system/git/runGit";
 
 export interface ChangeCounts {
   /** files that differ from the last commit */

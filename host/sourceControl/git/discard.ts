@@ -1,9 +1,9 @@
 import { unlink } from "node:fs/promises";
 import { join } from "node:path";
 import type { GitDiscardAnswer } from "../../../contract";
+import { GitFailure } from "../../system/git/GitFailure";
+import { encodePaths } from "../../system/git/pathBytes";
 import { findObstacle } from "./findObstacle";
-import { GitFailure } from "./GitFailure";
-import { encodePaths } from "./pathBytes";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 

@@ -1,7 +1,7 @@
 import { lstat, realpath } from "node:fs/promises";
 import { join } from "node:path";
+import { readSettings, runGit } from "../../system/git/runGit";
 import { literal } from "./paths";
-import { readSettings, runGit } from "./runGit";
 
 interface Submodule {
   path: string;

@@ -1,6 +1,6 @@
 import { lstat, readdir } from "node:fs/promises";
 import { join, posix } from "node:path";
-import { encodePaths } from "./pathBytes";
+import { encodePaths } from "../../system/git/pathBytes";
 import type { Change } from "./readChanges";
 
 /** To bring a deleted file back, git removes whatever has taken its place or that of its folder. */

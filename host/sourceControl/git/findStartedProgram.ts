@@ -1,12 +1,12 @@
 import { access, constants } from "node:fs/promises";
 import { isAbsolute, join, resolve } from "node:path";
 import { unescape as decodeAddress } from "node:querystring";
-import { followLinks, isInside } from "../../files/disk/followLinks";
-import { expandHome, writtenPath } from "../../files/disk/writtenPath";
-import type { Setting } from "./harmlessArguments";
+import { followLinks, isInside } from "../../disk/followLinks";
+import { expandHome, writtenPath } from "../../disk/writtenPath";
+import type { Setting } from "../../system/git/harmlessArguments";
+import { readSettings, runGit } from "../../system/git/runGit";
 import { readBranch } from "./readHead";
 import { readRemotes } from "./remotes";
-import { readSettings, runGit } from "./runGit";
 
 const HOOKS = {
   commit: [

@@ -1,4 +1,4 @@
-import { runGit } from "./runGit";
+import { runGit } from "../../system/git/runGit";
 
 /** The address of the remote "origin", or null. It's shown to models, so it names no user and no token. */
 export async function getRemoteOrigin(repository: string): Promise<string | null> {

@@ -1,6 +1,6 @@
 import { isAbsolute } from "node:path";
-import { GitFailure } from "./GitFailure";
-import { type GitReason, LONG_LIMIT_MS, runGit } from "./runGit";
+import { GitFailure } from "../../system/git/GitFailure";
+import { type GitReason, LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
 /** Throws unless each is a path inside a repository. */
 export function checkPaths(paths: string[]): void {

@@ -1,6 +1,6 @@
 import type { GitWorkingFile } from "../../../contract";
+import { runGit } from "../../system/git/runGit";
 import { findChangedSubmodules } from "./findChangedSubmodules";
-import { runGit } from "./runGit";
 
 export interface Change extends GitWorkingFile {
   /** the last commit has a file at this path */

@@ -1,7 +1,7 @@
 import type { CommitPage, GitCommit } from "../../../contract";
-import { GitFailure } from "./GitFailure";
+import { GitFailure } from "../../system/git/GitFailure";
+import { runGit } from "../../system/git/runGit";
 import { readBranch, resolveName } from "./readHead";
-import { runGit } from "./runGit";
 
 const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 

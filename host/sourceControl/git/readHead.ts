@@ -2,8 +2,8 @@ import { createHash } from "node:crypto";
 import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { GitHead, GitOperation, GitRepoInfo } from "../../../contract";
+import { runGit } from "../../system/git/runGit";
 import type { Repository } from "./repository";
-import { runGit } from "./runGit";
 
 const LOCAL = "refs/heads/";
 const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];

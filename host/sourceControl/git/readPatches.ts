@@ -1,8 +1,8 @@
 import type { FilePatchRequest, GitCommitFile } from "../../../contract";
-import { GitFailure } from "./GitFailure";
+import { GitFailure } from "../../system/git/GitFailure";
+import { runGit } from "../../system/git/runGit";
 import { checkPaths, literal } from "./paths";
 import { readChanges } from "./readChanges";
-import { runGit } from "./runGit";
 
 /** Patches in one form, however the user likes to see them in a terminal. */
 export const PLAIN_DIFF = [

@@ -1,7 +1,7 @@
 import type { GitRepoInfo } from "../../../contract";
+import { runGit } from "../../system/git/runGit";
 import { readHead } from "./readHead";
 import type { Repository } from "./repository";
-import { runGit } from "./runGit";
 
 export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo> {
   const { root } = repository;

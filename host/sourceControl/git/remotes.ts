@@ -1,10 +1,10 @@
 import type { GitWriteAnswer } from "../../../contract";
-import { GitFailure } from "./GitFailure";
+import { GitFailure } from "../../system/git/GitFailure";
+import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
+import { afterStop } from "../../system/git/stoppable";
 import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
 import { readBranch, readHead, resolveName } from "./readHead";
 import { inWriteQueue, type Repository } from "./repository";
-import { LONG_LIMIT_MS, runGit } from "./runGit";
-import { afterStop } from "./stoppable";
 
 export const readRemotes = async (root: string): Promise<string[]> =>
   (await runGit("unasked", root, ["remote"])).split("\n").filter(Boolean);

@@ -1,11 +1,11 @@
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { createQueues } from "../../files/disk/inOrder";
-import { writtenPath } from "../../files/disk/writtenPath";
-import { GitFailure } from "./GitFailure";
-import { runGit } from "./runGit";
-import { shareRuns } from "./shareRuns";
-import { stoppable } from "./stoppable";
+import { createQueues } from "../../async/inOrder";
+import { writtenPath } from "../../disk/writtenPath";
+import { GitFailure } from "../../system/git/GitFailure";
+import { runGit } from "../../system/git/runGit";
+import { shareRuns } from "../../system/git/shareRuns";
+import { stoppable } from "../../system/git/stoppable";
 
 export interface Repository {
   /** the top of the working tree, to which all paths are relative; a project may lie below it */

@@ -1,6 +1,6 @@
 import type { GitWriteAnswer } from "../../../contract";
+import { GitFailure } from "../../system/git/GitFailure";
 import { findObstacle, notRestored } from "./findObstacle";
-import { GitFailure } from "./GitFailure";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 import { resolveName } from "./readHead";

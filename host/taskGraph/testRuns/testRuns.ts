@@ -2,9 +2,9 @@ import { mkdtemp, realpath, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { DagTestResult, GivenTests } from "../../../contract";
-import { shellQuote } from "../../agent/commands/quote";
 import type { Shells } from "../../agent/commands/shells";
 import { isInside } from "../../agent/paths/chatPaths";
+import { shellQuote } from "../../system/quote";
 import { type Printed, readPrinted } from "./readPrinted";
 import { changedTests, watchTests } from "./watchTests";
 

@@ -1,7 +1,7 @@
 import type { DagChild, TestPaths } from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
-import { followLinks } from "../../files/disk/followLinks";
+import { followLinks } from "../../disk/followLinks";
 import type { Graphs } from "../graphs";
 import { isTestSource } from "../testRuns/watchTests";
 

@@ -1,10 +1,10 @@
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { type DagChild, isRecord, type PlannedTask, type TestPaths } from "../../../contract";
-import { shellQuote } from "../../agent/commands/quote";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type Tool, type ToolContext, ToolError } from "../../agent/tools/tool";
-import { followLinks } from "../../files/disk/followLinks";
+import { followLinks } from "../../disk/followLinks";
+import { shellQuote } from "../../system/quote";
 import type { Graphs } from "../graphs";
 import type { Plan } from "../plan";
 import type { TestRuns } from "../testRuns/testRuns";

@@ -1,7 +1,7 @@
 import { basename, resolve } from "node:path";
 import { isLocalEndpoint, normalizeCompanionConfig } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import { followLinks, staysInside } from "../../files/disk/followLinks";
+import { followLinks, staysInside } from "../../disk/followLinks";
 import { askOnce, NO_MODEL, talkingModel } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
 import type { VoiceServices } from "../services";

@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import type { ProjectFindings } from "../../../contract";
-import { runGit } from "../../sourceControl/git/runGit";
+import { runGit } from "../../system/git/runGit";
 import { readManifests, stackOf } from "../profile/readManifests";
 
 /** Nothing for what isn't a folder. */

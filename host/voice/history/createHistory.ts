@@ -1,7 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { type DictationNotice, hostText, SPEECH_SAMPLE_RATE } from "../../../contract";
+import { createPause } from "../../async/createPause";
 import type { Caller, MessageHandlers, RequestHandlers } from "../../channels";
-import { createPause } from "../../storage/createPause";
 import type { Windows } from "../../windows/windows";
 import { startTranscription } from "../sessions/transcription";
 import type { Speech } from "../speech/createSpeech";

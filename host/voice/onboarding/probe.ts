@@ -4,7 +4,7 @@ import { basename, join } from "node:path";
 import type { ProbeLane, ProbeProgress, ProbeSnapshot, ProbeStageKey, ProbeStatus } from "../../../contract";
 import { fetchPage } from "../../agent/tools/fetchPage";
 import { SEARCH_ADDRESS } from "../../agent/tools/searchWeb";
-import { runGit } from "../../sourceControl/git/runGit";
+import { runGit } from "../../system/git/runGit";
 import { readManifests, stackOf } from "../profile/readManifests";
 
 const USUAL_FOLDERS = ["projects", "code", "src", "dev", "repos"];

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { appendFile, mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type CompanionHistory, type CompanionMessage, isRecord } from "../../../contract";
-import { createQueues } from "../../files/disk/inOrder";
+import { createQueues } from "../../async/inOrder";
 import type { Settings } from "../../settings/openSettings";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { replaceFile } from "../../storage/replaceFile";

@@ -1,5 +1,5 @@
 import { SPEECH_SAMPLE_RATE } from "../../../contract";
-import { createPause } from "../../storage/createPause";
+import { createPause } from "../../async/createPause";
 
 /** Mono samples, at `SPEECH_SAMPLE_RATE` unless a rate is named with them. */
 export type Pcm = Int16Array;

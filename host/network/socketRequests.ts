@@ -1,6 +1,6 @@
 import { request } from "node:http";
 import { Readable } from "node:stream";
-import type { hostFetch } from "../../network/hostFetch";
+import type { hostFetch } from "./hostFetch";
 
 /** Whether the server gives any HTTP answer in time. */
 export const answers = (socketPath: string, timeout: number): Promise<boolean> =>

@@ -1,8 +1,8 @@
 import { expect, it, vi } from "vitest";
-import { packFrame } from "../contract/wire";
-import { createEnding } from "./ending";
+import { packFrame } from "../../contract/wire";
+import { createDispatch } from "../server/dispatch";
+import { createEnding } from "../windows/ending";
 import { familyOnFirstUse } from "./firstUse";
-import { createDispatch } from "./server/dispatch";
 
 const caller = { windowId: "1", pageId: "1" };
 

@@ -1,5 +1,5 @@
-import type { MessageChannel, RequestChannel } from "../contract";
-import type { AnyFamily, AnyHandler, Family, HandlerKind } from "./channels";
+import type { MessageChannel, RequestChannel } from "../../contract";
+import type { AnyFamily, AnyHandler, Family, HandlerKind } from ".";
 
 /** Something whose code is loaded when it is first asked for. */
 export interface FirstUse<Thing> {

@@ -1,5 +1,5 @@
-import type { Answer, MessageChannel, Messages, RequestChannel, Requests } from "../contract";
-import type { Sendable } from "./windows/packParts";
+import type { Answer, MessageChannel, Messages, RequestChannel, Requests } from "../../contract";
+import type { Sendable } from "./packParts";
 
 /** The window page that a request or message came from. */
 export interface Caller {

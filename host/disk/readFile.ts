@@ -1,7 +1,7 @@
 import { constants } from "node:fs";
 import { type FileHandle, open, stat } from "node:fs/promises";
-import { hostText } from "../../../contract";
-import { contentType } from "../../server/contentType";
+import { hostText } from "../../contract";
+import { contentType } from "./contentType";
 
 export const NOT_A_FILE = "NOT_A_FILE";
 

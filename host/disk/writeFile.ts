@@ -11,10 +11,10 @@ import {
   writeFile,
 } from "node:fs/promises";
 import { basename, dirname, resolve } from "node:path";
-import { hostText } from "../../../contract";
-import { replaceFile } from "../../storage/replaceFile";
+import { hostText } from "../../contract";
+import { createQueues } from "../async/inOrder";
+import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
-import { createQueues } from "./inOrder";
 import { readText } from "./readFile";
 
 /** For `check`: the file still holds the text that the new one goes on from. */

@@ -1,5 +1,5 @@
-import type { MessageChannel, RequestChannel } from "../contract";
-import type { MessageHandlers, RequestHandlers } from "./channels";
+import type { MessageChannel, RequestChannel } from "../../contract";
+import type { MessageHandlers, RequestHandlers } from ".";
 
 /** Handlers that say at once what can't be done, so that no caller waits for an answer. */
 export function refuse<C extends RequestChannel>(what: string, channels: C[]): Pick<RequestHandlers, C> {

@@ -1,7 +1,7 @@
 import { appendFile, mkdir, readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { formatMessage, LogLevel, type LogLevelName } from "../../contract";
-import { rename } from "../storage/rename";
+import { rename } from "./rename";
 
 /**
  * The program's lasting record: what windows and the host report, without the user's API keys and the addresses

@@ -1,7 +1,7 @@
 import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { NAME_PROBLEMS } from "../../../contract";
-import { rename } from "../../storage/rename";
+import { NAME_PROBLEMS } from "../../contract";
+import { rename } from "../storage/rename";
 import { isFolder } from "./readFile";
 
 /** What the file browser does to the tree. Nothing is ever written over: what is there stays. */

@@ -1,7 +1,7 @@
-import { LogCategory, type WorkUnderWay } from "../contract";
-import type { Log } from "./application/log";
-import { allSaved } from "./storage/createSaver";
-import type { QuitExchange } from "./windows/quit";
+import { LogCategory, type WorkUnderWay } from "../../contract";
+import { allSaved } from "../storage/createSaver";
+import type { Log } from "../storage/log";
+import type { QuitExchange } from "./quit";
 
 type Count = () => number | Promise<number>;
 

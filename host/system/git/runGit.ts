@@ -1,6 +1,6 @@
-import { startPatiently, unguard } from "../../system/processGuard";
-import { signalGroup } from "../../system/signalGroup";
-import { userEnvironment } from "../../system/userEnvironment";
+import { startPatiently, unguard } from "../processGuard";
+import { signalGroup } from "../signalGroup";
+import { userEnvironment } from "../userEnvironment";
 import { GitFailure } from "./GitFailure";
 import { harmlessArguments, LIST_SETTINGS, parseSettings, type Setting } from "./harmlessArguments";
 import { commandLine, decodePaths, encodePaths } from "./pathBytes";
