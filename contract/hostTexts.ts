@@ -11,7 +11,7 @@ export const HOST_TEXTS = {
   projectGone:
     "The project's folder {{folder}} is gone. If it was moved or renamed, open it where it is now.",
   projectReplaced:
-    "{{folder}} is another folder than the one that was there before. What you had set up or allowed for that one doesn't hold here: its hooks, MCP servers and routines are off.",
+    "{{folder}} is another folder than the one that was there before. What you had set up or allowed for that one doesn't hold here, such as its hooks, MCP servers and routines.",
   projectRenamed: "The project's folder {{left}} is {{folder}} now. It was opened again there.",
   projectSilent: "The disk with {{folder}} doesn't answer.",
   newMcpServers:

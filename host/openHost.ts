@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { hostText, LogCategory } from "../contract";
+import { LogCategory } from "../contract";
 import { openAgent } from "./agent/openAgent";
 import { onFirstUse } from "./agent/tools/toolTable";
 import { openAppStore } from "./apps/appStore";
@@ -93,7 +93,6 @@ export async function openHost(
   const projects = await openWindowProjects(join(dataDir, "windows.json"), {
     windows,
     known,
-    tellReplaced: (folder) => tellUser(hostText("projectReplaced", { folder })),
     reportDamage: tellUser,
   });
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
@@ -212,7 +211,6 @@ export async function openHost(
         workspaceMode: "code",
       });
     },
-    tellUser,
   });
   const content = await startContentServer(projects.opened);
   const { apps, gateway } = appsOnFirstUse(

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { cp, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
+import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
@@ -235,6 +235,24 @@ it("loses nothing of a reply whose project is renamed meanwhile, and then follow
   await page.reload();
   await page.getByText("That is all.").waitFor();
   expect(existsSync(at("work/app"))).toBe(false);
+});
+
+it("follows a renamed project in both windows, and begins anew in both when another folder takes its place", async () => {
+  await say(page, "One", "First.");
+  const both = [page, await show(at("work/app"), 2)];
+  await both[1].getByText("First.").waitFor();
+  await rename(at("work/app"), at("work/renamed"));
+  for (const window of both) await window.getByText("It was opened again there").waitFor();
+  await say(both[1], "Two", "Second.");
+  await page.getByText("Second.").waitFor();
+
+  await rm(at("work/renamed"), { recursive: true });
+  await mkdir(at("work/renamed"));
+  for (const window of both) {
+    await window.getByText("is another folder than the one that was there before").waitFor();
+    expect(await window.getByText("First.").count()).toBe(0);
+  }
+  expect(await saidIn(at("work/renamed"))).toEqual([]);
 });
 
 it("tells of a command's end where its project is by then, and leaves alone what took its place", async () => {

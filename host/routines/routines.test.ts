@@ -25,7 +25,6 @@ async function startHost() {
   const projects = await openWindowProjects(join(folder, "windows.json"), {
     windows,
     known: unmovedProjects,
-    tellReplaced: () => {},
     reportDamage: () => {},
   });
   const pages: { page: Page; crash(): void; isClosed: boolean }[] = [];

@@ -15,11 +15,10 @@ interface Services {
   };
   /** has the windows show this folder, whatever they showed before */
   makeRoomFor(folder: string): Promise<void>;
-  tellUser(text: string): void;
 }
 
 /** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
-export function createTargets({ windows, projects, known, turns, makeRoomFor, tellUser }: Services) {
+export function createTargets({ windows, projects, known, turns, makeRoomFor }: Services) {
   /** files that no window could take yet */
   const waiting: string[] = [];
   const ready = new Set<string>();
@@ -49,8 +48,9 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor, te
       if (folder === left && !ready.has(page.pageId)) continue;
       toOpenAgain.set(page.pageId, left);
       setImmediate(openAgain, page);
+      if (folder !== left)
+        windows.send(page, "host:notice", { text: hostText("projectRenamed", { left, folder }) });
     }
-    if (pages.length > 0 && folder !== left) tellUser(hostText("projectRenamed", { left, folder }));
   });
 
   /** Whether an open window took it; otherwise the next one does. */

@@ -1,4 +1,5 @@
 import { stat } from "node:fs/promises";
+import { hostText } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
@@ -31,16 +32,14 @@ export interface WindowProjects {
 export const FIRST_WINDOW = "1";
 
 interface Services {
-  windows: Pick<Windows, "onWindowClosed">;
+  windows: Pick<Windows, "onWindowClosed" | "list" | "send">;
   known: Pick<KnownProjects, "at" | "get" | "onLeft">;
-  /** a window's project is gone, and another folder in its place */
-  tellReplaced(folder: string): void;
   reportDamage(what: string): void;
 }
 
 export async function openWindowProjects(
   path: string,
-  { windows, known, tellReplaced, reportDamage }: Services,
+  { windows, known, reportDamage }: Services,
 ): Promise<WindowProjects> {
   const stored = await readRecordFile(path, reportDamage, {
     "windows?": { "*": "string" },
@@ -88,7 +87,11 @@ export async function openWindowProjects(
       if (before === project) return;
       if (project) shown.set(windowId, project);
       else shown.delete(windowId);
-      if (before && before.folder === project?.folder) tellReplaced(before.folder);
+      if (before && before.folder === project?.folder) {
+        const text = hostText("projectReplaced", { folder: before.folder });
+        for (const page of windows.list())
+          if (page.windowId === windowId) windows.send(page, "host:notice", { text });
+      }
       tellBound(windowId);
       await save();
     },

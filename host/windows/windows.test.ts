@@ -12,12 +12,8 @@ import { windowsChannels } from "./channels";
 import { openWindowProjects } from "./windowProjects";
 import { type WindowRole, Windows } from "./windows";
 
-let replaced: string[];
-const open = (path: string, known: KnownProjects, windows = new Windows()) => {
-  replaced = [];
-  const tellReplaced = (folder: string) => void replaced.push(folder);
-  return openWindowProjects(path, { windows, known, tellReplaced, reportDamage: console.error });
-};
+const open = (path: string, known: KnownProjects, windows = new Windows()) =>
+  openWindowProjects(path, { windows, known, reportDamage: console.error });
 
 test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window", async (role) => {
   const folder = await mkdtemp(join(tmpdir(), "vantre-windows-"));
@@ -74,12 +70,6 @@ test("a window that opens a new folder in a renamed project's place stays there"
   await known.open(app);
   await projects.bind("2", app);
   expect([projects.of("1"), projects.of("2")]).toEqual([renamed, app]);
-  expect(replaced).toEqual([]);
-
-  await rm(app, { recursive: true });
-  await mkdir(app);
-  await projects.bind("2", app);
-  expect(replaced).toEqual([app]);
 });
 
 test("projects that were renamed while the program was down are shown at each start, whoever takes their places", async () => {
