@@ -51,12 +51,12 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
   }
 
   /** What a closed tab leaves behind, once the views no longer show it. */
-  async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, isForgotten: boolean) {
+  async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, forgetsUnsent: boolean) {
     // What the user did with a file's unsaved text was settled before.
     if (tab.type === "file") return;
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
-      await getChatStorage(projectPath).closeChat(tab.id, isForgotten);
+      await getChatStorage(projectPath).closeChat(tab.id, forgetsUnsent);
       await attemptStep(
         () => chatStore.getState().purgeSession(tab.id),
         `TabStore: Failed to purge session for chat ${tab.id}:`,
@@ -88,7 +88,8 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       tabs.get().removeTab(tabId);
       const left = new Promise((resolve) => setTimeout(resolve)).then(() =>
         attemptStep(
-          () => cleanUp(currentPath, tab, isOfTaskGraph, isUnsent && forgetsUnsent),
+          // The host knows which chats were never sent, also those that this page hasn't loaded.
+          () => cleanUp(currentPath, tab, isOfTaskGraph, forgetsUnsent),
           `Error in deferred closeTab cleanup for tab ${tabId}:`,
           LogCategory.CHAT,
         ),

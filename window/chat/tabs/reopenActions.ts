@@ -1,5 +1,6 @@
 import { LogCategory, logger } from "../../core";
 import { hostAPI } from "../hostAPI";
+import { hasDraft } from "../input/drafts";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
 import type { TabAccess } from "./access";
@@ -53,7 +54,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     await hasLeft(tab.id);
     const found = await findOnDisk(tab, projectPath);
     if (found) return found;
-    if (!wasEphemeral) {
+    if (!wasEphemeral && !(await hasDraft(projectPath, tab.id))) {
       const what = groupName ? "group-member" : "closed-tab entry";
       const when = groupName ? ` while reopening group ${groupName}` : "";
       logger.info(LogCategory.CHAT, `TabStore: Dropping stale ${what} ${tab.id} (resource missing)${when}`);
