@@ -3,16 +3,17 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, promptInputStore } from "../../chat";
-import { setProjectStorageItem } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
-import { orchestrationService } from "../../engine";
+import { orchestrationService, orchestratorEngine } from "../../engine";
 import { connectNotices, useNotificationQueueStore } from "../../notices";
 import { NotificationDispatcher } from "./NotificationDispatcher";
 
 let host: ReturnType<typeof createFakeTransport>;
 let stops: (() => void)[];
 let wake: ReturnType<typeof spyOnWake>;
+let follow: ReturnType<typeof spyOnRuns>;
 const spyOnWake = () => vi.spyOn(orchestrationService, "autoResumeFromNotifications");
+const spyOnRuns = () => vi.spyOn(orchestratorEngine, "on");
 
 const notify = (id: string) =>
   host.emit("notification:enqueued", {
@@ -27,6 +28,7 @@ const drain = async () => {
 beforeEach(() => {
   vi.useFakeTimers();
   wake = spyOnWake().mockImplementation(drain);
+  follow = spyOnRuns();
   connectNotices({ reconcileTaskFromMain: async () => {} });
   host = createFakeTransport();
   host.answer("notification:clear-session", () => {});
@@ -59,7 +61,7 @@ test.each([
   ["works", () => chatStore.getState().updateChatState({ isGenerating: true }, "chat")],
   ["has failed", () => chatStore.getState().updateChatState({ hasError: true }, "chat")],
   ["is being written to", () => promptInputStore.getState().setInput("chat", { text: "Wait," })],
-  ["has a draft in another window", () => setProjectStorageItem("/project", "draft:chat", { text: "Wait," })],
+  ["has a draft in another window", () => host.answer("unsent:has-draft", () => true)],
 ])("a chat that %s isn't woken", async (_what, make) => {
   make();
   notify("1");
@@ -99,13 +101,17 @@ test.each([
   expect(wake).toHaveBeenCalledTimes(1);
 });
 
-test("a chat that can't be woken is left alone after three attempts", async () => {
+test("a chat that can't be woken is left alone after three attempts, until a turn of it ends well", async () => {
   wake.mockRejectedValue(new Error("no model"));
   for (let attempt = 0; attempt < 5; attempt++) {
     notify(String(attempt));
     await vi.advanceTimersByTimeAsync(1000);
   }
   expect(wake).toHaveBeenCalledTimes(3);
+  const [, tellOfPause] = follow.mock.calls.findLast(([event]) => event === "workflow_paused") ?? [];
+  tellOfPause?.({ sessionId: "chat" } as never);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).toHaveBeenCalledTimes(4);
 });
 
 test("what arrives during a wake makes another one", async () => {

@@ -37,15 +37,16 @@ export class NotificationDispatcher {
     const recheck = ({ sessionId }: { sessionId: string }) => {
       if (sessionId && pendingCount(sessionId) > 0) this.scheduleDispatch(sessionId);
     };
+    const endWell = ({ sessionId }: { sessionId: string }) => {
+      this.wakeFailures.delete(sessionId);
+      recheck({ sessionId });
+    };
     this.stops = [
       chatStore.subscribe(this.lookAgain),
       promptInputStore.subscribe(this.lookAgain),
       window.notificationAPI.onEnqueued(({ sessionId }) => this.scheduleDispatch(sessionId)),
-      onRun("workflow_completed", ({ sessionId }) => {
-        this.wakeFailures.delete(sessionId);
-        recheck({ sessionId });
-      }),
-      onRun("workflow_paused", recheck),
+      onRun("workflow_completed", endWell),
+      onRun("workflow_paused", endWell),
       onRun("workflow_failed", recheck),
       onRun("workflow_cancelled", ({ sessionId }) => {
         clear(this.pendingTimers, sessionId);
