@@ -213,7 +213,7 @@ export interface ChatRequests {
 }
 
 /** A request to open a new chat with a prepared prompt. */
-interface StartNewChatRequest {
+export interface StartNewChatRequest {
   /** the host has the chat already, and keeps its message under this id until it's sent */
   chatId?: string;
   sentAs?: string;
@@ -227,6 +227,9 @@ interface StartNewChatRequest {
   permissionMode?: PermissionMode;
   paneId?: string;
   mainModelPreset?: ModelPreset | null;
+  mode?: "agentic" | "manual";
+  groupId?: string;
+  ungrouped?: boolean;
 }
 
 export interface ChatEvents {

@@ -1,13 +1,12 @@
 import { askBeforeLeaving } from "./leavePage";
+import { raise } from "./raise";
 import type { Transport } from "./transport";
-
-const dispatch = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }));
 
 /** The editor files with unsaved changes, and the host's questions about them before it quits. */
 export function createUnsavedFiles() {
   const unsavedFiles = new Set<string>();
-  const unsavedChangesListener = (event: Event): void => {
-    const { filePath, hasUnsavedChanges } = (event as CustomEvent).detail;
+  const unsavedChangesListener = ({ detail }: WindowEventMap["monaco-unsaved-changes"]): void => {
+    const { filePath, hasUnsavedChanges } = detail;
     if (hasUnsavedChanges) unsavedFiles.add(filePath);
     else unsavedFiles.delete(filePath);
   };
@@ -15,15 +14,15 @@ export function createUnsavedFiles() {
   const saveAllUnsavedFiles = async (): Promise<void> => {
     const saving: unknown[] = [];
     const until = (isSaved: unknown) => saving.push(isSaved);
-    for (const filePath of unsavedFiles) dispatch("monaco-save-file", { filePath, until });
+    for (const filePath of unsavedFiles) raise("monaco-save-file", { filePath, until });
     await Promise.allSettled(saving);
   };
 
   const discardAll = (): void => {
     const files = [...unsavedFiles];
     for (const file of files) unsavedFiles.delete(file);
-    dispatch("discard-unsaved-files", { files });
-    for (const filePath of files) dispatch("monaco-discard-file", { filePath });
+    raise("discard-unsaved-files", { files });
+    for (const filePath of files) raise("monaco-discard-file", { filePath });
   };
 
   return {

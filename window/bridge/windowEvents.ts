@@ -1,22 +1,21 @@
 import type { OpenInEditorEvent } from "../../contract";
+import { type RaisedEvent, raise } from "./raise";
 import type { Transport } from "./transport";
 
 /** Host messages that reach the window's parts as events of the page. */
 export function raiseWindowEvents(transport: Transport): void {
-  const raise = (name: string, detail?: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }));
-
   transport.on("file:open-in-editor", (_event, file: OpenInEditorEvent) => {
-    const detail: Partial<OpenInEditorEvent> = {};
+    const detail = {} as OpenInEditorEvent;
     for (const field of OPEN_IN_EDITOR_FIELDS)
       if (field in file) Object.assign(detail, { [field]: file[field] });
     raise("vantre-show-monaco-editor", detail);
   });
-  for (const channel of ["chat:start-new", "browser:open-internal-tab", "browser:bridge:request"])
-    transport.on(channel, (_event, payload) => raise(channel, payload));
+  for (const name of ["chat:start-new", "browser:open-internal-tab", "browser:bridge:request"])
+    transport.on(name, (_event, detail) => raise(...([name, detail] as RaisedEvent)));
 }
 
 export function raiseTerminalKill(transport: Transport): void {
-  transport.on("terminal:kill-shortcut", () => window.dispatchEvent(new Event("terminal-kill-shortcut")));
+  transport.on("terminal:kill-shortcut", () => raise("terminal-kill-shortcut"));
 }
 
 const OPEN_IN_EDITOR_FIELDS = [

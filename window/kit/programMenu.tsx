@@ -1,12 +1,10 @@
 import { type ReactNode, useState } from "react";
-import { openNewWindow } from "../bridge";
+import { openNewWindow, raise } from "../bridge";
 import { nameOfKey, type Translate, useTranslation } from "../i18n";
 import mark from "../icon.svg";
 import { isMac, keysOf } from "../keyboard";
 import { Menu, type MenuItem } from "./Menu";
 import styles from "./programMenu.module.css";
-
-const raise = (name: string) => () => void window.dispatchEvent(new CustomEvent(name));
 
 const shownKeys = (id: Parameters<typeof keysOf>[0]) =>
   keysOf(id)
@@ -20,9 +18,9 @@ export const programMenu = (t: Translate): MenuItem[] => [
     separatorBefore: true,
     label: t("settings:title"),
     trailing: shownKeys("openSettings"),
-    onSelect: raise("open-settings"),
+    onSelect: () => raise("open-settings"),
   },
-  { id: "docs", label: t("common:appMenu.docs"), onSelect: raise("open-docs") },
+  { id: "docs", label: t("common:appMenu.docs"), onSelect: () => raise("open-docs") },
   {
     id: "new-window",
     label: t("common:appMenu.newWindow"),

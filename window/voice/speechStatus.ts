@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import type { SpeechStatus } from "../../contract";
+import { raise } from "../bridge";
 
 /** What the host can do with speech, as it last said. */
 export const useSpeechStatus = create<SpeechStatus>()(() => ({
@@ -10,5 +11,4 @@ export const useSpeechStatus = create<SpeechStatus>()(() => ({
   config: {},
 }));
 
-export const openVoiceSettings = (): void =>
-  void window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "voice" } }));
+export const openVoiceSettings = (): void => raise("open-settings", { tab: "voice" });

@@ -1,4 +1,5 @@
 import type { BrowserBridgeRequest } from "../../contract";
+import { hear } from "../bridge";
 import { browserBridgeCommands } from "./browserBridgeCommands";
 import { webviewRegistry } from "./webviewRegistry";
 
@@ -44,11 +45,8 @@ export async function handleBrowserBridgeRequest(request: BrowserBridgeRequest):
   }
 }
 
-const hear = (event: Event) => void handleBrowserBridgeRequest((event as CustomEvent).detail);
-
 /** Answers the host's requests with these tabs until the returned function is called. */
 export function installBrowserBridge(tabs: typeof listTabs): () => void {
   listTabs = tabs;
-  window.addEventListener("browser:bridge:request", hear);
-  return () => window.removeEventListener("browser:bridge:request", hear);
+  return hear("browser:bridge:request", (request) => void handleBrowserBridgeRequest(request));
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { AppOpenRequest, AppRecord, AppResult } from "../../../contract";
+import { raise } from "../../bridge";
 import { getErrorMessage, getHostErrorMessage } from "../../core";
 import {
   AppIcon,
@@ -137,11 +138,7 @@ function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenReq
   const error = (result.ok ? app?.error : result.error) || t("apps:appShell.failedToStart");
   const fix = () => {
     const title = t("apps:fix.chatTitle", { name: app?.name ?? "the app" });
-    window.dispatchEvent(
-      new CustomEvent("chat:start-new", {
-        detail: { title, prompt: appFixPrompt(app, error), autoSend: true },
-      }),
-    );
+    raise("chat:start-new", { title, prompt: appFixPrompt(app, error), autoSend: true });
   };
   return (
     <div role="alert" className={styles.screen} data-testid="app-failed">

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { shallow } from "zustand/shallow";
-import type { OpenBrowserTabRequest } from "../../../contract";
+import { hear } from "../../bridge";
 import { usePaneLayoutStore, useWorkspaceMode } from "../../core";
 import { useShortcut } from "../../keyboard";
 import { installBrowserBridge, webviewRegistry } from "../../webViews";
@@ -9,7 +9,7 @@ import type { TabStore } from "./access";
 import { panesOf } from "./makeTabStore";
 import { setMountedKey, tabStoreKeyForPath } from "./mountedKey";
 import { publishTabActions } from "./publishedActions";
-import { openRequestedBrowserTab, type StartNewChatDetail, startNewChat } from "./startNewChat";
+import { openRequestedBrowserTab, startNewChat } from "./startNewChat";
 import { goToAdjacentTab, isInTerminalPanel } from "./tabNavigation";
 import { acquireTabStore, ensureTabsRestored, keepHoldingProject } from "./tabStoreCache";
 
@@ -115,20 +115,10 @@ function publishStore(store: TabStore): () => void {
   };
 }
 
-/** Listens to an event of the window until the returned function is called. */
-function listen<Detail>(name: string, handle: (detail: Detail) => void): () => void {
-  const listener = (event: Event) => handle((event as CustomEvent<Detail>).detail);
-  window.addEventListener(name, listener);
-  return () => window.removeEventListener(name, listener);
-}
-
 function listenForRequests(store: TabStore): () => void {
   const ends = [
-    listen<StartNewChatDetail>("chat:start-new", (detail) => void startNewChat(store, detail ?? {})),
-    listen<OpenBrowserTabRequest>(
-      "browser:open-internal-tab",
-      (request) => void openRequestedBrowserTab(store, request),
-    ),
+    hear("chat:start-new", (request) => void startNewChat(store, request)),
+    hear("browser:open-internal-tab", (request) => void openRequestedBrowserTab(store, request)),
     hostAPI().on?.("reopen-closed-tab", () => void store.getState().reopenLastClosedTab()),
   ];
   return () => {

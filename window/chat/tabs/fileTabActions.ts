@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { LogCategory, logger, withSlashes } from "../../core";
 import { pathBaseName, setPendingRevealLine } from "../../files";
 import { whenRested } from "../../keyboard";
@@ -48,7 +49,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     tabs.get().scrollToTab(tab.id);
     if (lineNumber === undefined) return;
     setPendingRevealLine(filePath, lineNumber);
-    window.dispatchEvent(new CustomEvent("vantre-monaco-reveal-line", { detail: { filePath, lineNumber } }));
+    raise("vantre-monaco-reveal-line", { filePath, lineNumber });
   }
 
   /** Behind its source, or behind the source's whole group, which it then joins. */

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { UnusableHelper } from "../../../contract";
+import { raise } from "../../bridge";
 import { useTranslation } from "../../i18n";
 import { Button, GraphIcon } from "../../kit";
 import { isFromNamingModel } from "../status/readStatus";
@@ -29,11 +30,7 @@ export const CodeMapNoProjectCard = () => <Card text={useTranslation().t("common
 export function SettingsButton({ helper }: { helper: UnusableHelper | null }) {
   const { t } = useTranslation();
   const detail = { tab: isFromNamingModel(helper) ? "code_map" : "llm_providers" };
-  return (
-    <Button onClick={() => window.dispatchEvent(new CustomEvent("open-settings", { detail }))}>
-      {t("common:buttons.openSettings")}
-    </Button>
-  );
+  return <Button onClick={() => raise("open-settings", detail)}>{t("common:buttons.openSettings")}</Button>;
 }
 
 export const StaleDot = () => <span className={styles.dot} />;

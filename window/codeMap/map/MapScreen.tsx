@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { CodeMapPosition, CodeMapProjection } from "../../../contract";
+import { raise } from "../../bridge";
 import { debounceLatest } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CodeMapCanvas, type CodeMapCardAnchor } from "../canvas/CodeMapCanvas";
@@ -42,7 +43,7 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
   const drill = (id: string) => {
     const filePath = projection.nodes.find(({ node }) => node.id === id)?.node.filePath;
     if (!filePath) return useCodeMapViewStore.getState().setFocusId(path, id);
-    window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } }));
+    raise("vantre-show-monaco-editor", { filePath });
   };
 
   const savePositions = useMemo(

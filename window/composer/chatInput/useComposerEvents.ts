@@ -14,10 +14,10 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
   useWindowEvent("cycle-workflow-mode", () => {
     if (isActiveChat(chatId)) promptInputStore.getState().cycleWorkflowMode();
   });
-  useWindowEvent<{ sessionId?: string } | null>("chat:compact", (detail) => {
+  useWindowEvent("chat:compact", (detail) => {
     if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);
   });
-  useWindowEvent<{ file?: File; filePath?: unknown }>("vantre-attach-file", (detail, event) => {
+  useWindowEvent("vantre-attach-file", (detail, event) => {
     if (!isActiveChat(chatId)) return;
     // Whoever hands the file over hears that somebody has taken it.
     event.preventDefault();

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { ArrowUpIcon, ClockIcon, StopIcon } from "../../kit";
@@ -24,7 +25,7 @@ export function SendArea() {
   const canSend = useCanSend(chatId) && hasText;
   const send = () => void submitChatInput(chatId, editor.current);
   const stop = () => {
-    window.dispatchEvent(new CustomEvent(REVEAL_SKIP_EVENT));
+    raise(REVEAL_SKIP_EVENT);
     void abortSessionWorkflow(chatId);
   };
 

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { chatStore, registerTurnReleaseHold, streamRegistry } from "../../chat";
 import { orchestrationService } from "../../engine";
 
@@ -40,7 +41,7 @@ export async function abortSessionWorkflow(chatId: string, options: StopOptions 
           (await finalizeAssistantMessage(chatId, messageId, { stopReason: "user_stop", stopContext: {} })),
       ),
     );
-    window.dispatchEvent(new CustomEvent("vantre:session-aborted", { detail: { sessionId: chatId } }));
+    raise("vantre:session-aborted", { sessionId: chatId });
   } finally {
     letTurnGo();
   }

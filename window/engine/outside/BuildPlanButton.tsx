@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { raise } from "../../bridge";
 import { activateSessionInStores, type Tab, useTabActions, useTabs } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -51,11 +52,11 @@ function BuildPlanButton(plan: BuildPlanProps) {
       title: `Implement ${labelOf(plan)}`,
       prompt: `/implement ${planUrl}`,
       autoSend: true,
-      mode: "agentic",
+      mode: "agentic" as const,
       ...(sourceChatId && { sourceChatId }),
       ...(groupId ? { groupId } : { ungrouped: true }),
     };
-    window.dispatchEvent(new CustomEvent("chat:start-new", { detail }));
+    raise("chat:start-new", detail);
     pause.current = setTimeout(() => setBusy(false), NEW_CHAT_PAUSE_MS);
   }
 

@@ -1,10 +1,9 @@
-const raise = (name: string, detail?: object) => window.dispatchEvent(new CustomEvent(name, { detail }));
+import { type RaisedEvent, raise } from "../../bridge";
+export const closeSettings = (): void => raise("close-settings");
 
-export const closeSettings = (): void => void raise("close-settings");
-
-function leaveFor(event: string, detail: object): void {
+function leaveFor(...event: RaisedEvent): void {
   closeSettings();
-  raise(event, detail);
+  raise(...event);
 }
 
 export const openInEditor = (filePath: string) => leaveFor("vantre-show-monaco-editor", { filePath });

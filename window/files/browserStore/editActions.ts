@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { LogCategory, logger } from "../../core";
 import * as FileBrowserService from "../service/fileBrowserService";
 import type { EditActions, GetFileBrowser, PendingCreate, SetFileBrowser } from "./fileBrowserState";
@@ -82,7 +83,7 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
         return logError("{}", result.error || `Failed to rename: ${oldPath} to ${newName}`);
       set({ editingNode: null }, false, "fileBrowser/renameNodeInTree");
       const newPath = oldPath.replace(/[^/\\]+$/, () => newName);
-      globalThis.dispatchEvent?.(new CustomEvent("file-renamed", { detail: { oldPath, newPath } }));
+      raise("file-renamed", { oldPath, newPath });
       const parent = oldPath.replace(/[/\\][^/\\]+$/, "");
       if (get().loadedFolders.has(parent)) void get().expandIgnoredDirectory(parent);
     },

@@ -1,11 +1,17 @@
 import { useEffect, useRef } from "react";
 
-/** Hears one of the window's own events for as long as the view is shown. */
-export function useWindowEvent<Detail>(name: string, listener: (detail: Detail, event: Event) => void): void {
+type DetailOf<Type> = Type extends CustomEvent<infer Detail> ? Detail : undefined;
+
+/** Hears an event of the window for as long as the view is shown. Its own ones are listed in `bridge/raise.ts`. */
+export function useWindowEvent<Name extends keyof WindowEventMap>(
+  name: Name,
+  listener: (detail: DetailOf<WindowEventMap[Name]>, event: WindowEventMap[Name]) => void,
+): void {
   const current = useRef(listener);
   current.current = listener;
   useEffect(() => {
-    const call = (event: Event) => current.current((event as CustomEvent<Detail>).detail, event);
+    const call = (event: WindowEventMap[Name]) =>
+      current.current(("detail" in event ? event.detail : undefined) as never, event);
     window.addEventListener(name, call);
     return () => window.removeEventListener(name, call);
   }, [name]);

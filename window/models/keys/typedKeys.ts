@@ -1,4 +1,5 @@
 import type { ModelProvider } from "../../../contract";
+import { raise } from "../../bridge";
 import { type ApiKeyValidationState, canFetchModels, countsAsGood } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
@@ -59,7 +60,7 @@ export async function validateApiKey(providerId: string, isUsers = true): Promis
   setState(providerId, state);
   if (state.isOutage) tryAgainLater(providerId, () => void validateApiKey(providerId, false));
   else stopTrying(providerId);
-  if (state.status === "valid") window.dispatchEvent(new CustomEvent("apiKeyValid"));
+  if (state.status === "valid") raise("apiKeyValid");
 }
 
 const settled = new Map<string, ApiKeyValidationState>();

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { raise } from "../../bridge";
 import { useGlobalStore, useProviders } from "../../core";
 import { checkUntold, hasUncheckedKey, refreshModelListings, revalidateStoredKeys } from "../keys/storedKeys";
 
@@ -15,8 +16,7 @@ export function useStoredKeyChecks(isHydrated: boolean): void {
   }, []);
   useEffect(() => {
     const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
-    if (isHydrated && hasUncheckedKey(providers, apiKeyValidationStatus))
-      window.dispatchEvent(new CustomEvent(REVALIDATE));
+    if (isHydrated && hasUncheckedKey(providers, apiKeyValidationStatus)) raise(REVALIDATE);
     if (isHydrated) refreshModelListings();
   }, [isHydrated]);
   const providers = useProviders();

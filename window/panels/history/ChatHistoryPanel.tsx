@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { raise } from "../../bridge";
 import {
   type ChatRecord,
   forgetChatGroup,
@@ -65,7 +66,7 @@ export function ChatHistoryPanel() {
   async function select(chatId: string): Promise<void> {
     if (openIds.has(chatId)) handleSelectTab(chatId, { moveToActivePane: true });
     else if (!(await registry.reopenChat(chatId))) return setCannotOpen(true);
-    window.dispatchEvent(new CustomEvent("vantre-chat-selected", { detail: { chatId } }));
+    raise("vantre-chat-selected", { chatId });
   }
   async function remove(chat: ChatRecord): Promise<void> {
     if (await change(chat, registry.deleteChat(chat.id))) forgetChatGroup(projectPath, chat.id);

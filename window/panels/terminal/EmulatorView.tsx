@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { raise } from "../../bridge";
 import { debounceLatest, resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useWindowEvent } from "../../kit";
@@ -39,7 +40,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
     const timer = setTimeout(() => setNotice(undefined), NOTICE_MS[notice.name]);
     return () => clearTimeout(timer);
   }, [notice]);
-  useWindowEvent<{ cmd: string }>("vantre-terminal-write", ({ cmd }) => {
+  useWindowEvent("vantre-terminal-write", ({ cmd }) => {
     if (!isActive) return;
     emulatorOf(id).run(cmd, shellName(meta));
     setNotice({ name: "executingCommand" });
@@ -60,7 +61,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
   };
   const copyToPrompt = () => {
     const block = copyLatest();
-    if (block) window.dispatchEvent(new CustomEvent("terminal-capture", { detail: { ...block, shell } }));
+    if (block) raise("terminal-capture", { ...block, shell });
     else setNotice({ name: "nothingToCopy" });
   };
   const activate = () => useTerminalStore.getState().setActive(id);

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { TerminalProfile } from "../../../contract";
+import { raise } from "../../bridge";
 import { useTranslation } from "../../i18n";
 import {
   ChatIcon,
@@ -70,7 +71,7 @@ export function TerminalHeader({
       label: t("common:terminal.configureSettings"),
       icon: <SettingsIcon size={14} />,
       separatorBefore: true,
-      onSelect: () => window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "terminal" } })),
+      onSelect: () => raise("open-settings", { tab: "terminal" }),
     },
   ];
 

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
@@ -40,7 +41,7 @@ export function createCommandQueue(): (command: Command, prepare: Prepare) => vo
     if (allowed.length === 0 || !(await prepare())) return;
     // Sent one by one, the second would be typed into the program that the first has started.
     const cmd = allowed.map((command) => command.cmd).join("\n");
-    window.dispatchEvent(new CustomEvent("vantre-terminal-write", { detail: { cmd } }));
+    raise("vantre-terminal-write", { cmd });
     for (const { onRun } of allowed) onRun?.();
   }
 

@@ -31,14 +31,14 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
     expand();
   };
 
-  useWindowEvent<{ path: string }>("open-terminal-at-path", ({ path }) => void open("newTerminal", path));
-  useWindowEvent<{ cmd: string; onRun?: () => void }>("vantre-terminal-execute", (command) =>
+  useWindowEvent("open-terminal-at-path", ({ path }) => void open("newTerminal", path));
+  useWindowEvent("vantre-terminal-execute", (command) =>
     enqueueCommand(command, async () => {
       expand();
       return (await loadTerminals()).showWaitingShell(projectPath);
     }),
   );
-  useWindowEvent<TerminalOutput>("terminal-capture", addToPrompt);
+  useWindowEvent("terminal-capture", addToPrompt);
   useShortcut("newTerminal", () => void open("newTerminal"));
   useShortcut("splitTerminal", () => void open("splitTerminal"));
 }

@@ -1,5 +1,6 @@
 import { useCallback, useEffect } from "react";
 import { getProjectStoreState } from "../../core";
+import { useWindowEvent } from "../../kit";
 import { readSettingsTab } from "../settingsTabs";
 import { SettingsModal } from "./SettingsModal";
 import { useSettingsModalStore } from "./settingsModalStore";
@@ -15,20 +16,13 @@ export function WindowSettings({ pages }: { pages: SettingsPages }) {
 
   useEffect(() => useSettingsModalStore.setState({ offeredTabs: Object.keys(pages) }), [pages]);
   useEffect(() => getProjectStoreState()?.setSettingsOpen(isOpen), [isOpen]);
-  useEffect(() => {
-    const open = (event: Event) => {
-      const { setActiveTab, setOpen } = useSettingsModalStore.getState();
-      const tab = readSettingsTab((event as CustomEvent<{ tab?: unknown } | null>).detail?.tab);
-      if (tab) setActiveTab(tab);
-      setOpen(true);
-    };
-    window.addEventListener("open-settings", open);
-    window.addEventListener("close-settings", close);
-    return () => {
-      window.removeEventListener("open-settings", open);
-      window.removeEventListener("close-settings", close);
-    };
-  }, [close]);
+  useWindowEvent("close-settings", close);
+  useWindowEvent("open-settings", (detail) => {
+    const { setActiveTab, setOpen } = useSettingsModalStore.getState();
+    const tab = readSettingsTab(detail?.tab);
+    if (tab) setActiveTab(tab);
+    setOpen(true);
+  });
 
   return <SettingsModal pages={pages} isOpen={isOpen} onClose={close} />;
 }

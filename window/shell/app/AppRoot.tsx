@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { raise } from "../../bridge";
 import { hasUsableProvider } from "../../catalogue";
 import {
   openFolderAsProject,
@@ -64,7 +65,7 @@ function Landing() {
   return (
     <ProjectLanding
       hasValidKeys={hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling)}
-      onCreateNew={() => window.dispatchEvent(new CustomEvent("open-workspace-planner"))}
+      onCreateNew={() => raise("open-workspace-planner")}
       autoResume={!hasLeft}
     />
   );

@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { raise } from "../../bridge";
 import { chatStore } from "../../chat";
 import { stopChat } from "../../composer";
 import { getProjectStoreState } from "../../core";
@@ -46,7 +47,7 @@ export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
     for (const chatId of runningPlans()) dagActions.stopDAG(chatId);
     for (const chatId of chatsAtWork()) void stopChat(chatId);
     for (const filePath of window.hostAPI?.getUnsavedFiles() ?? [])
-      window.dispatchEvent(new CustomEvent("monaco-discard-file", { detail: { filePath } }));
+      raise("monaco-discard-file", { filePath });
     set({ atRisk: null, hasLeft: true });
     getProjectStoreState()?.setCurrentPath(null);
   },

@@ -1,12 +1,12 @@
 import { useEffect } from "react";
+import { raise } from "../../bridge";
 import { useCurrentProjectPath, useGlobalStore, usePendingFileAssociationPath } from "../../core";
 import { useHostEvent } from "./useHostEvent";
 
 /** How long a project that was just opened takes until its panes can show a file. */
 const PANES_READY_MS = 500;
 
-const showFile = (filePath: string) =>
-  void window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } }));
+const showFile = (filePath: string) => raise("vantre-show-monaco-editor", { filePath });
 
 /** Opens files that the program was started with; without a project, the last one waits for it. */
 export function useFileAssociation(): void {

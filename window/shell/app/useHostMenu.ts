@@ -1,10 +1,9 @@
+import { raise } from "../../bridge";
 import { useShortcut } from "../../keyboard";
 import { useWindowEvent } from "../../kit";
 import { useSettingsModalStore } from "../../settings";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { useHostEvent } from "./useHostEvent";
-
-const raise = (name: string) => void window.dispatchEvent(new CustomEvent(name));
 
 /** The program's menu and its keys, for whichever view answers them. */
 export function useHostMenu(): void {

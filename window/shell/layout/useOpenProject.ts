@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "react";
+import { raise } from "../../bridge";
 import { chatStore, promptInputStore } from "../../chat";
 import { useDbSettingsStore } from "../../context";
 import { useIsStudioMode } from "../../core";
@@ -17,7 +18,7 @@ export function useOpenProject(projectPath: string | null): void {
     fileStateStore.getState().setCurrentPath(projectPath);
     const opened = useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
     useDbSettingsStore.getState().setCurrentPath(projectPath, opened);
-    window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
+    raise("project:path-changed", { path: projectPath });
   }, [projectPath]);
 
   const isStudio = useIsStudioMode();

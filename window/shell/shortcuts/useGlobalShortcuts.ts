@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { raise } from "../../bridge";
 import { useGlobalStore } from "../../core";
 import { modifierKey, useShortcut } from "../../keyboard";
 import { dictationController } from "../../voice";
@@ -9,8 +10,6 @@ const CHEAT_SHEET_MS = 3000;
 
 /** The side panel needs so long to open, and then the search in it can take the focus. */
 const PANEL_OPEN_MS = 200;
-
-const raise = (name: string, detail?: object) => void window.dispatchEvent(new CustomEvent(name, { detail }));
 
 const searchFiles = (mode: "all" | "filename" | "content") => () => {
   // The studio has no panel of files.

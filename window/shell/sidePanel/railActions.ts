@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { useWorkingFileCount } from "../../panels";
@@ -17,7 +18,7 @@ export function useBugReportAction(): RailAction {
 }
 
 export const useSettingsAction = (): RailAction => ({
-  onClick: () => window.dispatchEvent(new CustomEvent("open-settings")),
+  onClick: () => raise("open-settings"),
 });
 
 export function useTerminalAction(): RailAction {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { raise } from "../../bridge";
 import { openFolderAsProject, type RecentProject, usePendingFileAssociationPath } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
@@ -69,9 +70,7 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
             type="button"
             className={styles.step}
             data-done={hasValidKeys || undefined}
-            onClick={() =>
-              window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "llm_providers" } }))
-            }
+            onClick={() => raise("open-settings", { tab: "llm_providers" })}
           >
             <span className={styles.number}>1</span>
             <span className={styles.stepLabel}>{t("common:app.connectAiModels")}</span>

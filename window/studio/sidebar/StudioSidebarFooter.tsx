@@ -1,4 +1,5 @@
 import { SUPPORTED_UI_LANGUAGES, UI_LANGUAGE_NATIVE_NAMES } from "../../../contract";
+import { raise } from "../../bridge";
 import { hostOffers, useAuthStore, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
 import { BugIcon, ChevronUpIcon, GlobeIcon, HelpIcon, IconButton, SettingsIcon, UserIcon } from "../../kit";
@@ -32,7 +33,7 @@ export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
             id: "settings",
             label: t("common:studio.account.settings"),
             icon: <SettingsIcon />,
-            onSelect: () => window.dispatchEvent(new CustomEvent("open-settings")),
+            onSelect: () => raise("open-settings"),
           },
           {
             id: "language",

@@ -1,9 +1,9 @@
+import { raise } from "../../bridge";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import styles from "./NoModelsCard.module.css";
 
-const openModelSettings = () =>
-  window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "llm_providers" } }));
+const openModelSettings = () => raise("open-settings", { tab: "llm_providers" });
 
 export function NoModelsCard() {
   const { t } = useTranslation();

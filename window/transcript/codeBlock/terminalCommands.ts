@@ -1,3 +1,5 @@
+import { raise } from "../../bridge";
+
 const HEREDOC = /(?<!<)<<-?\s*["'\\]?\w/;
 
 /** Whether a line ends within quotes, so that the next one belongs to it as it stands. */
@@ -38,5 +40,5 @@ export function splitTerminalCommands(code: string, platform: string): string[] 
 /** Hands the commands to the terminal, which decides whether they may run, and tells of each that does. */
 export function runInTerminal(code: string, onRun?: () => void): void {
   for (const cmd of splitTerminalCommands(code, window.hostAPI?.platform ?? "darwin"))
-    window.dispatchEvent(new CustomEvent("vantre-terminal-execute", { detail: { cmd, onRun } }));
+    raise("vantre-terminal-execute", { cmd, onRun });
 }

@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { raise } from "../../bridge";
 import { classifySubscriptionError } from "../../context";
 import { getErrorMessage, hostOffers, LogCategory, logger } from "../../core";
 import { deliverUserMessage } from "../../engine";
@@ -27,7 +28,7 @@ export function FootnoteRecoveryActions(props: FootnoteRecoveryActionsProps) {
           type="button"
           className={styles.action}
           data-testid="response-failure-compact"
-          onClick={() => window.dispatchEvent(new CustomEvent("chat:compact", { detail: { sessionId } }))}
+          onClick={() => raise("chat:compact", { sessionId })}
         >
           <FoldIcon size={13} />
           {t("chat:input.summarize.compact")}

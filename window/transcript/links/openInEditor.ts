@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { fileSystemService, pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
@@ -23,8 +24,7 @@ export async function openInEditorOrTell(
       .invoke("file:open-in-editor", path, chatId ?? undefined, line, line, true)
       .catch(() => ({ success: false, code: undefined, reason: undefined }));
     if (answer.success) {
-      const detail = { filePath: path, part };
-      if (part) window.dispatchEvent(new CustomEvent("vantre-show-file-part", { detail }));
+      if (part) raise("vantre-show-file-part", { filePath: path, part });
       return;
     }
     if (answer.code === "NOT_A_FILE" && (await fileSystemService.revealInFileManager(path)).ok) return;

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { type LinkTarget, linkTargetUrl, localFileUrl } from "./classifyMarkdownLink";
 import { findExisting, type OpenRequest, openInEditorOrTell } from "./openInEditor";
 
@@ -21,8 +22,7 @@ const pathsOf = ({ filePath, otherPaths = [] }: { filePath: string; otherPaths?:
   ...otherPaths,
 ];
 
-const openTab = (url: string) =>
-  window.dispatchEvent(new CustomEvent("vantre-open-browser-tab", { detail: { url } }));
+const openTab = (url: string) => raise("vantre-open-browser-tab", { url });
 
 async function openViewable(paths: readonly string[]): Promise<void> {
   const path = await findExisting(paths);

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { parseCodeReferenceRange, pathBaseName } from "../../files";
 import { MentionPill } from "./MentionPill";
 import styles from "./MentionPill.module.css";
@@ -31,7 +32,7 @@ export function CodeRefPill({ absPath, lines }: CodeRefPillProps) {
         event.preventDefault();
         event.stopPropagation();
         const detail = { filePath: absPath, startLine, endLine };
-        window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail }));
+        raise("vantre-show-monaco-editor", detail);
       }}
     />
   );

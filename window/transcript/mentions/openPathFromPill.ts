@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { fileUrlOf, isAbsolutePath } from "../../core";
 import { fileExtensionOf, HTML_EXTENSIONS, isBinaryOrMediaFile } from "../../files";
 import { slashBaseName } from "./fileMentionContext";
@@ -8,8 +9,6 @@ interface OpenHandlers {
   handleFileOpened(path: string): unknown;
   handleOpenBrowserTab(url: string, title: string): unknown;
 }
-
-const raise = (name: string, detail: object) => window.dispatchEvent(new CustomEvent(name, { detail }));
 
 /** Without a tab store at hand, whoever shows tabs hears of it. */
 const BY_EVENT: OpenHandlers = {

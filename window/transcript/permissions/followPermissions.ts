@@ -1,4 +1,5 @@
 import type { PermissionRequest } from "../../../contract";
+import { hear } from "../../bridge";
 import { chatStore, isAssistantMessage } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useCancelledClocks } from "../questions/useAutoAnswer";
@@ -38,8 +39,7 @@ export function followPermissions(): void {
     const held = findRequest(requestId);
     if (held) void answerPermission(held.chatId, permissionRequestKey(held), { approved: true, userAnswers });
   });
-  window.addEventListener("vantre:session-aborted", (event) => {
-    const { sessionId } = (event as CustomEvent<{ sessionId: string }>).detail;
+  hear("vantre:session-aborted", ({ sessionId }) => {
     denyRequests(sessionId);
     endRequests(sessionId, "clearPendingPermission after session abort: ");
   });

@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "react";
+import { raise } from "../../bridge";
 import { CodeBlockView } from "../../edits";
 import { formatNumber, useTranslation } from "../../i18n";
 import { useFollowBottom } from "../../kit";
@@ -63,10 +64,7 @@ function TextOutput({
           type="button"
           className={styles.whole}
           title={outputFile}
-          onClick={() => {
-            const detail = { filePath: outputFile };
-            window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail }));
-          }}
+          onClick={() => raise("vantre-show-monaco-editor", { filePath: outputFile })}
         >
           {typeof outputFileLineCount === "number"
             ? t("chat:toolCall.openFullOutputWithCount", { lineCount: formatNumber(outputFileLineCount) })

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { hear } from "../../bridge";
 import { useTabStore, useTabStoreContext } from "../../chat";
 import { keepFilesOfTabs, listOpenFiles } from "./openFiles/openFiles";
 
@@ -12,14 +13,12 @@ export function useFilesOfTabs(): void {
 
   useEffect(() => {
     const { addUnsavedFile, removeUnsavedFile } = store.getState();
-    const note = (event: Event) => {
-      const { filePath, hasUnsavedChanges } = (event as CustomEvent).detail;
+    const stop = hear("monaco-unsaved-changes", ({ filePath, hasUnsavedChanges }) => {
       if (hasUnsavedChanges) addUnsavedFile(filePath);
       else removeUnsavedFile(filePath);
-    };
+    });
     for (const { path, getState } of listOpenFiles()) if (getState().hasUnsavedChanges) addUnsavedFile(path);
-    window.addEventListener("monaco-unsaved-changes", note);
-    return () => window.removeEventListener("monaco-unsaved-changes", note);
+    return stop;
   }, [store]);
 
   useEffect(() => {

@@ -1,4 +1,5 @@
 import type { OpenResult } from "../../../contract";
+import { raise } from "../../bridge";
 import { getHostErrorMessage, LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
@@ -55,7 +56,7 @@ export function FileContextMenu() {
     {
       id: "open-in-terminal",
       label: t("fileBrowser:contextMenu.openInTerminal"),
-      onSelect: () => window.dispatchEvent(new CustomEvent("open-terminal-at-path", { detail: { path } })),
+      onSelect: () => raise("open-terminal-at-path", { path }),
     },
   ];
   const openWithSystem: MenuItem = {

@@ -29,7 +29,7 @@ export function FileTree({ root, isManual }: FileTreeProps) {
   );
   /** the row that the keys act on */
   const [activePath, setActivePath] = useState<string | null>(null);
-  useWindowEvent<{ oldPath: string; newPath: string }>("file-renamed", ({ oldPath, newPath }) =>
+  useWindowEvent("file-renamed", ({ oldPath, newPath }) =>
     setActivePath((now) => (now === oldPath ? newPath : now)),
   );
   const activeIndex = rows.findIndex(({ key }) => key === activePath);

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { isInlineMediaFile } from "../../files";
 import { useNotificationQueueStore } from "../../notices";
 import { openPathFromPill } from "../../transcript";
@@ -8,7 +9,6 @@ export async function openTreeFile(path: string): Promise<void> {
   focusShownEditor(path);
   const opened = await openPathFromPill(path, false, null);
   if (opened.ok) return;
-  if (isInlineMediaFile(path))
-    window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath: path } }));
+  if (isInlineMediaFile(path)) raise("vantre-show-monaco-editor", { filePath: path });
   else useNotificationQueueStore.getState().showTransientError(opened.error ?? path);
 }

@@ -11,7 +11,7 @@ interface SearchActions {
 
 /** The keys of the file search, as long as its panel is open and nobody writes elsewhere. */
 export function useSearchKeys(panel: RefObject<HTMLElement | null>, actions: SearchActions): void {
-  useWindowEvent<{ mode?: SearchMode } | null>("focus-file-search", (detail) => actions.show(detail?.mode));
+  useWindowEvent("focus-file-search", (detail) => actions.show(detail?.mode));
   const unlessElsewhere = (toggle: () => void) => (event: KeyboardEvent) => {
     const isOpen = panel.current?.closest("[inert], [hidden]") === null;
     if (!isOpen || (isKeyForText(event) && !panel.current?.contains(event.target as Node))) return false;

@@ -8,7 +8,6 @@ import { PaneContent } from "./PaneContent";
 import styles from "./PaneView.module.css";
 import type { TabKinds } from "./tabKinds";
 import { useActivePaneRequests } from "./useActivePaneRequests";
-import { useCompletionNotice } from "./useCompletionNotice";
 import { useCurrentSession } from "./useCurrentSession";
 import { useStoredChatTitle } from "./useStoredChatTitle";
 import { VerticalRailDivider } from "./VerticalRailDivider";
@@ -24,7 +23,6 @@ export function PaneView({ paneId = ROOT_PANE_ID, tabKinds }: { paneId?: string;
   useCurrentSession(paneId, tab);
   useStoredChatTitle(tab);
   useActivePaneRequests(paneId);
-  useCompletionNotice();
   const pane = useRef<HTMLDivElement>(null);
   const tabId = tab?.id;
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { chatStore, getCurrentTabStoreActions } from "../../chat";
 import { isDagChildChat } from "../../taskgraph";
 import { chatsThatShow } from "./chatsThatShow";
@@ -16,9 +17,11 @@ export function markBackgroundChats(): void {
     const chatIds = chatsThatShow(request);
     if (!chatIds.some(isInFront)) for (const chatId of chatIds) setTabStatus(chatId, "attention");
   });
-  window.addEventListener("CHAT_RESPONSE_RECEIVED", (event) =>
-    mark((event as CustomEvent<{ chatId: string }>).detail.chatId, "done"),
-  );
+  chatStore.getState().subscribeToGeneratingChanges((chatId, wasGenerating, isGenerating) => {
+    if (!wasGenerating || isGenerating) return;
+    mark(chatId, "done");
+    raise("CHAT_RESPONSE_RECEIVED", { chatId });
+  });
   chatStore.subscribe(
     ({ errorSessionIds }) => errorSessionIds,
     (ids, before) => {

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { PermissionRequest } from "../../../contract";
+import { hear } from "../../bridge";
 import { chatStore, useTabStoreContext } from "../../chat";
 import { useGlobalStore } from "../../core";
 import { isDagChildChat, onPlanNeedsInput } from "../../taskgraph";
@@ -26,18 +27,15 @@ export function useNotificationSound(shownTabId: string | null): void {
       if (!heard.has(request.requestId)) soundFor(chatsThatShow(request));
       heard.add(request.requestId);
     };
-    const onFinished = (event: Event) => {
-      const { chatId } = (event as CustomEvent<{ chatId: string }>).detail;
+    const stops = [
+      onPlanNeedsInput((chatId) => soundFor([chatId])),
       // A plan has many agents, and only its own chat asks for the user.
-      if (!isDagChildChat(chatId)) soundFor([chatId]);
-    };
-    const stopListening = onPlanNeedsInput((chatId) => soundFor([chatId]));
+      hear("CHAT_RESPONSE_RECEIVED", ({ chatId }) => isDagChildChat(chatId) || soundFor([chatId])),
+    ];
     window.hostAPI.onPermissionRequest(onPermission);
-    window.addEventListener("CHAT_RESPONSE_RECEIVED", onFinished);
     return () => {
-      stopListening();
+      for (const stop of stops) stop();
       window.hostAPI.removePermissionRequestListener(onPermission);
-      window.removeEventListener("CHAT_RESPONSE_RECEIVED", onFinished);
     };
   }, [store, shown]);
 }

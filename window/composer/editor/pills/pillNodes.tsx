@@ -2,6 +2,7 @@ import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext
 import { useLexicalNodeSelection } from "@lexical/react/useLexicalNodeSelection";
 import { $getNodeByKey } from "lexical";
 import type { SyntheticEvent } from "react";
+import { raise } from "../../../bridge";
 import {
   buildMcpToken,
   buildMentionToken,
@@ -48,9 +49,7 @@ export const CodeReferenceNode = definePill<CodeReference>({
         title={filePath}
         selected={isSelected}
         dataAttr="data-code-reference"
-        onDoubleClick={opens(() =>
-          window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail })),
-        )}
+        onDoubleClick={opens(() => raise("vantre-show-monaco-editor", detail))}
       />
     );
   },

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { raise } from "../../../bridge";
 import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import { applyStoreChange, refreshProviderApiKeys } from "./applyStoreChange";
@@ -38,5 +39,5 @@ async function readAgainAfterMigration(): Promise<void> {
     logger.warn(LogCategory.STORE_SYNC, "Failed to read the API keys after the migration: {}", String(error));
     return;
   }
-  window.dispatchEvent(new CustomEvent("migration:revalidate-api-keys"));
+  raise("migration:revalidate-api-keys");
 }

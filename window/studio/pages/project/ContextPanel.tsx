@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import type { ShelfEntry, StudioContextListing } from "../../../../contract";
+import { type RaisedEvent, raise } from "../../../bridge";
 import { isBinaryOrMediaFile, isInlineMediaFile } from "../../../files";
 import { useTranslation } from "../../../i18n";
 import { DocumentIcon, ErrorText, FileTypeIcon, SheetIcon, SlidesIcon } from "../../../kit";
@@ -85,9 +86,9 @@ export function ContextPanel({ path }: { path: string }) {
   );
 }
 
-function showInTab(event: string, detail: object): void {
+function showInTab(...event: RaisedEvent): void {
   useStudioProjectsStore.getState().hidePage();
-  window.dispatchEvent(new CustomEvent(event, { detail }));
+  raise(...event);
 }
 
 const IN_TABS = {

@@ -1,5 +1,6 @@
 import type { editor } from "monaco-editor";
 import type { UnsavedText } from "../../../../contract";
+import { raise } from "../../../bridge";
 import {
   EDITOR_LANGUAGE_BY_EXTENSION,
   fileExtensionOf,
@@ -221,9 +222,7 @@ export class OpenFile {
     this.state = { ...this.state, ...change };
     const { hasUnsavedChanges } = this.state;
     if (hasUnsavedChanges !== before)
-      window.dispatchEvent(
-        new CustomEvent("monaco-unsaved-changes", { detail: { filePath: this.path, hasUnsavedChanges } }),
-      );
+      raise("monaco-unsaved-changes", { filePath: this.path, hasUnsavedChanges });
     for (const listener of this.listeners) listener();
   }
 
