@@ -95,24 +95,6 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
     if (chats.stateOf(sessionId)) chats.patchState(sessionId, { activeBranchPath: [...path] });
   }
 
-  async function _saveComputedPath(sessionId: string): Promise<void> {
-    const projectPath = chats.get().getSessionProject(sessionId);
-    const messages = chats.messagesOf(sessionId) ?? [];
-    const selections = chats.stateOf(sessionId)?.branchSelections ?? {};
-    if (!projectPath || messages.length === 0 || Object.keys(selections).length === 0) return;
-    try {
-      const path = await chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections);
-      await chatPersistence.saveActiveBranchPathForPath(projectPath, sessionId, messages, path);
-      logger.info(LogCategory.CHAT_STORE, "Saved the branch path of chat {}", sessionId);
-    } catch (error) {
-      logger.warn(
-        LogCategory.CHAT_STORE,
-        `Failed to save active branch path for session ${sessionId}: {}`,
-        String(error),
-      );
-    }
-  }
-
   return {
     getVisibleMessageIds,
     getBranchMessages,

@@ -2,7 +2,6 @@ import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext
 import {
   $getRoot,
   $getSelection,
-  $insertNodes,
   $isElementNode,
   $isRangeSelection,
   type LexicalEditor,
@@ -38,8 +37,6 @@ export function EditorHandlePlugin({ ref }: { ref?: Ref<ChatInputEditorHandle> }
 }
 
 function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
-  const _insert = (makeNode: () => LexicalNode) =>
-    editor.update(() => void ($isRangeSelection($getSelection()) && $insertNodes([makeNode()])));
   const setValue = (text: string, caret?: number) =>
     editor.update(() => {
       setEditorPlainText(text);

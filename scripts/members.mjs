@@ -1,0 +1,60 @@
+// Prints each function that is a member of an object or class in the window and that nobody calls, and fails if there
+// is one.
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+
+/** They belong to the interface, though no view needs them yet. */
+const OFFERED = `
+  abortLLM chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory chatCountGenerating
+  chatFlushAllMessages chatGetChatBlocks chatGetSaveState chatSaveChatBlocks chatSaveSaveState checkImage
+  closeWindow codeMapChangedComponents codeMapComponentFiles codeMapComponentGraph codeMapConstellation
+  codeMapExport codeMapSearch companionCancelResponse deleteForChat estimateTokensForTextBatch executeJS
+  generatePatchInfo getAllTools getAppBehavior getArchivedPatches getAutoCommitEnabled getCommand
+  getCommandsDirectory getContextBlock getEnabled getInstance getPaneCount getPatch getProfile
+  getProjectContext getRecentOutcomes getRoots getSession getTaskByToolCallId getTempPath getTransientErrors
+  getUserDataPath gitFetch handleDockerBuild handleDownloadExercises hasActiveWorkflow insertText
+  navigateToBranch offAutomationSendFollowupPrompt offPullProgress offRealtimeSpeechStarted
+  offRealtimeSpeechStopped offRealtimeStateChange offSessionProgress offSessionStarted onFileAssociationOpen
+  onFileEvent onPartial onProjectSummaryProgress onPullProgress onRealtimeOnboardingSkipProbe
+  onRealtimeOnboardingSpeechStarted onRealtimeOnboardingSpeechStopped onRealtimeSpeechStarted
+  onRealtimeSpeechStopped onRealtimeStateChange onRootsChanged onSessionProgress onTranscript pullImage
+  realtimeClearAudio realtimeGetActiveSessions realtimeGetSessionState recordSuggestion removeAllListeners
+  removeChatTurnOutcomeCommittedListener removeFileAssociationOpenListener removeFileEventListener
+  removeListener removeOnData removeOnExit removeProgressListener removeProjectSummaryProgressListener
+  removeStoreChangeListener removeSubagentLiveEventListener requestPermission resetPanes sendTranscript
+  setExpandedFilesForKey setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
+  updateProjectSummary updateRetentionPolicy
+`;
+/** Packages call these. */
+const OF_PACKAGES =
+  "estimateSize footnoteDefinition footnoteReference getItemKey getScrollElement rangeExtractor";
+
+/** a line that begins such a member: in an interface, a class, or an object */
+const DECLARED = [
+  /^ +(\w+)\??(?:<.*?>)?\(.*\): .*;$/,
+  /^ +(?:private |async |get )*(?!if|for|while|switch|catch)(\w+)(?:<.*?>)?\(.*\)(?:: .*)? \{$/,
+  /^ +(\w+): (?:async |request\(|message\(|bare\(|subscription\(|projected\(|\w+\.(?:add|remove),|(?:\(.*?\)|\w+)(?:: .*)? =>)/,
+];
+
+const declared = new Set();
+const used = new Set();
+for (const path of readdirSync("window", { recursive: true })) {
+  if (!/(?<!\.test)\.tsx?$/.test(path) || /\/testing\//.test(path)) continue;
+  for (const line of readFileSync(join("window", path), "utf8").split("\n")) {
+    const [, name] = DECLARED.map((form) => line.match(form)).find(Boolean) ?? [];
+    if (name) declared.add(name);
+    for (const [word] of (name ? line.replace(name, "") : line).matchAll(/\w+/g)) used.add(word);
+  }
+}
+const known = new Set(`${OFFERED} ${OF_PACKAGES}`.trim().split(/\s+/));
+const isDead = (name) => declared.has(name) && !used.has(name);
+const breaches = [
+  ...[...declared]
+    .filter((name) => isDead(name) && !known.has(name))
+    .map((name) => `${name}: nobody calls it`),
+  ...[...known]
+    .filter((name) => !isDead(name))
+    .map((name) => `${name}: needs no place in this list any more`),
+];
+for (const breach of breaches) console.error(breach);
+if (breaches.length > 0) process.exit(1);
