@@ -84,7 +84,6 @@ async function activateIfWanted({ runUid, projectPath, chatId }: RunArtifactChat
     const { activateChatTab } = await readManifest((await BenchmarkClient.getRun(runUid)).run);
     if (!activateChatTab || !artifactChatInfo.has(chatId)) return;
     tabsOf(projectPath)?.setActiveTabId(chatId);
-    await tabsOf(projectPath)?.saveTabState();
   } catch (error) {
     log("warn", "Failed to read run configuration, defaulting to NOT activate tab: {}", error);
   }
@@ -167,8 +166,6 @@ export async function handleBenchmarkCloseTab({
       return log("info", "Preserving active tab {} - user is currently viewing it", chatId);
     if (!tabs.getState().tabs.some(({ id }) => id === chatId)) return;
     await tabs.handleCloseTab(chatId);
-    await tabs.saveTabState();
-    log("info", "Tab state saved after closing chat {}", chatId);
   } catch (error) {
     log("error", "Failed to close tab for chat {}: {}", chatId, error);
   }

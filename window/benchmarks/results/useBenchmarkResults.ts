@@ -79,7 +79,6 @@ export async function openCaseChat(project: string, run: BenchmarkRun, one: Benc
   if (!tabs.getState().tabs.some(({ id }) => id === chat.id))
     return getChatRegistryStore(project).getState().reopenChat(chat.id);
   tabs.setActiveTabId(chat.id);
-  await tabs.saveTabState();
   return true;
 }
 

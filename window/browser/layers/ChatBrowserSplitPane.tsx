@@ -45,7 +45,6 @@ export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrows
     webviewRegistry.markAsMoving(tab.id);
     actions.undockBrowserTab(chatId);
     actions.setActiveTabId(tab.id);
-    void actions.saveTabState();
   };
   const close = async () => {
     const isLeft = await webviewRegistry.get(tab.id)?.leave(() => {});

@@ -55,10 +55,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
     }
 
     function removeTab(chatId: string): void {
-      for (const tabs of tabStoresOfChat(chatId)) {
-        tabs.removeTab(chatId);
-        void tabs.saveTabState();
-      }
+      for (const { removeTab } of tabStoresOfChat(chatId)) removeTab(chatId);
     }
 
     /** Failures are logged, never passed on. */

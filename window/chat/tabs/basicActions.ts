@@ -69,11 +69,9 @@ export function createBasicActions(
     addTab: (tab) => {
       if (tabs.findTab(tab.id)) return;
       tabs.write({ tabs: [...tabs.get().tabs, { ...tab, isActive: true }] });
-      void tabs.get().saveTabState();
     },
     updateTab: (tabId, patch) => {
       tabs.write({ tabs: tabs.get().tabs.map((tab) => (tab.id === tabId ? { ...tab, ...patch } : tab)) });
-      void tabs.get().saveTabState();
     },
     isTabActive: (tabId) => tabs.findTab(tabId)?.isActive === true,
 

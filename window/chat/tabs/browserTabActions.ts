@@ -56,7 +56,6 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
     };
     tabs.write({ tabs: tabs.get().tabs.map((other) => (other.id === tab.id ? navigated : other)) });
     tabs.get().dockBrowserTab(source, tab.id);
-    await tabs.get().saveTabState();
   }
 
   function prune(tab: Tab, source: string): void {
@@ -97,7 +96,6 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
       ...(!source && { activeTabId: id }),
     });
     if (source) tabs.get().dockBrowserTab(source, id);
-    await tabs.get().saveTabState();
     if (source) await groupWithSource(tabs, source, id);
     logger.info(LogCategory.CHAT, `TabStore: Created browser tab ${id} for ${url}`);
     setTimeout(() => tabs.get().scrollToTab(id));
@@ -122,11 +120,10 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
         paneId: paneOf(opener),
         ...(opener.groupId && { groupId: opener.groupId }),
       };
-      const { tabs: list, setSpawnedByTabId, setActiveTabId, saveTabState } = tabs.get();
+      const { tabs: list, setSpawnedByTabId, setActiveTabId } = tabs.get();
       tabs.write({ tabs: list.toSpliced(list.indexOf(opener) + 1, 0, tab) });
       setSpawnedByTabId(id, openerId);
       if (isInFront) setActiveTabId(id);
-      void saveTabState();
     },
     closePageTab: (tabId) => {
       const { activeTabId, spawnedByTabId, dockedBrowserTabs, setActiveTabId, handleCloseTab } = tabs.get();

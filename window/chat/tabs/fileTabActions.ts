@@ -42,10 +42,9 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
           ),
       });
     // What an agent shows again mustn't take the user out of what they are writing elsewhere.
-    if (!isAskedByUser(options) && !takesFocus(source)) return void (await tabs.get().saveTabState());
+    if (!isAskedByUser(options) && !takesFocus(source)) return;
     if (tabs.get().activeTabId !== tab.id) needs.clearTabStatus(tab.id);
     tabs.write({ activeTabId: tab.id });
-    await tabs.get().saveTabState();
     tabs.get().scrollToTab(tab.id);
     if (lineNumber === undefined) return;
     setPendingRevealLine(filePath, lineNumber);
@@ -107,7 +106,6 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       tabs: place(tab, source, placement === "end-of-group"),
       ...(isFocused && { activeTabId: tab.id }),
     });
-    await tabs.get().saveTabState();
     if (source && placement === "after-source") await groupWithSource(tabs, source, tab.id);
     setTimeout(() => tabs.get().scrollToTab(tab.id));
   }

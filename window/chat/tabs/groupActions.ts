@@ -39,20 +39,16 @@ export const withGroup = (tab: Tab, groupId: string | null | undefined): Tab => 
 };
 
 export function createGroupActions(tabs: TabAccess): GroupActions {
-  const save = () => void tabs.get().saveTabState();
-
   function changeGroup(groupId: string, change: (group: TabGroup) => Partial<TabGroup>): void {
     tabs.write({
       tabGroups: tabs
         .get()
         .tabGroups.map((group) => (group.id === groupId ? { ...group, ...change(group) } : group)),
     });
-    save();
   }
 
   function writeTabs(list: Tab[], groups = tabs.get().tabGroups): void {
     tabs.write({ tabs: list, tabGroups: withoutEmptyGroups(groups, list) });
-    save();
   }
 
   const unusedColor = (): string => {
@@ -80,7 +76,6 @@ export function createGroupActions(tabs: TabAccess): GroupActions {
         );
       else {
         tabs.write({ tabGroups: groups });
-        save();
       }
       return group.id;
     },
@@ -90,7 +85,6 @@ export function createGroupActions(tabs: TabAccess): GroupActions {
         tabs: tabs.get().tabs.map((tab) => (tab.groupId === groupId ? withGroup(tab, null) : tab)),
         tabGroups: tabs.get().tabGroups.filter(({ id }) => id !== groupId),
       });
-      save();
     },
     renameGroup: (groupId, name) => changeGroup(groupId, () => ({ name })),
     setGroupColor: (groupId, color) => changeGroup(groupId, () => ({ color })),
@@ -140,7 +134,6 @@ export function createGroupActions(tabs: TabAccess): GroupActions {
         .toSpliced(from, 1)
         .toSpliced(index > from ? index - 1 : index, 0, tabGroups[from]);
       tabs.write({ tabGroups: moved.map((group, position) => ({ ...group, position })) });
-      save();
     },
 
     getTabsInGroup: (groupId) => tabs.get().tabs.filter((tab) => tab.groupId === groupId),
@@ -168,7 +161,6 @@ export function createGroupActions(tabs: TabAccess): GroupActions {
       }
       for (const { id } of members) await handleCloseTab(id, { skipStackCapture: true, forgetsUnsent: true });
       tabs.write({ tabGroups: tabs.get().tabGroups.filter(({ id }) => id !== groupId) });
-      save();
     },
   };
 }

@@ -16,9 +16,8 @@ export const tabStoresOfChat = (chatId: string) =>
 
 /** A title comes after its turn, when the user may have gone to another project or to the studio. */
 export function retitleChatTab(chatId: string, title: string): void {
-  for (const { updateTab, saveTabState } of tabStoresOfChat(chatId)) {
+  for (const { updateTab } of tabStoresOfChat(chatId)) {
     updateTab(chatId, { title });
     updateTab(reviewTabId(chatId), { title: reviewTabTitle(title) });
-    void saveTabState();
   }
 }

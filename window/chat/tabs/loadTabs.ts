@@ -46,11 +46,6 @@ export async function loadTabs(tabs: TabAccess): Promise<boolean> {
   }
 }
 
-/** The first load saves nothing: the store takes no saves until it is over. */
-function saveIfRestored(tabs: TabAccess): void {
-  if (tabs.get().tabsRestored) void tabs.get().saveTabState();
-}
-
 async function restoreLayout(
   tabs: TabAccess,
   projectPath: string,
@@ -88,7 +83,6 @@ async function restoreLayout(
       Object.entries(activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
     ),
   });
-  if (tabs.get() !== before) saveIfRestored(tabs);
   tabs.get().reconcilePanes();
 
   // A chat without a message isn't saved, so that a layout may come back with nothing in it.
@@ -194,7 +188,6 @@ async function createFirstChat(
     recordChatProject(chatId, projectPath);
     const now = Date.now();
     showOnly(tabs, projectPath, [chatTab(chatId, DEFAULT_CHAT_TITLE, now, now)], chatId, knownIds);
-    saveIfRestored(tabs);
     const { lastChosenPermissionMode } = useGlobalStore.getState();
     chatStore.getState().updateChatState({ permissionMode: lastChosenPermissionMode }, chatId);
     return true;

@@ -20,6 +20,16 @@ import { createReviewTabActions } from "./reviewTabActions";
 import { createSelectActions } from "./selectActions";
 import type { TabStoreState } from "./types";
 
+/** What the window has again at its next start. Whoever changes it needn't think of that. */
+const SAVED = [
+  "tabs",
+  "tabGroups",
+  "activeTabId",
+  "activeTabIdByPane",
+  "dockedBrowserTabs",
+  "closedTabStack",
+] as const satisfies (keyof TabStoreState)[];
+
 const panesByStore = new WeakMap<TabStore, StorePanes>();
 
 export const panesOf = (store: TabStore): StorePanes => panesByStore.get(store) as StorePanes;
@@ -69,11 +79,9 @@ export function makeTabStore(projectPath: string | null, workspaceMode: Workspac
     ({ activeTabId }) => activeTabId,
     () => store.getState()._followActiveTab(),
   );
-  // However a tab came to the front, it is there again at the next start.
   store.subscribe((state, before) => {
-    const hasMoved =
-      state.activeTabId !== before.activeTabId || state.activeTabIdByPane !== before.activeTabIdByPane;
-    if (hasMoved && state.tabsRestored && state.currentPath) void state.saveTabState();
+    const hasChanged = SAVED.some((field) => state[field] !== before[field]);
+    if (hasChanged && state.tabsRestored && state.currentPath) void state.saveTabState();
   });
   return store;
 }

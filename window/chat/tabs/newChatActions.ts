@@ -119,7 +119,6 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
         const { paneId: pane } = tabs.findTab(chatId) ?? {};
         if (pane && takesFocus(options, pane)) tabs.get().handleSelectTab(chatId);
       });
-    await tabs.get().saveTabState();
     logger.info(
       LogCategory.CHAT,
       `TabStore: Created chat ${chatId}${options.background ? " (background)" : ""}`,

@@ -51,5 +51,4 @@ export async function groupWithSource(tabs: TabAccess, sourceId: string, newId: 
       tabs.get,
     );
   }
-  await tabs.get().saveTabState();
 }

@@ -15,7 +15,6 @@ export type PaneActions = Pick<
 >;
 
 export function createPaneActions(tabs: TabAccess): PaneActions {
-  const save = () => void tabs.get().saveTabState();
   const dockedTabOf = (tabId: string): Tab | undefined => tabs.findTab(tabs.get().dockedBrowserTabs[tabId]);
 
   /** the nearest tab to the left in the pane, else the pane's first; never one that is docked beside its chat */
@@ -42,7 +41,6 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       activeTabIdByPane,
       ...(activeTabId && ids.has(activeTabId) && { activeTabId }),
     });
-    save();
   }
 
   function closeEmptiedPane(paneId: string): void {
@@ -80,7 +78,6 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       }
       tabs.get().clearSpawnedByForTab(tabId);
       if (tab) closeEmptiedPane(paneOf(tab));
-      save();
     },
 
     moveTabToPane: (tabId, paneId) => {
@@ -125,7 +122,6 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
       tabs.write({ tabs: list, activeTabIdByPane: active });
       if (tabs.get() === state && activeLeaf === activePaneId) return false;
       tabs.panes.setActivePane(activeLeaf);
-      save();
       return true;
     },
 

@@ -54,7 +54,6 @@ export function createPromoteActions(tabs: TabAccess): PromoteActions {
         ? list.findLastIndex((other) => other.groupId === groupId)
         : list.length - 1;
       tabs.write({ tabs: list.toSpliced(lastOfGroup + 1, 0, tab), activeTabId: sessionId });
-      void tabs.get().saveTabState();
       setTimeout(() => tabs.get().scrollToTab(sessionId));
     },
   };

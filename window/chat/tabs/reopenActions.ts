@@ -126,11 +126,9 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
         LogCategory.CHAT,
         `TabStore: Reopened ${closedEntryKey(entry)} with ${revived.length} tab(s)`,
       );
-      await tabs.get().saveTabState();
       return true;
     }
     drop(done);
-    await tabs.get().saveTabState();
     return false;
   }
 

@@ -32,7 +32,6 @@ export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
       if (!tabs.findTab(id)) insertTab(id, chatId, title, paneId);
       needs.clearTabStatus(id);
       tabs.get().setActiveTabId(id);
-      await tabs.get().saveTabState();
       tabs.get().scrollToTab(id);
     },
   };

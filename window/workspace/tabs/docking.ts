@@ -14,5 +14,4 @@ export function dockBesideChat(tabs: TabActions, chatTabId: string, browserTabId
   webviewRegistry.markAsMoving(browserTabId);
   tabs.dockBrowserTab(chatTabId, browserTabId);
   tabs.setActiveTabId(chatTabId);
-  void tabs.saveTabState();
 }

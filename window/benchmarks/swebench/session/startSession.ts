@@ -112,7 +112,6 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     log("info", "Model presets persisted for chat: {}", chatId);
     tabs.setActiveTabId(chatId);
     chats.setActiveSession(chatId);
-    await tabs.saveTabState();
     log("info", "Chat tab created and activated: {}", chatId);
 
     trackedSweBenchSessions.set(chatId, { instanceId, workDir, startTime: Date.now() });
