@@ -21,8 +21,8 @@ const OFFERED = `
   realtimeClearAudio realtimeGetActiveSessions realtimeGetSessionState recordSuggestion removeAllListeners
   removeChatTurnOutcomeCommittedListener removeFileAssociationOpenListener removeFileEventListener
   removeListener removeOnData removeOnExit removeProgressListener removeProjectSummaryProgressListener
-  removeStoreChangeListener removeSubagentLiveEventListener requestPermission resetPanes sendTranscript
-  setExpandedFilesForKey setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
+  removeStoreChangeListener removeSubagentLiveEventListener requestPermission resetPanes resetToIdle
+  sendTranscript setExpandedFilesForKey setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
   updateProjectSummary updateRetentionPolicy
 `;
 /** Packages call these. */

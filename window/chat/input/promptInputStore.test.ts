@@ -11,6 +11,7 @@ const PROJECT = "/work/drafts";
 const input = () => promptInputStore.getState();
 /** as after a restart */
 const reload = (id: string) => {
+  input().resetToIdle();
   input()._inputsBySession.delete(id);
   input().setActiveSession(id);
   return input().promptInput;

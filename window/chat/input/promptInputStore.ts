@@ -192,6 +192,16 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       store(sessionId);
     }
 
+    // The chat store says which chat the user is in.
+    chatStore.subscribe(
+      ({ _activeSessionId }) => _activeSessionId,
+      (_activeSessionId) =>
+        set({
+          _activeSessionId,
+          promptInput: _activeSessionId ? openInput(_activeSessionId) : createPromptInput(),
+        }),
+    );
+
     return {
       currentPath: null,
       promptInput: createPromptInput(),
@@ -204,9 +214,8 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       _submitTargetAt: 0,
 
       getActiveSessionId: () => get()._activeSessionId,
-      setActiveSession: (sessionId) =>
-        set({ _activeSessionId: sessionId, promptInput: openInput(sessionId) }),
-      resetToIdle: () => set({ _activeSessionId: null, promptInput: createPromptInput() }),
+      setActiveSession: (sessionId) => chatStore.getState().setActiveSession(sessionId),
+      resetToIdle: () => chatStore.getState().leaveActiveSession(),
       setCurrentPath: (currentPath) => set({ currentPath }),
       getInput: (sessionId) => get()._inputsBySession.get(sessionId) ?? createPromptInput(),
       openInput,

@@ -19,6 +19,8 @@ export interface SessionActions {
   setSessionProject(sessionId: string, projectPath: string): void;
   setCurrentPath(path: string | null): void;
   setActiveSession(sessionId: string): void;
+  /** The user is in no chat, and no pane shows one. */
+  leaveActiveSession(): void;
   /** gives the chat an empty list and a default state without making it active */
   ensureSessionInitialized(sessionId: string): void;
   ensureSessionHydrated(sessionId: string): Promise<void>;
@@ -110,6 +112,8 @@ export function createSessionActions({
         void chats.get()._restoreChatState(sessionId);
       setTimeout(() => restoreBranchSelections(chats, rechecks, sessionId), BRANCH_RESTORE_MS);
     },
+
+    leaveActiveSession: () => chats.publish({ _activeSessionId: null, ...nothingShown() }),
 
     ensureSessionInitialized: (sessionId) => {
       const isNew = !chats.stateOf(sessionId);

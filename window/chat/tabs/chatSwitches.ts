@@ -1,7 +1,6 @@
 import { LogCategory, listPaneLeafIds, logger } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { attemptStep } from "../attempt";
-import { promptInputStore } from "../input/promptInputStore";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
@@ -25,7 +24,6 @@ function activateNextChat(): void {
   nextChatId = null;
   if (chatId === null) return;
   activate("chat store", () => chatStore.getState().setActiveSession(chatId));
-  activate("prompt input store", () => promptInputStore.getState().setActiveSession(chatId));
   activate("file diff store", () => needs.loadFileDiffsOfChat(chatId));
 
   function activate(storeName: string, step: () => void): void {
@@ -50,12 +48,9 @@ const isOnScreen = (tabs: TabAccess, chatId: string | null): boolean =>
 export function followActiveTab(tabs: TabAccess, tabId: string | null): void {
   const chatId = chatOfTab(tabs.findTab(tabId));
   if (chatId) tabs.get()._publishChatSwitchEvent(chatId);
-  else if (
-    tabs.isMounted() &&
-    !isOnScreen(tabs, nextChatId ?? promptInputStore.getState().getActiveSessionId())
-  ) {
+  else if (tabs.isMounted() && !isOnScreen(tabs, nextChatId ?? chatStore.getState().getActiveSessionId())) {
     nextChatId = null;
-    void attemptStep(() => promptInputStore.getState().resetToIdle());
+    chatStore.getState().leaveActiveSession();
     void attemptStep(() => useFileBrowserStore.getState().resetFileBrowserSelection());
   }
 }

@@ -20,7 +20,8 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
     };
     const chats = tabs.getState().tabs.filter(({ type }) => type === "chat");
     const activeId = chatStore.getState().getActiveSessionId();
-    const chat = chats.find(({ id }) => id === activeId) ?? chats.at(-1);
+    const [latest] = chats.toSorted((a, b) => b.updatedAt - a.updatedAt);
+    const chat = chats.find(({ id }) => id === activeId) ?? latest;
     if (chat) add(chat.id);
     else void handleAddChat({ onTabCreated: add });
   };
