@@ -1,6 +1,6 @@
 import { isPressed, noteLayout } from "./isPressed";
 import { isMac, keysHere } from "./platform";
-import { readsOn } from "./questions";
+import { isHeldBack } from "./questions";
 import { SHORTCUTS, type ShortcutId, shortcutOf } from "./shortcuts";
 
 /** Answers false for a key that it leaves to others. */
@@ -149,7 +149,7 @@ function openGate(): void {
       noteLayout(event);
       if (!event.repeat) begun = undefined;
       front = surfaces.findLast(isShown);
-      if (readsOn(event)) {
+      if (isHeldBack(event)) {
         event.preventDefault();
         event.stopPropagation();
         return;

@@ -119,16 +119,20 @@ function isUnread({ key, repeat, shiftKey, target }: KeyboardEvent): boolean {
   return (key === "Enter" && !shiftKey) || (key === " " && target.closest("button") !== null);
 }
 
-/**
- * Whether a key would answer a question before all of it was on screen; then it shows the rest instead. This holds
- * for every frame with `data-asks`. A button in it that allows nothing has `data-allows="nothing"`.
- */
-export function readsOn(event: KeyboardEvent): boolean {
-  const { key, target } = event;
-  const isHeld = isUnread(event);
+/** Notes that somebody types, and answers whether the key must do nothing else. */
+export function isHeldBack(event: KeyboardEvent): boolean {
+  const sendsUnread = isUnread(event);
   lastKey = Date.now();
   if (!event.isComposing) composedIn = null;
-  if (isHeld) return true;
+  return sendsUnread || showsRestInstead(event);
+}
+
+/**
+ * A key that would answer a question before all of it was on screen shows the rest instead. This holds for every
+ * frame with `data-asks`. A button in it that allows nothing has `data-allows="nothing"`.
+ */
+function showsRestInstead(event: KeyboardEvent): boolean {
+  const { key, target } = event;
   if ((key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return false;
   const asked = target.closest<HTMLElement>("[data-asks]");
   if (!asked || target.closest("input, [data-allows=nothing]") || isReading(target, asked)) return false;
