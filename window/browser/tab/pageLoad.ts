@@ -58,8 +58,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
   const { getState: get, setState: set } = store;
   let view: LoadedView | undefined;
   let pendingUrl = url;
-  let isFirstLoadStarted = false;
-  let isFirstLoadPending = false;
+  /** of the page with which the view begins */
+  let firstLoad: "awaited" | "running" | "over" = "awaited";
   let isOverlaySuppressed = false;
   let isHistoryCleared = false;
   let isHistoryNavigation = false;
@@ -101,10 +101,14 @@ export function createPageLoad(url: string, changes: PageChanges) {
     // The tab's record already names what was asked for, and would fetch a download again with each new view.
     const { currentUrl } = get();
     if (isRequested && !hasFailed && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
-    isFirstLoadPending = false;
+    endFirstLoad();
     endLoading();
     // The user stayed, or the answer was empty.
     if (!hasFailed && !isTyping) showPageAddress();
+  }
+
+  function endFirstLoad(): void {
+    if (firstLoad === "running") firstLoad = "over";
   }
 
   const showBusy = () => set({ isBusy: isAsked || isReportedBusy });
@@ -123,7 +127,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
   function commit(url: string): void {
     if (!isHistoryCleared) view?.clearHistory();
     isHistoryCleared = true;
-    hasFailed = isFirstLoadPending = false;
+    hasFailed = false;
+    endFirstLoad();
     if (!isHistoryNavigation) isOverlaySuppressed = false;
     isHistoryNavigation = false;
     if (get().state === "error") set({ state: "loaded", error: null });
@@ -143,11 +148,11 @@ export function createPageLoad(url: string, changes: PageChanges) {
   }
 
   function documentReady(): void {
-    if (isFirstLoadStarted || !pendingUrl) {
+    if (firstLoad !== "awaited" || !pendingUrl) {
       isOverlaySuppressed = true;
       return endLoading();
     }
-    isFirstLoadStarted = isFirstLoadPending = true;
+    firstLoad = "running";
     isOverlaySuppressed = false;
     void load(pendingUrl, true);
   }
@@ -172,7 +177,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
       case "loading-started":
         return isOverlaySuppressed || hasFailed ? undefined : beginLoading();
       case "loading-stopped":
-        return isFirstLoadPending ? undefined : endLoading();
+        return firstLoad === "running" ? undefined : endLoading();
       case "load-failed":
         return fail({ code: event.code, description: event.description }, event.url);
       case "crashed":
@@ -193,13 +198,14 @@ export function createPageLoad(url: string, changes: PageChanges) {
     /** Returns the function that lets go of it. */
     attach(attached: LoadedView): () => void {
       view = attached;
-      isFirstLoadStarted = isHistoryCleared = false;
+      firstLoad = "awaited";
+      isHistoryCleared = false;
       return () => clearTimeout(fallback);
     },
     /** what the tab store asks for */
     request(url: string): void {
       pendingUrl = url;
-      if (!isFirstLoadStarted) return;
+      if (firstLoad === "awaited") return;
       hasFailed = isOverlaySuppressed = false;
       beginLoading();
       void load(url, true);
