@@ -18,23 +18,35 @@ export async function followUps(): Promise<Figure[]> {
     const lines = Array.from({ length: 40 }, (_, line) => `export const value${line} = ${line};\n`).join("");
     for (let turn = 0; turn < TURNS; turn++) await writeFile(join(project.path, `${turn}.ts`), lines);
     const firsts: number[] = [];
-    for (let turn = 0; turn < TURNS; turn++) {
-      const file_path = `${turn}.ts`;
-      const why = { what: "Rename", why: "Asked" };
-      const edit = (line: number): Part => ({
-        call: "Edit",
-        input: { file_path, old_string: `value${line} `, new_string: `count${line} `, ...why },
-      });
+    const call = (name: string, input: Record<string, unknown>): Part => ({ call: name, input });
+    const ask = async (text: string, ...rounds: Part[][]) => {
       firsts.push(provider.requests.filter(({ tools }) => tools.length).length);
-      provider.nextRound("I'll look.", { call: "Read", input: { file_path } });
-      provider.nextRound(edit(1), edit(2));
-      provider.nextRound({ call: "Bash", input: { command: `cat ${file_path}`, description: "Look" } });
-      provider.nextRound(`File ${turn} is done.`);
+      for (const round of rounds) provider.nextRound(...round);
       await page.getByTestId("chat-input").click();
-      await page.keyboard.type(`Rename the values of file ${turn}`);
+      await page.keyboard.type(text);
       await page.keyboard.press("Enter");
-      await page.getByText(`File ${turn} is done.`, { exact: true }).waitFor();
+      await page.getByText(String(rounds.at(-1)?.at(-1)), { exact: true }).waitFor();
       await page.getByTestId("stop-button").waitFor({ state: "detached" });
+    };
+    for (let turn = 0; turn < TURNS; turn += 2) {
+      const file_path = `${turn}.ts`;
+      const edit = (line: number | string): Part =>
+        call("Edit", {
+          file_path,
+          old_string: `value${line} `,
+          new_string: `count${line} `,
+          what: "Rename",
+          why: "Asked",
+        });
+      await ask(
+        `Rename the values of file ${turn}`,
+        ["I'll look.", call("Read", { file_path }), call("Grep", { pattern: "value1" })],
+        [edit("s")],
+        ["It has another name.", edit(1), edit(2)],
+        [call("Bash", { command: `cat ${file_path}`, description: "Look" })],
+        [`File ${turn} is done.`],
+      );
+      if (turn + 1 < TURNS) await ask("Which ones?", [`The first two of file ${turn}.`]);
     }
     const talks = provider.requests
       .filter(({ tools }) => tools.length)

@@ -124,7 +124,7 @@ export interface ResumedPermission {
   pendingPermission?: { toolCall?: PermissionRequest["toolCall"] };
   toolResult?: { success: boolean; output?: unknown; error?: string } & Pick<
     ToolPayload,
-    "ending" | "printed"
+    "ending" | "printed" | "told"
   >;
 }
 

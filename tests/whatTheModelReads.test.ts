@@ -79,7 +79,7 @@ it("tells the model each earlier turn as it was, and no more of it changes once 
     ["How many values are there?", [["There are 60."]]],
     [
       "Rename value7 as well",
-      [[edit("const value7 ", "const seven ")], ["Which name would you like?"]],
+      [[edit("const value7 ", "const seven "), bash("npm test")], ["Which name would you like?"]],
       { no: "Use lucky." },
     ],
     [
@@ -119,6 +119,7 @@ it("tells the model each earlier turn as it was, and no more of it changes once 
     "Edited a.ts.",
     expect.stringMatching(/^1\n?$/),
     "The user denied this call: Use lucky.",
+    "Not run, since the user denied an earlier call of the same answer.",
     expect.stringMatching(/^\[Read: a\.ts — /),
     expect.stringMatching(/^a\.ts\n?$/),
     "Edited a.ts.",
@@ -142,7 +143,7 @@ it("knows the user's rules, what was decided and what was found over two summari
   timeout: 120_000,
 }, async () => {
   await open(PermissionMode.EverythingYes, 32_000);
-  const names = Array.from({ length: 10 }, (_, index) => `part-${index}.txt`);
+  const names = Array.from({ length: 16 }, (_, index) => `part-${index}.txt`);
   for (const [index, name] of names.entries())
     await writeFile(
       join(chat.project.path, name),
@@ -153,7 +154,7 @@ it("knows the user's rules, what was decided and what was found over two summari
   chat.provider.whenever(
     ({ system }) => system.startsWith("You summarise the work"),
     ({ messages }) => {
-      const [, ...found] = JSON.stringify(messages).match(/key-\d|Decided: \w+|$/g) ?? [];
+      const found = JSON.stringify(messages).match(/key-\d+|Decided: \w+/g);
       written.push([...new Set(found)].join(", "));
       return [`What is known: ${written.at(-1)}`];
     },
@@ -162,10 +163,10 @@ it("knows the user's rules, what was decided and what was found over two summari
     names.slice(from, to).map((name) => [bash(`cat ${name}`)]);
   await turn("Never touch CHANGELOG.md. Find the keys.", [
     ["Decided: tabs.", bash(`cat ${names[0]}`)],
-    ...reading(1, 6),
-    ["Six of them."],
+    ...reading(1, 8),
+    ["Eight of them."],
   ]);
-  await turn("Find the others, in French", [...reading(6, 10), ["All ten."]]);
+  await turn("Find the others, in French", [...reading(8, 16), ["All of them."]]);
   await turn("Which are they?", [["I know them all."]]);
 
   expect(written.length).toBeGreaterThan(1);
@@ -183,4 +184,39 @@ it("knows the user's rules, what was decided and what was found over two summari
     expect(last).toContain(known);
   // The one summary was made in passing: no turn begins with another.
   expect(last.match(/<conversation_summary>/g)).toHaveLength(1);
+});
+
+it("reads what the user wrote beside an open question together with its answer", async () => {
+  await open(PermissionMode.AskBeforeEdits);
+  await writeFile(join(chat.project.path, "a.ts"), "const end = 1;\n");
+  chat.provider.nextRound(edit("end", "done"));
+  chat.provider.nextRound("As you say.");
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type("Rename it");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("permission-deny").waitFor();
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type("It must stay short");
+  await page.keyboard.press("Enter");
+  await page.getByText("It must stay short").waitFor();
+  await page.getByTestId("permission-deny").click();
+  await page.keyboard.press("Enter");
+  await page.getByText("As you say.").waitFor();
+  const { results, texts } = agentRequests()[1].messages.at(-1) as SeenMessage;
+  expect(results[0].text).toMatch(/^The user denied this call/);
+  expect(texts.join()).toContain("It must stay short");
+});
+
+it("learns within a turn that a background command has ended, and isn't told twice", async () => {
+  await open(PermissionMode.EverythingYes);
+  const build = { command: "echo built", description: "Build", background: true };
+  await turn("Build it", [[{ call: "Bash", input: build }], [bash("sleep 3")], ["It is built."]]);
+  await turn("Thanks", [["Any time."]]);
+  const told = agentRequests().map(({ messages }) =>
+    messages.flatMap(({ results, texts }) => [...results.map(({ text }) => text), ...texts]),
+  );
+  const news = told.map(
+    (texts) => texts.filter((text) => /<task-notification>[\s\S]*built/.test(text)).length,
+  );
+  expect(news.slice(1)).toEqual([expect.any(Number), 1, 1]);
 });

@@ -39,6 +39,7 @@ import { createRunLoop } from "./runLoop";
 import { createCallRecords } from "./runs/callRecords";
 import { createPromptHooks } from "./runs/promptHooks";
 import { createRuns, type Runs } from "./runs/runs";
+import { createTurnNews } from "./runs/turnNews";
 import { createAgents } from "./tasks/agents";
 import { createBackgroundCommands } from "./tasks/backgroundCommands";
 import { type Notifications, openNotifications } from "./tasks/notifications";
@@ -175,6 +176,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     pathsOf,
     modes,
     withPromptHooks: createPromptHooks(hooks, turns),
+    newsOf: createTurnNews({ ...needs, notifications }),
   });
   const resumePermission = createResumePermission({
     windows,

@@ -4,8 +4,10 @@
  * (`setOthersAside.ts`).
  */
 
+import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
+import type { ReviewNews } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { inPlaceOf, renameIn } from "../chats/homes";
@@ -35,6 +37,8 @@ export interface FileChanges {
   checkAfterCommand(chatId: string): Promise<void>;
   /** Does one piece of reviewing; those of one chat follow one another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
+  /** What the user has reviewed since the model was last told. It waits for no other work on the chat. */
+  takeNews(chatId: string): Promise<ReviewNews[]>;
   /** The same for what writes files: while a command of another chat runs, they aren't taken for its work. */
   decide<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
@@ -172,6 +176,14 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
 
   return {
     review,
+    takeNews: async (chatId) => {
+      const chat = await chats.get(chatId)?.catch(() => undefined);
+      if (!chat) return [];
+      const telling = randomUUID();
+      const news = await chat.snapshots.takeNews(telling);
+      if (news.length) await chat.snapshots.noteTold(telling);
+      return news;
+    },
     decide: async (chatId, work) => {
       const filesOf = async ({ snapshots }: ReviewedChat) =>
         new Set(snapshots.rows.map((row) => row.filePath));

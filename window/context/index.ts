@@ -53,6 +53,7 @@ export { sendAllQueuedNow, sendQueuedNow } from "./client/steering/sendNow";
 export {
   releaseUnappliedSteers,
   type SteeredMessage,
+  steerInOrder,
   steerQueuedIntoTurn,
   takeAppliedInjections,
 } from "./client/steering/steer";
@@ -105,4 +106,3 @@ export { isReviewedEditResult, reviewedEditResult } from "./tools/reviewedEdits"
 export * from "./tools/ToolCallClassifier";
 export { toolErrorMessage } from "./tools/toolErrors";
 export * from "./tools/touchedPaths";
-export { truncateMiddle } from "./tools/truncateMiddle";

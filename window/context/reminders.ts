@@ -1,8 +1,8 @@
-import { type ChatMessage, PermissionMode } from "../../contract";
-import { chatStore } from "../chat";
-import { LogCategory, logger } from "../core";
+import { type ChatMessage, describeReview, PermissionMode } from "../../contract";
+import { chatStore, isSameProjectPath } from "../chat";
+import { getProjectStoreState, LogCategory, logger } from "../core";
 import { i18n } from "../i18n";
-import { describeReview } from "./compaction/registry/takenBack";
+import { toRegistryPath } from "./compaction/registry/registryEntries";
 import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";
 
 /**
@@ -28,10 +28,11 @@ export async function withReminders(
   const modeRules = mode === undefined ? "" : describeMode(mode);
   const isModeNews = mode === PermissionMode.ReadOnly || isKindHeld(earlier, selections, modeRules);
   const reminders = [
+    earlier.some(({ isUser }) => isUser) ? "" : describeBeginning(projectPath),
     memory && !isReminderHeld(earlier, selections, memory) ? memory : "",
     modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
     ...kept,
-    describeReview(news ?? [], projectPath),
+    describeReview(news ?? [], (path) => toRegistryPath(path, projectPath)),
   ];
   return [...reminders.filter(Boolean), text].join("\n\n");
 }
@@ -53,6 +54,29 @@ const describeMode = (mode: PermissionMode): string =>
       : "It lets you write files and run commands again.",
     "</system-reminder>",
   ].join("\n");
+
+/**
+ * What a chat's first message tells of its beginning. Instructions that change with time would end the provider's
+ * cache for every chat. "Tomorrow at nine" means nothing to a model that doesn't know the day, and the agent must tell
+ * the user's work from its own.
+ */
+function describeBeginning(projectPath: string): string {
+  const project = getProjectStoreState();
+  // Nothing is open yet.
+  if (!project) return "";
+  const now = new Date();
+  const zone = now.toString().replace(/.* (?=GMT)/, "");
+  const isShown = isSameProjectPath(project.currentProjectPath, projectPath);
+  const { dirtyFileCount = 0, untrackedFileCount = 0 } = (isShown && project.gitStatus) || {};
+  return [
+    "<system-reminder>",
+    `This chat begins on ${now.toDateString()}, in the time zone ${zone}.`,
+    ...(dirtyFileCount + untrackedFileCount > 0
+      ? [`Not committed by then: ${dirtyFileCount} changed and ${untrackedFileCount} untracked files.`]
+      : []),
+    "</system-reminder>",
+  ].join("\n");
+}
 
 /** those whose message tells the model about reviewed changes */
 const tellingTurns = new Set<string>();

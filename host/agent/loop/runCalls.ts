@@ -36,6 +36,8 @@ export interface CallServices {
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
   emit: Emit;
+  news?(): Promise<string>;
+  userWrote?: AbortSignal;
 }
 
 type ResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
@@ -68,6 +70,13 @@ class Denied extends Error {
   }
 }
 
+/** What the calls of one answer share. */
+interface Siblings {
+  answerId: string;
+  /** the user has said No to one; what was written in the belief that they'd say Yes isn't asked any more */
+  hasDenial: boolean;
+}
+
 /**
  * Runs the calls of one answer in their order; neighbours that only read run side by side. When the signal
  * ends it, running calls fail and those after them never begin.
@@ -77,51 +86,59 @@ export async function runCalls(
   services: CallServices,
   signal: AbortSignal,
 ): Promise<CallsEnd> {
-  const results: ResultBlock[] = [];
-  let hasRun = false;
-  for (let next = 0; next < calls.length; ) {
-    if (signal.aborted) return { results, left: calls.slice(next), endsRun: false, hasRun };
+  const siblings: Siblings = { answerId: calls[0]?.id, hasDenial: false };
+  const done: Outcome[] = [];
+  while (done.length < calls.length && !signal.aborted && !done.some(({ endsRun }) => endsRun)) {
+    const next = done.length;
     let end = next + 1;
     if (readsOnly(calls[next], services)) while (end < calls.length && readsOnly(calls[end], services)) end++;
     const outcomes = await Promise.all(
-      calls.slice(next, end).map((call) => runCall(call, calls[0].id, services, signal)),
+      calls.slice(next, end).map((call) => runCall(call, siblings, services, signal)),
     );
     for (const [index, outcome] of outcomes.entries())
-      results.push(
-        outcome.ran ? await withHooks(calls[next + index], outcome, services, signal) : outcome.block,
-      );
-    hasRun ||= outcomes.some(({ block, ran }) => ran || !block.is_error);
-    next = end;
-    if (outcomes.some(({ endsRun }) => endsRun))
-      return { results, left: calls.slice(next), endsRun: true, hasRun };
+      done.push(outcome.ran ? await withHooks(calls[next + index], outcome, services, signal) : outcome);
   }
-  return { results, left: [], endsRun: false, hasRun };
+  const last = done.at(-1);
+  const news = last && !signal.aborted && (await services.news?.().catch(() => ""));
+  if (news) done.splice(-1, 1, withWords(last, news, services));
+  return {
+    results: done.map(({ block }) => block),
+    left: calls.slice(done.length),
+    endsRun: done.some(({ endsRun }) => endsRun),
+    hasRun: done.some(({ block, ran }) => ran || !block.is_error),
+  };
 }
 
 const readsOnly = ({ name }: AnswerCall, { tools }: CallServices): boolean =>
   tools.get(name)?.readsOnly === true;
 
-/** The model reads what the hooks add with the result; the chat shows the result as it is. */
 async function withHooks(
   { name, input }: AnswerCall,
-  { block, payload }: Outcome,
-  { hooks, actor, emit }: CallServices,
+  outcome: Outcome,
+  services: CallServices,
   signal: AbortSignal,
-): Promise<ResultBlock> {
-  const content = block.content as string | ContentBlock[];
+): Promise<Outcome> {
+  const { is_error } = outcome.block;
+  const content = outcome.block.content as string | ContentBlock[];
   const output =
     typeof content === "string"
       ? content
       : content.map((part) => (part.type === "text" ? part.text : "")).join("\n");
-  const added = await hooks.run(
-    { event: "tool_after", toolName: name, toolInput: input ?? {}, output, success: !block.is_error },
-    actor.projectDir,
+  const added = await services.hooks.run(
+    { event: "tool_after", toolName: name, toolInput: input ?? {}, output, success: !is_error },
+    services.actor.projectDir,
     signal,
   );
-  if (!added) return block;
-  const whole = typeof content === "string" ? `${content}\n\n${added}` : withText(content, added);
-  emit({ toolResult: { ...payload, ...toldOf(payload, whole) } });
-  return { ...block, content: whole };
+  return added ? withWords(outcome, added, services) : outcome;
+}
+
+/** The model reads more with the result. The chat shows the result as it is, and later turns tell both. */
+function withWords({ block, payload, ...outcome }: Outcome, words: string, { emit }: CallServices): Outcome {
+  const content = block.content as string | ContentBlock[];
+  const whole = typeof content === "string" ? `${content}\n\n${words}` : withText(content, words);
+  const told = { ...payload, ...toldOf(payload, whole) };
+  emit({ toolResult: told });
+  return { ...outcome, block: { ...block, content: whole }, payload: told };
 }
 
 /** Later turns tell the result in the same words. Only what isn't text is sent once. */
@@ -142,7 +159,7 @@ function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<To
 /** Reports the call and its result; every failure becomes a text for the model. */
 async function runCall(
   call: AnswerCall,
-  answerId: string,
+  siblings: Siblings,
   services: CallServices,
   parent: AbortSignal,
 ): Promise<Outcome> {
@@ -154,10 +171,14 @@ async function runCall(
   const live = liveOutput((chunk) =>
     emit({ toolDelta: { toolCallId: id, delta: { type: "partial", payload: { chunk } } } }),
   );
+  const decide = async (info: PermissionInfo, prepared?: PreparedCall) => {
+    const asking = { id, name, args, followsDenial: siblings.hasDenial };
+    const decision = await consent.decide(info, asking, actor, signal, (asked) => report(prepared, asked));
+    siblings.hasDenial ||= decision.kind === "denied" && decision.byUser === true;
+    return decision;
+  };
   const askFirst = async (info: PermissionInfo) => {
-    const decision = await consent.decide(info, { id, name, args }, actor, signal, (asked) =>
-      report(undefined, asked),
-    );
+    const decision = await decide(info);
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
     // After the consent, the call is reported again with what it has found.
     isReported = false;
@@ -167,7 +188,8 @@ async function runCall(
     printed = (printed + text).slice(-MOST_PRINTED);
     live.add(text);
   };
-  const context: ToolContext = { ...actor, callId: id, signal, askFirst, showOutput };
+  const { userWrote } = services;
+  const context: ToolContext = { ...actor, callId: id, signal, userWrote, askFirst, showOutput };
 
   let isReported = false;
   let ran = false;
@@ -181,7 +203,7 @@ async function runCall(
         toolCallId: id,
         name,
         args,
-        answerId,
+        answerId: siblings.answerId,
         meta: { call_id: id, ...(resolvedPath ? { resolvedPath } : {}) },
         ...(permissionInfo ? { permissionInfo } : {}),
         ...(asked ? { permissionRequired: true } : {}),
@@ -217,9 +239,7 @@ async function runCall(
   try {
     const prepared = await prepare(call, services, context);
     const { consent: info } = prepared;
-    const decision = info
-      ? await consent.decide(info, { id, name, args }, actor, signal, (asked) => report(prepared, asked))
-      : { kind: "run" as const };
+    const decision = info ? await decide(info, prepared) : { kind: "run" as const };
 
     switch (decision.kind) {
       case "denied":

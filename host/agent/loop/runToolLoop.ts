@@ -35,6 +35,8 @@ export interface ToolLoop {
   /** asked before each round, since tools come and go */
   tools(): Promise<Tool[]>;
   steering: Steering;
+  /** what has happened beside the run since it was last asked */
+  news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;
   /** gets what a command needs ready while the model writes its call */
@@ -139,7 +141,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     const asked = answer.calls;
     if (!asked.length || !actor) return undefined;
     const end = await steered((signal) =>
-      runCalls(asked, { tools, actor, consent: loop.consent, hooks: loop.hooks, emit }, signal),
+      runCalls(asked, { ...loop, tools, actor, emit, userWrote: steering.userWrote }, signal),
     );
     calls += end.results.length;
     if (end.left.length) {

@@ -15,14 +15,21 @@ export class Steering {
   private urgent = false;
   /** messages that the model was given, and their sender doesn't know it yet */
   private given: string[] = [];
+  private written = new AbortController();
 
   /** A user's message has a place in the chat's queue until the model has it. */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
+
+  /** Ends the waits of tools that do nothing else. */
+  get userWrote(): AbortSignal {
+    return this.written.signal;
+  }
 
   add(injection: Injection): void {
     if (this.pending.some(({ id }) => id === injection.id)) return;
     this.pending.push(injection);
     this.tellQueue(injection.id, "entering");
+    this.written.abort();
   }
 
   remove(id: string): void {
@@ -63,6 +70,7 @@ export class Steering {
 
   take(): Injection[] {
     this.urgent = false;
+    this.written = new AbortController();
     for (const { id } of this.pending) {
       this.given.push(id);
       this.tellQueue(id, "given");

@@ -1,4 +1,5 @@
-import { stat } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { readFile, stat } from "node:fs/promises";
 import { dirname, join, relative, sep } from "node:path";
 import { followLinks, isInside } from "../../disk/followLinks";
 import { writtenPath } from "../../disk/writtenPath";
@@ -40,6 +41,9 @@ interface ChatPlace {
   toolOutput(): string;
 }
 
+/** in bytes */
+const MOST_HASHED = 4_000_000;
+
 export function createChatPaths(
   projectDir: string,
   { isProjectThere, toolOutput }: ChatPlace,
@@ -49,9 +53,14 @@ export function createChatPaths(
   filesThatRun: () => Promise<string[]> = async () => [],
 ): ChatPaths {
   const known = new Map<string, string>();
+  // A new date alone changes nothing: formatters touch files that were in order.
   const state = async (path: string) => {
     const { mtimeMs, size } = await stat(path);
-    return `${mtimeMs}:${size}`;
+    return size > MOST_HASHED
+      ? `${mtimeMs}:${size}`
+      : createHash("sha256")
+          .update(await readFile(path))
+          .digest("base64");
   };
   return {
     isProjectThere,

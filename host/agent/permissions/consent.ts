@@ -11,11 +11,13 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
+  /** the user has denied a call of the same answer, so this one may rest on it */
+  followsDenial?: boolean;
 }
 
 export type Decision =
   | { kind: "run" }
-  | { kind: "denied"; reason: string; endsRun?: boolean }
+  | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the user's words take the place of a result */
   | { kind: "answered"; result: string }
   /** the window has done the change itself, in part or in full */
@@ -56,11 +58,12 @@ export function createConsent(
   }
 
   const consent: Consent = {
-    async decide(info, call, actor, signal, onRaised) {
+    async decide(info, { followsDenial, ...call }, actor, signal, onRaised) {
       const rule = ruleFor(actor.mode(), info);
       if (rule === "allowed") return { kind: "run" };
       if (rule === "refused") return { kind: "denied", reason: refusalOf(info) };
       if (info.type !== "question" && (await isAllowedBefore(info, actor))) return unlessLowered(info, actor);
+      if (followsDenial && info.type !== "question") return { kind: "denied", reason: AFTER_DENIAL };
       const answer = await requests.ask(
         {
           chatId: actor.chatId,
@@ -105,6 +108,8 @@ export function createConsent(
   return consent;
 }
 
+const AFTER_DENIAL = "Not run, since the user denied an earlier call of the same answer.";
+
 /** The chat may have become one that only reads while the call waited. */
 const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
@@ -114,6 +119,7 @@ export function denial({ denialReason }: GivenAnswer): Extract<Decision, { kind:
   const reason = denialReason?.trim();
   return {
     kind: "denied",
+    byUser: true,
     reason: `The user denied this call${reason ? `: ${reason}` : ". Go on without it, or ask what they want."}`,
   };
 }

@@ -67,11 +67,11 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       const resumed = { success: true, approved: answer.approved, pendingPermission: { toolCall } };
       const record = callRecords.recorder(project, chatId);
       const endWith = (result: ToolPayload): ResumedPermission => {
-        const { error, raw, ending, printed } = result;
+        const { error, raw, ending, printed, told } = result;
         const toolResult =
           error === undefined
-            ? { success: true, output: raw }
-            : { success: false, error: String(error), ending, printed };
+            ? { success: true, output: raw, told }
+            : { success: false, error: String(error), ending, printed, told };
         return { ...resumed, toolResult };
       };
       const settle = (result: ToolPayload): ResumedPermission => {

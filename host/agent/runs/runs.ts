@@ -14,6 +14,7 @@ import type { RunLoop } from "../runLoop";
 import { agentModelsOf } from "../tasks/agentModels";
 import type { CallRecords } from "./callRecords";
 import type { createPromptHooks } from "./promptHooks";
+import type { createTurnNews } from "./turnNews";
 
 /** A model request of a window while the host works on it. */
 interface Run {
@@ -50,6 +51,7 @@ export interface RunServices {
   modes: ChatModes;
   callRecords: CallRecords;
   withPromptHooks: ReturnType<typeof createPromptHooks>;
+  newsOf: ReturnType<typeof createTurnNews>;
 }
 
 const EARLY_ABORT_MS = 5000;
@@ -63,6 +65,7 @@ export function createRuns({
   modes,
   callRecords,
   withPromptHooks,
+  newsOf,
 }: RunServices): Runs {
   const runs = new Map<string, Run>();
   /** ids that were seen; an abort of any other may have overtaken its request */
@@ -106,13 +109,19 @@ export function createRuns({
       if (event.userInjectionApplied) steering.confirm();
     };
     try {
+      const actor = await actorOf(run, request);
+      const { preparationToken: token } = request;
       const { usage } = await runLoop({
         preset,
         helper: request.helperModelPreset,
         standIn: request.standInPreset && sizedFor(request, request.standInPreset),
         messages: await withPromptHooks(request, abort.signal),
         projectDir: request.projectDir,
-        actor: await actorOf(run, request),
+        actor,
+        news:
+          actor && token
+            ? () => newsOf({ chatId: actor.chatId, token, page, paths: actor.paths })
+            : undefined,
         steering,
         signal: abort.signal,
         emit: send,

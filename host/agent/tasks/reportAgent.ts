@@ -1,20 +1,23 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { AgentRecord, AgentServices } from "./agents";
+import { lastSteps } from "./tasks";
 import type { AgentOutcome, AgentWork } from "./workAgent";
 
 /** Keeps an agent's report where it's found later, and tells the chat if nothing waits for it. */
 export async function reportAgent(
   { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
-  { status, text, ranOut, usage }: AgentOutcome,
+  { status, text: said, ranOut, usage }: AgentOutcome,
   fallbackReason: string | undefined,
   { tasks, notifications }: AgentServices,
 ): Promise<AgentRecord> {
+  const task = tasks.get(taskId);
+  // Who was stopped has reported nothing, and may have left files half done.
+  const text = status === "cancelled" && task ? [said, lastSteps(task)].filter(Boolean).join("\n\n") : said;
   const outputFile = parent.paths.outputFile(`${taskId}.md`);
   await mkdir(dirname(outputFile), { recursive: true })
     .then(() => writeFile(outputFile, text))
     .catch(() => {});
-  const task = tasks.get(taskId);
   const isAwaited = !task?.background || tasks.isAwaited(taskId);
   const durationMs = Date.now() - startedAt.getTime();
   const tokenCount = (usage.prompt_tokens ?? 0) + (usage.completion_tokens ?? 0);

@@ -40,6 +40,10 @@ export interface Tasks {
   saved(): Promise<void>;
 }
 
+/** How far an agent has come, or had when it was stopped. */
+export const lastSteps = ({ toolHistory = [] }: Pick<BackgroundTask, "toolHistory">): string =>
+  ["Last steps:", ...toolHistory.slice(-20).map(({ name, preview = "" }) => `${name} ${preview}`)].join("\n");
+
 const PROGRESS_MS = 1000;
 const MOST_KEPT = 300;
 const TOLD_AT_ONCE = 20;

@@ -5,6 +5,12 @@ export const askUserQuestion: Tool = {
   name: "AskUserQuestion",
   description:
     "Asks the user. Put all your questions into one call, with short options where there are some, and your recommendation as the first option. The user can always answer in words of their own.",
+  notes: `## Questions to the user
+
+- Ask only through \`AskUserQuestion\`, never as plain text at the end of an answer.
+- Put all your questions into one call. A second round costs the user a second interruption.
+- Choices belong into the options. Don't repeat them in the question's text.
+- Don't ask for permission to do what you were asked to do, and don't ask what you can find out yourself.`,
   parameters: {
     type: "object",
     properties: {

@@ -1,3 +1,4 @@
+import { stripVTControlCharacters } from "node:util";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
@@ -61,6 +62,9 @@ export const createBash = (services: BashServices): Tool => ({
   },
 });
 
+/** Colours would cost the model more than the words that they are on. */
+const environmentOf = ({ projectDir }: ToolContext) => ({ VANTRE_PROJECT: projectDir, NO_COLOR: "1" });
+
 async function startInBackground(
   command: string,
   context: ToolContext,
@@ -68,7 +72,7 @@ async function startInBackground(
 ): Promise<ToolResult> {
   const { id, outputFile } = await backgroundCommands.start({
     command,
-    env: { VANTRE_PROJECT: context.projectDir },
+    env: environmentOf(context),
     cwd: context.projectDir,
     chatId: context.chatId,
     toolCallId: context.callId,
@@ -104,7 +108,7 @@ async function waitFor(
 ): Promise<ToolResult> {
   const { signal, projectDir, callId } = context;
   signal.throwIfAborted();
-  const command = shells.run({ text, cwd: projectDir, env: { VANTRE_PROJECT: context.projectDir } });
+  const command = shells.run({ text, cwd: projectDir, env: environmentOf(context) });
   const finish = collectOutput(command, () => context.paths.outputFile(`${callId}.txt`), context.showOutput);
   let late = false;
   const timer = setTimeout(() => {
@@ -125,7 +129,9 @@ async function waitFor(
 
 function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number): ToolResult {
   const { stdout, stderr, outputFile, isFileCut, outputLineCount = 0 } = output;
-  const printed = [stdout, stderr].filter(Boolean).join(stdout.endsWith("\n") ? "" : "\n");
+  const printed = stripVTControlCharacters(
+    [stdout, stderr].filter(Boolean).join(stdout.endsWith("\n") ? "" : "\n"),
+  );
   const notes = [
     outputFile &&
       `[The ${isFileCut ? "begin of the" : "whole"} output, ${outputLineCount} lines, is in ${outputFile}]`,

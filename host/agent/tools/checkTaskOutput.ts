@@ -1,6 +1,6 @@
 import type { Notifications } from "../tasks/notifications";
 import { readOutput } from "../tasks/readOutput";
-import { isOver, type Tasks } from "../tasks/tasks";
+import { isOver, lastSteps, type Tasks } from "../tasks/tasks";
 import { describeTask, findTask } from "./findTask";
 import type { Tool } from "./tool";
 
@@ -22,10 +22,7 @@ export const createCheckTaskOutput = (tasks: Tasks, notifications: Notifications
       const task = findTask(tasks, task_id, context);
       const outputFile = task.outputFile as string | undefined;
       if (!outputFile) {
-        const steps = (task.toolHistory ?? [])
-          .slice(-20)
-          .map(({ name, preview }) => `${name} ${preview ?? ""}`);
-        const text = isOver(task) ? String(task.result ?? "") : `Last steps:\n${steps.join("\n")}`;
+        const text = isOver(task) ? String(task.result ?? "") : lastSteps(task);
         return { raw: `${describeTask(task)}\n${text}`, task: { task_id } };
       }
       const { text, next, size } = await readOutput(outputFile, offset);

@@ -19,7 +19,7 @@ export function countToolTokens(tools: ToolTable, chats: Chats, threads: Threads
       options: { disableDAGTools, skillSearch },
     });
     const text = JSON.stringify(
-      offered.map(({ name, description, parameters }) => ({ name, description, parameters })),
+      offered.map(({ name, description, notes, parameters }) => ({ name, description, notes, parameters })),
     );
     const known = counted.get(text) ?? threads.run(fileTasks.countTokens, text);
     counted.clear();

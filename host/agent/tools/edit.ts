@@ -1,6 +1,6 @@
 import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
-import { replaceText } from "./replaceText";
+import { countPassages, replaceText } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
 
 export const createEdit = (fileChanges: WriteKeeper): Tool => ({
@@ -23,13 +23,13 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
     const path = context.paths.resolve(file_path);
     const label = context.paths.label(path);
     return lookingInto(path, context, async () => {
-      if (await context.paths.hasChanged(path))
-        throw new ToolError(`${label} was changed since you read it. Read it again, then repeat the edit.`);
       const before = await readTextFile(path, label);
       if (before === null) throw new ToolError(`There is no file ${label}. To make it, use Write.`);
-      const after = replaceText(before, old_string, new_string, replace_all);
+      const places = countPassages(before, old_string);
+      const done = places > 1 ? `Edited ${places} places of ${label}.` : `Edited ${label}.`;
+      const change = (text: string) => replaceText(text, old_string, new_string, replace_all);
       return prepareFileChange(
-        { path, before, after, what, why, done: `Edited ${label}.` },
+        { path, before, after: change(before), change, what, why, done },
         context,
         fileChanges,
       );

@@ -3,18 +3,22 @@ import { PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { changedPart } from "./changedPart";
-import { replaceTextFile } from "./fileText";
+import { readTextFile, replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
 import type { PreparedCall, ToolContext } from "./tool";
 
 /** Keeps what files were before they are written. */
 export type WriteKeeper = Pick<FileChanges, "writeForChat">;
 
+const OTHER_CHANGES = "Somebody else has changed other parts of it since you read it.";
+
 export interface FileChange {
   path: string;
   /** null when there is no such file */
   before: string | null;
   after: string;
+  /** makes the same change in what the file holds by then, where that can be done */
+  change?(text: string): string;
   what?: string;
   why?: string;
   /** tells the model what was done */
@@ -46,11 +50,11 @@ export async function lookingInto(
 }
 
 /**
- * Writes a file for a chat: the old text is kept first, and written is only over the
- * text that the change was made from.
+ * Writes a file for a chat: the old text is kept first, and what somebody else has written meanwhile stays. A change
+ * that can't be made beside it fails.
  */
 export async function prepareFileChange(
-  { path, before, after, what, why, done }: FileChange,
+  { path, before, after, change, what, why, done }: FileChange,
   context: ToolContext,
   fileChanges: WriteKeeper,
 ): Promise<PreparedCall> {
@@ -73,12 +77,18 @@ export async function prepareFileChange(
     change: { ...consent, editWhat: what, editWhy: why },
     run: async () => {
       const label = paths.label(path);
-      const file = { chatId: ownerChat(context), filePath: path, content: after };
+      const present = change && (await readTextFile(path, label));
+      const now =
+        change && typeof present === "string"
+          ? { before: present, after: change(present) }
+          : { before, after };
+      const hasOthers = await paths.hasChanged(path);
+      const file = { chatId: ownerChat(context), filePath: path, content: now.after };
       await fileChanges.writeForChat(file, async () => {
-        await replaceTextFile(path, label, { before, after });
+        await replaceTextFile(path, label, now);
         await paths.noteRead(path);
       });
-      return { raw: done };
+      return { raw: hasOthers ? `${done} ${OTHER_CHANGES}` : done };
     },
   };
 }

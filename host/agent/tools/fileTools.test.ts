@@ -148,6 +148,7 @@ it("rewrites a file with the byte-order mark and the line ends that the model do
   ];
   for (const [place, [before, content, after]] of cases.entries()) {
     await put(`${place}.cs`, before);
+    await use(read, { file_path: `${place}.cs` });
     await use(write, { file_path: `${place}.cs`, content, ...about });
     expect(await get(`${place}.cs`)).toBe(after);
   }
@@ -165,22 +166,35 @@ it.each([
   expect(writes).toEqual([]);
 });
 
-it("never writes over a text that it doesn't know", async () => {
+it("edits by the passage, whatever else has changed, and writes over no text that it doesn't know", async () => {
   const edit = createEdit(fileChanges);
   const write = createWrite(fileChanges);
   const change = { file_path: "a.txt", old_string: "one", new_string: "two", ...about };
   await put("a.txt", "one");
   await use(read, { file_path: "a.txt" });
-  await put("a.txt", "one, by the user");
-  await expect(use(edit, change)).rejects.toThrow(/changed since you read it/);
-  await expect(use(write, { file_path: "a.txt", content: "x", ...about })).rejects.toThrow(/changed since/);
+  await utimes(join(project, "a.txt"), new Date(), new Date());
+  expect(await use(edit, change)).toEqual({ raw: "Edited a.txt." });
 
-  await use(read, { file_path: "a.txt" });
+  await put("a.txt", "one, by the user");
+  const rewrite = { file_path: "a.txt", content: "x", ...about };
+  await expect(use(write, rewrite)).rejects.toThrow(/changed since/);
   const waiting = await prepare(edit, change);
-  await put("a.txt", "one, once more");
-  await expect(waiting.run()).rejects.toThrow(/changed meanwhile/);
-  expect(await get("a.txt")).toBe("one, once more");
-  expect(writes).toEqual(["begin"]);
+  await put("a.txt", "one, and more by the user");
+  expect(await waiting.run()).toEqual({
+    raw: expect.stringMatching(/^Edited a\.txt\. Somebody else has changed/),
+  });
+  expect(await get("a.txt")).toBe("two, and more by the user");
+
+  const late = await prepare(edit, { ...change, old_string: "two", new_string: "three" });
+  await put("a.txt", "two and two");
+  await expect(late.run()).rejects.toThrow(/2 times/);
+  expect(await get("a.txt")).toBe("two and two");
+
+  await put("config.txt", "the user's");
+  const unread = { ...rewrite, file_path: "config.txt" };
+  await expect(use(write, unread)).rejects.toThrow(/exists already, and you haven't read it/);
+  await use(write, unread);
+  expect(await get("config.txt")).toBe("x");
 
   await put("latin1.txt", Buffer.from([0x66, 0xfc, 0x72]));
   await expect(use(edit, { ...change, file_path: "latin1.txt", old_string: "f" })).rejects.toThrow(/UTF-8/);
@@ -278,7 +292,7 @@ it("finds text and files, and leaves ignored ones out", async () => {
   const grep = grepTool;
   expect(await use(grep, { pattern: "needle", glob: "*.ts" })).toEqual({
     raw: "a.ts:2:needle's end",
-    forModel: "a.ts:2:needle's end",
+    forModel: "a.ts\n2:needle's end",
   });
   expect((await use(grep, { pattern: "needle", files_only: true, limit: 1 })).forModel).toMatch(
     /Only the first 1 lines/,

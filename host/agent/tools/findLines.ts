@@ -7,6 +7,7 @@ const NOTHING_FOUND = 1;
 const QUIET = ["--no-ignore-messages"];
 
 export interface FoundLines {
+  /** where more follows the path, a NUL parts the two */
   lines: string[];
   /** more was found than asked for */
   cut: boolean;
@@ -33,7 +34,7 @@ export async function findLines(
       return (text) => {
         const pieces = (begun + text).split(separator);
         begun = pieces.pop() as string;
-        for (const line of pieces) if (filter.accepts(pathOf(line))) lines.push(line.replace("\0", ":"));
+        for (const line of pieces) if (filter.accepts(pathOf(line))) lines.push(line);
         return lines.length <= most;
       };
     },

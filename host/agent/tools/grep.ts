@@ -9,7 +9,7 @@ const LONGEST_LINE = 400;
 export const grepTool: Tool = {
   name: "Grep",
   description:
-    "Searches the text of files by regular expression (ripgrep). Ignored and hidden files are left out. Gives one match a line as path:line:text, or only the paths of the files. Search for several patterns with one call by giving a list.",
+    "Searches the text of files by regular expression (ripgrep). Ignored and hidden files are left out. Gives the matches below the path of their file, as line:text, or only the paths. Search for several patterns with one call by giving a list.",
   parameters: {
     type: "object",
     properties: {
@@ -50,10 +50,25 @@ export const grepTool: Tool = {
       consent: await readingConsent("Grep", places, context),
       run: async () => {
         const found = await findLines({ args, filter, most }, context);
-        const text = found.lines.map((line) => line.replace(/^\.\//, "")).join("\n");
+        const lines = found.lines.map((line) => line.replace(/^\.\//, ""));
+        const text = lines.map((line) => line.replace("\0", ":")).join("\n");
         const note = found.cut ? `\n[Only the first ${most} lines; narrow the search to see others.]` : "";
-        return { raw: text, forModel: text ? text + note : "No match." };
+        return { raw: text, forModel: text ? groupByFile(lines, labels) + note : "No match." };
       },
     };
   },
 };
+
+/** Each path stands once, above its lines, and not at all where only that file was searched. */
+function groupByFile(lines: string[], [searched, ...others]: string[]): string {
+  let path = others.length ? "" : searched;
+  return lines
+    .flatMap((line) => {
+      const at = line.indexOf("\0");
+      if (at < 0) return line;
+      const isSame = line.slice(0, at) === path;
+      path = line.slice(0, at);
+      return isSame ? line.slice(at + 1) : [path, line.slice(at + 1)];
+    })
+    .join("\n");
+}

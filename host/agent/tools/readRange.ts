@@ -13,8 +13,22 @@ export const createReadRange = (read: Tool): Tool => ({
     required: ["file_path", "start_line", "end_line"],
   },
   readsOnly: true,
-  prepare({ file_path, start_line, end_line }, context) {
+  async prepare({ file_path, start_line, end_line }, context) {
     if (end_line < start_line) throw new ToolError("end_line must not lie before start_line.");
-    return read.prepare({ file_path, offset: start_line, limit: end_line - start_line + 1 }, context);
+    const part = { file_path, offset: start_line, limit: end_line - start_line + 1 };
+    const call = await read.prepare(part, context);
+    return {
+      ...call,
+      run: async () => {
+        const { forModel, ...result } = await call.run();
+        return { ...result, forModel: typeof forModel === "string" ? noteOf(forModel, end_line) : forModel };
+      },
+    };
   },
 });
+
+/** Where the range itself ends, the model knows how to go on. */
+const noteOf = (text: string, end: number): string =>
+  text.replace(/\n\[More lines follow; go on with offset (\d+)\.\]$/, (_, next) =>
+    Number(next) > end ? "" : `\n[More lines follow; go on with start_line ${next}.]`,
+  );

@@ -4,10 +4,8 @@ import { ToolError } from "./tool";
 export function replaceText(text: string, old: string, next: string, everywhere: boolean): string {
   if (old === next) throw new ToolError("The old and the new text are the same; nothing would change.");
   if (old === "") throw new ToolError("Give the text to replace. To write a new file, use Write.");
-  // Models see and write plain line ends, whatever the file has; some files have both kinds.
-  const lines = old.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
-  const passages = new RegExp(lines.join("\\r?\\n"), "g");
-  const places = text.match(passages)?.length ?? 0;
+  const passages = findPassages(old);
+  const places = countPassages(text, old);
   if (places === 0) throw new ToolError(describeMiss(text, old));
   if (places > 1 && !everywhere)
     throw new ToolError(
@@ -15,6 +13,15 @@ export function replaceText(text: string, old: string, next: string, everywhere:
     );
   return text.replace(passages, (passage) => withLineEndsOf(passage.includes("\n") ? passage : text, next));
 }
+
+/** Models see and write plain line ends, whatever the file has; some files have both kinds. */
+function findPassages(old: string): RegExp {
+  const lines = old.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
+  return new RegExp(lines.join("\\r?\\n"), "g");
+}
+
+export const countPassages = (text: string, old: string): number =>
+  old ? (text.match(findPassages(old))?.length ?? 0) : 0;
 
 const withLineEndsOf = (sample: string, text: string): string =>
   sample.includes("\r\n") ? text.replace(/\r?\n/g, "\r\n") : text;

@@ -5,6 +5,14 @@ import { type Tool, ToolError, type ToolResult } from "./tool";
 const DESCRIPTION =
   "Starts an agent on a task of its own. It sees nothing of this conversation but its prompt, so put in all it needs and say what it should report. Independent pieces of work go to several agents at once, with background: true in one answer; you're told when each is done. Without background the call waits for the agent's report.";
 
+const NOTES = `## Agents of your own
+
+- Do small things yourself: an agent costs a fresh start. Put into its prompt the goal, the files, what is settled already, what to leave alone, and what you want back.
+- You're told when a background task ends, also in the middle of your turn, so go on with something else. When only waiting is left, end your turn: you're woken.
+- Give agents separate files to change; two agents in one file undo each other's work.
+- All chats share one limit of agents at a time: 5 unless the settings say otherwise. What is more waits for its turn.
+- An agent's report is a claim, not a proof. Look at the result before you build on it.`;
+
 export const createSpawnAgent = (agents: Agents): Tool => ({
   name: "SpawnAgent",
   description: DESCRIPTION,
@@ -12,6 +20,7 @@ export const createSpawnAgent = (agents: Agents): Tool => ({
     models.mode === "llm"
       ? `${DESCRIPTION} Choose a model that fits the task: ${modelNames(models).slice(0, 40).join(", ")}.`
       : DESCRIPTION,
+  notes: NOTES,
   parameters: {
     type: "object",
     properties: {

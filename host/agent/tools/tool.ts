@@ -87,6 +87,8 @@ export interface ToolContext extends Actor {
   callId: string;
   /** ends the call */
   signal: AbortSignal;
+  /** A message of the user waits for the call's end. Whoever only waits can end now. */
+  userWrote?: AbortSignal;
   /** For a `prepare` that has to look where the chat needs consent to look. Ends the call when that is denied. */
   askFirst(info: PermissionInfo): Promise<void>;
   /** shows what a command prints while it runs */

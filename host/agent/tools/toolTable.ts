@@ -36,8 +36,22 @@ export interface ToolTable {
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
-/** Agents work alone: they start no others and open nothing on the screen. */
-const NOT_FOR_AGENTS = new Set(["SpawnAgent", "MessageAgent", "StartNewChat"]);
+/** Agents work alone: they ask nobody, start no others, open nothing on the screen and set nothing up for later. */
+const NOT_FOR_AGENTS = new Set([
+  "AskUserQuestion",
+  "SpawnAgent",
+  "MessageAgent",
+  "StartNewChat",
+  "CreateRoutine",
+  "ListRoutines",
+  "UpdateRoutine",
+  "DeleteRoutine",
+  "RunRoutine",
+  "mcp_server_status",
+  "mcp_server_diagnose",
+  "mcp_server_reconnect",
+  "mcp_server_configure",
+]);
 
 export function createToolTable(builtIn: ToolSource): ToolTable {
   const sources = [builtIn];

@@ -22,13 +22,15 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
     findTask(tasks, task_id, context);
     return {
       run: async () => {
-        const { signal } = context;
-        await tasks.wait(task_id, AbortSignal.any([signal, AbortSignal.timeout(timeout * 1000)]));
+        const { signal, userWrote } = context;
+        const ends = [signal, AbortSignal.timeout(timeout * 1000), ...(userWrote ? [userWrote] : [])];
+        await tasks.wait(task_id, AbortSignal.any(ends));
         signal.throwIfAborted();
         const task = findTask(tasks, task_id, context);
         const outputFile = task.outputFile as string | undefined;
         const reference = { task_id, ...(outputFile ? { outputFile } : {}) };
-        if (!isOver(task)) return { raw: `${describeTask(task)}\nIt still runs.`, task: reference };
+        const why = userWrote?.aborted ? "The user has written to you. " : "";
+        if (!isOver(task)) return { raw: `${describeTask(task)}\n${why}It still runs.`, task: reference };
         notifications.dropTask(task_id);
         const where = outputFile ? `\n[Output: ${outputFile}]` : "";
         return { raw: `${describeTask(task)}\n${task.result ?? ""}${where}`, task: reference };

@@ -2,39 +2,52 @@ import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
 import { keepUnseenSigns, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
-export const createWrite = (fileChanges: WriteKeeper): Tool => ({
-  name: "Write",
-  description:
-    "Writes a whole file, with its folders. Use it for new files and for those that change completely; change the others with Edit.",
-  parameters: {
-    type: "object",
-    properties: {
-      file_path: { type: "string" },
-      content: { type: "string", description: "The whole new text" },
-      what: { type: "string", description: "What changes, in a few words" },
-      why: { type: "string", description: "Why, in a few words" },
+export function createWrite(fileChanges: WriteKeeper): Tool {
+  /** chats and files that they would have written over unread */
+  const warned = new Set<string>();
+  return {
+    name: "Write",
+    description:
+      "Writes a whole file, with its folders. Use it for new files and for those that change completely; change the others with Edit.",
+    parameters: {
+      type: "object",
+      properties: {
+        file_path: { type: "string" },
+        content: { type: "string", description: "The whole new text" },
+        what: { type: "string", description: "What changes, in a few words" },
+        why: { type: "string", description: "Why, in a few words" },
+      },
+      required: ["file_path", "content", "what", "why"],
     },
-    required: ["file_path", "content", "what", "why"],
-  },
-  prepare({ file_path, content, what, why }, context) {
-    const path = context.paths.resolve(file_path);
-    const label = context.paths.label(path);
-    return lookingInto(path, context, async () => {
-      const before = await readTextFile(path, label);
-      // Asked after the text was read, or a change in between would be written over unseen.
-      if (await context.paths.hasChanged(path))
-        throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
-      const done =
-        before === null ? `File successfully created: ${label}` : `File written with its new text: ${label}`;
-      const call = await prepareFileChange(
-        { path, before, after: keepUnseenSigns(before, content), what, why, done },
-        context,
-        fileChanges,
-      );
-      if (before !== null)
-        for (const info of [call.consent, call.change])
-          if (info?.type === "file_editing") info.action = "overwrite";
-      return call;
-    });
-  },
-});
+    prepare({ file_path, content, what, why }, context) {
+      const path = context.paths.resolve(file_path);
+      const label = context.paths.label(path);
+      return lookingInto(path, context, async () => {
+        const before = await readTextFile(path, label);
+        const warning = `${context.chatId} ${path}`;
+        if (before !== null && !context.paths.knows(path) && !warned.has(warning)) {
+          warned.add(warning);
+          throw new ToolError(
+            `${label} exists already, and you haven't read it. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
+          );
+        }
+        // Asked after the text was read, or a change in between would be written over unseen.
+        if (await context.paths.hasChanged(path))
+          throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
+        const done =
+          before === null
+            ? `File successfully created: ${label}`
+            : `File written with its new text: ${label}`;
+        const call = await prepareFileChange(
+          { path, before, after: keepUnseenSigns(before, content), what, why, done },
+          context,
+          fileChanges,
+        );
+        if (before !== null)
+          for (const info of [call.consent, call.change])
+            if (info?.type === "file_editing") info.action = "overwrite";
+        return call;
+      });
+    },
+  };
+}

@@ -118,6 +118,9 @@ export function repairTools(mcp: Mcp): Tool[] {
   const status: Tool = {
     name: "mcp_server_status",
     description: "Tells the state of one MCP server, or of all.",
+    notes: `## MCP servers
+
+To install one, edit ".mcp.json" at the root of the project: its name, the type of its transport, and either a command with its arguments or a URL. Ask the user for credentials that it needs. Never write placeholders into the file, and never invent a key.`,
     parameters: { type: "object", properties: { server_name: SERVER_NAME } },
     readsOnly: true,
     prepare: ({ server_name: name }, { projectDir }) => ({

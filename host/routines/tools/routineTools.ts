@@ -18,15 +18,6 @@ async function refusing<Result>(work: () => Result | Promise<Result>): Promise<R
   }
 }
 
-/**
- * Asked for in every round. A formatter of `Intl` would take longer than all else that a round adds, and its first
- * use would hold the host's loop.
- */
-const today = (): string => {
-  const now = new Date();
-  return `${now.toDateString()}, in the time zone ${now.toString().replace(/.* (?=GMT)/, "")}`;
-};
-
 const asking = (description: string, work: () => Promise<string>, destructive?: true): PreparedCall => ({
   consent: { type: "routine", description, ...(destructive && { destructive }) },
   run: async () => ({ raw: await refusing(work) }),
@@ -50,10 +41,10 @@ function routineTools(routines: Routines): Tool[] {
   return [
     {
       name: "CreateRoutine",
-      // "Tomorrow at nine" means nothing to a model that doesn't know the day.
-      get description() {
-        return `Sets up a prompt that runs without the user, on a cron schedule or once at a time. Today is ${today()}.`;
-      },
+      description: "Sets up a prompt that runs without the user, on a cron schedule or once at a time.",
+      notes: `## Routines
+
+When a routine runs there is nobody to ask and no conversation to look back to. So its prompt holds the goal, the places, and what to do when something is missing. Tell the user in plain words when it will run.`,
       parameters: { type: "object", properties: ROUTINE_ARGUMENTS, required: ["name", "prompt"] },
       prepare: (given, { projectDir }) => {
         const input = withArguments(blankInput(projectDir), given);

@@ -45,7 +45,7 @@ const createPlan = (graphs: Graphs): Tool => ({
       graphs.plans.set(chatId, plan);
       graphs.teller(page, chatId)("dag:tasks-ready", { tasks: added, replace: true, mainTaskSummary });
       return {
-        raw: `The plan of ${added.length} task(s) is shown to the user. The system runs it once it's approved, and tells you when it has ended. Don't do the tasks yourself; end your turn now.`,
+        raw: `The plan of ${added.length} task(s) is shown to the user. The system sees to their approval, runs it and tells you when it has ended. Ask for nothing and don't do the tasks yourself; end your turn now.`,
       };
     },
   }),

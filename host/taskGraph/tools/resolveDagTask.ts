@@ -9,7 +9,17 @@ const NEWS_MS = 10_000;
 
 export const resolveDagTask = (graphs: Graphs): Tool => ({
   name: "ResolveDAGTask",
-  description: "Carries out what the user decided about a task in human_review.",
+  description:
+    "Carries out what the user decided about a task in human_review. retry runs it again as it is; to add hints, edit its text.",
+  notes: `## When a task of a task graph needs input
+
+A task that stands in \`human_review\` waits for a decision. Handle one task at a time:
+
+1. Look at it with \`InspectDAGTask\` if you don't know yet why it is stuck.
+2. Ask one question with \`AskUserQuestion\`. Offer what fits of: try again, edit the task, split it, add a task that has to come first, skip it. Draft the wording yourself and put it into the options, so that the user only has to choose.
+3. Carry the answer out with \`ResolveDAGTask\` in the same turn. One task for each call.
+
+Don't work on the task yourself while the graph holds it.`,
   parameters: {
     type: "object",
     properties: {

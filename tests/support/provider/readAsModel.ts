@@ -4,6 +4,7 @@ import type { SeenMessage, SeenRequest } from "./script";
 const REMINDER =
   /^(Your (last|previous) message|You haven't called|<(task-notification|summary|conversation_summary)>)/;
 const SUMMARY = /<(?:conversation_)?summary>\n/g;
+const PROGRAMS_FRAME = /<(system-reminder|conversation_summary)>|^\[File edited: |ARTIFACT REGISTRY/m;
 const REPLACED = /^\[\w+: .* — .*(not shown: .* omitted|contents omitted).*\]$/s;
 /** Shorter thoughts can be chance. */
 const LEAST_THOUGHT = 40;
@@ -53,6 +54,10 @@ export function createModelReader(windowOf: (model: string) => number | undefine
         for (const thought of thoughts)
           if (role === "assistant" && text.includes(thought) && !saidAloud.has(thought))
             note(`a thought is told as said: ${thought.slice(0, 80)}`);
+
+      for (const { role, text } of messages)
+        if (role === "assistant" && PROGRAMS_FRAME.test(text))
+          note(`the program's words stand as the model's: ${text.slice(0, 80)}`);
 
       // Two chats can have had the same answer.
       const candidates = (results.length && turns.get(keyOf(messages.at(-1 - fresh.length)))) || [];

@@ -7,7 +7,7 @@ import {
   LIVE_STREAM_STATUSES,
   streamRegistry,
 } from "../../chat";
-import { getQueuedMessages, sendAllQueuedNow, sentMessages, steerQueuedIntoTurn } from "../../context";
+import { sendAllQueuedNow, steerInOrder } from "../../context";
 
 const waitingChats = new Set<string>();
 
@@ -19,15 +19,6 @@ export async function steerWaiting(chatId: string, queueId: string): Promise<str
   const sent = await steerInOrder(chatId, queueId);
   if (sent.length === 0) steerOnceRequestRuns(chatId);
   return sent;
-}
-
-/** None overtakes another: behind one that needs a turn of its own, all others wait for theirs too. */
-function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
-  const waiting = new Set(getQueuedMessages(chatId).map(({ queueId }) => queueId));
-  if (newest) waiting.add(newest);
-  const queue = [...waiting];
-  const blocked = queue.findIndex((queueId) => !sentMessages.get(queueId)?.steerable);
-  return steerQueuedIntoTurn(chatId, blocked < 0 ? queue : queue.slice(0, blocked));
 }
 
 /** Another window runs the chat's turn. Only that one can send into it. */

@@ -8,9 +8,10 @@ import type {
 } from "../../../contract";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useChatStore } from "../../chat";
+import { buildChatHistory } from "../prompt/history/buildChatHistory";
 import { answerModel, testPreset } from "../testing/answerModel";
 import { openFakeHost } from "../testing/openFakeHost";
-import { chatOf, compactNode, said, sized, used } from "../testing/replies";
+import { chatOf, compactNode, said, sized, summaryOf, used } from "../testing/replies";
 import { CompactionService } from "./CompactionService";
 import { evaluateIntraTurnGate } from "./intraTurn/intraTurnGate";
 import { runInterTurnCompaction } from "./runners/runInterTurnCompaction";
@@ -51,6 +52,30 @@ it("names a call once in the record of a summary, and its result only where ther
     "- Bash(npm test) → [not shown: 1 KB, 9 lines omitted; full output: /o.txt]",
     "- Bash(npm test) → ok",
   ]);
+});
+
+it("goes on from a summary that a run has made, and reads nothing from before it again", async () => {
+  const messages = chatOf("Q", reply, "Q", [used("a"), said("On.")], "Q", reply, "Q");
+  const ran = messages[3].messageData as AssistantMessageData;
+  ran.intraTurnSummary = summaryOf({
+    text: "## ARTIFACT REGISTRY\n- created: `a.md`\n\nBegun.",
+    coversEarlier: true,
+    coveredToolCallIds: ["a"],
+    cutSegmentIndex: 1,
+  });
+  const questions = answerModel(host, () => "## CURRENT STATE\nFurther.");
+  const { range } = CompactionService.getCompactableRangeDetailed(messages, {}, { preserveTailTurns: 1 });
+  const result = await CompactionService.compact({
+    messages: range?.messages ?? [],
+    branchSelections: {},
+    compactionModelPreset: preset,
+  });
+  expect(questions[0]).toContain("CONVERSATION:\n[Assistant]: Begun.\n\nOn.");
+  if (!result.success) throw new Error(result.error);
+  expect(result.compactMessage.messageData.compactText).toContain("- created: `a.md`");
+  const node = { ...result.compactMessage, timestamp: new Date() };
+  const told = await buildChatHistory(chatOf("Q", ...messages.slice(1), node));
+  expect(JSON.stringify(told)).not.toContain("Begun");
 });
 
 const skill = (name: string) => used(name, "invoke_skill", { args: { name }, raw: "Do it so." });

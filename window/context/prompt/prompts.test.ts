@@ -131,10 +131,8 @@ const git: ProjectGitStatus = {
 } as ProjectGitStatus;
 
 it("tells how the project is kept", () => {
-  const counted = buildGitStatusSection({ ...git, dirtyFileCount: 0, untrackedFileCount: 3 }, "p", true);
-  expect(counted).toContain(
-    "Uncommitted when this project was opened: 0 changed, 3 untracked\nCommit your work",
-  );
+  const counted = buildGitStatusSection(git, "p", true);
+  expect(counted).toContain("Remote: not configured\nCommit your work");
   expect(buildGitStatusSection(git, "p", false)).toBe(
     "✓ Project is under version control\nGit CLI: installed (v2.40)\nRemote: not configured",
   );

@@ -3,11 +3,11 @@ import {
   findOutputFilePath,
   isEvictableToolResult,
   type ToolPayload,
+  truncateMiddle,
 } from "../../../contract";
 import { stringifyStrippedPayload, toolResultPayloadToString } from "./payloadText";
 import { extractImagesFromToolResult, stubMediaInToolResult } from "./resultImages";
 import { toolErrorMessage } from "./toolErrors";
-import { truncateMiddle } from "./truncateMiddle";
 
 /** How the result of a call goes to the model in later requests: as it went the first time, or as a short note. */
 

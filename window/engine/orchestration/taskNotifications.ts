@@ -1,12 +1,8 @@
-import type { TaskNotification } from "../../../contract";
-import { escapeMarkup } from "../../../contract";
+import { describeTaskNews, type TaskNotification } from "../../../contract";
 import { getUsableInputWindow } from "../../catalogue";
-import { truncateMiddle } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { getChatModel } from "../agents/chatModel";
-
-const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
 /** For all news of a turn, in characters: many agents can end at once, and each reports at length. */
 const MOST_TOLD = 24_000;
@@ -18,33 +14,7 @@ export function describeNews(chatId: string, notifications: readonly TaskNotific
   const model = getChatModel(chatId);
   const room = (model && getUsableInputWindow(model) * SHARE_TOLD) || MOST_TOLD;
   const most = Math.floor(Math.min(room, MOST_TOLD) / notifications.length);
-  return notifications.map((notification) => taskNotificationToXml(notification, most));
-}
-
-function taskNotificationToXml(notification: TaskNotification, most: number): string {
-  const { taskId, type, outcome = "completed", summary = "", result, metadata = {} } = notification;
-  const needsInput = type === "agent_needs_input";
-  const element = (name: string, value: unknown) =>
-    value === undefined || value === null || value === ""
-      ? []
-      : [`  <${name}>${escapeMarkup(textOf(value))}</${name}>`];
-  const { exitCode, durationMs, tokenCount, toolUseCount } = metadata;
-  return [
-    "<system-reminder>",
-    needsInput ? "A background task needs your input:" : "A background task completed:",
-    "<task-notification>",
-    `  <task-id>${escapeMarkup(taskId)}</task-id>`,
-    `  <type>${escapeMarkup(type)}</type>`,
-    `  <status>${needsInput ? "needs-input" : outcome}</status>`,
-    `  <summary>${escapeMarkup(summary)}</summary>`,
-    ...element("result", truncateMiddle(textOf(result ?? ""), most)),
-    ...element("exit-code", exitCode),
-    ...element("duration", durationMs === undefined ? undefined : `${(durationMs / 1000).toFixed(1)}s`),
-    ...element("token-count", tokenCount),
-    ...element("tool-use-count", toolUseCount),
-    "</task-notification>",
-    "</system-reminder>",
-  ].join("\n");
+  return notifications.map((notification) => describeTaskNews(notification, most));
 }
 
 /**

@@ -1,3 +1,4 @@
+import type { ProjectGitStatus } from "../../../contract";
 import { isSameProjectPath } from "../../chat";
 import {
   buildDocsIndexSection,
@@ -31,16 +32,23 @@ export async function buildAgenticSystemPrompt(context: PromptContext): Promise<
   return whole;
 }
 
-async function cutToSettings(key: PromptKey, { settings = {} }: PromptContext): Promise<string> {
+async function cutToSettings(key: PromptKey, context: PromptContext): Promise<string> {
+  const { settings = {}, additionalContext } = context;
   const { enableGitHubIssueCreation = true, autoCommitEnabled = false } = settings;
   let template = await loadSystemPromptTemplate(key);
   if (!autoCommitEnabled) template = withoutSection(template, "COMMIT_DISCIPLINE");
-  if (enableGitHubIssueCreation) return template;
+  // An agent of a task graph has a plan already.
+  const plans = additionalContext?.agentRole === undefined;
+  if (plans && enableGitHubIssueCreation && (await isOnGitHub(context))) return template;
   template = withoutSection(withoutSection(template, "GITHUB_WORKFLOW"), "GITHUB_ISSUE_GATE");
-  return key === "coding_agent"
+  return key === "coding_agent" && plans && !enableGitHubIssueCreation
     ? `${template}\n\n${await loadSystemPromptTemplate("local_plan_instructions")}`
     : template;
 }
+
+/** Companies have hosts of their own, such as github.example.com. */
+const isOnGitHub = async (context: PromptContext): Promise<boolean> =>
+  /^(\w+:\/\/)?([^@/]*@)?[\w.-]*\bgithub\b/i.test((await gitStatusOf(context))?.remoteOrigin ?? "");
 
 const withoutSection = (template: string, name: string): string =>
   template.replace(new RegExp(`<!-- ${name}_START -->[\\s\\S]*?<!-- ${name}_END -->`, "g"), "");
@@ -84,8 +92,15 @@ async function fill(template: string, key: PromptKey, context: PromptContext): P
   return prompt;
 }
 
+const describeGit = async (context: PromptContext): Promise<string> =>
+  buildGitStatusSection(
+    await gitStatusOf(context),
+    projectFolderName(context.projectPath),
+    context.settings?.autoCommitEnabled === true,
+  );
+
 /** The window only knows the state of the project it shows. */
-async function describeGit({ projectPath, settings }: PromptContext): Promise<string> {
+async function gitStatusOf({ projectPath }: PromptContext): Promise<ProjectGitStatus | null | undefined> {
   const shown = () => {
     const project = getProjectStoreState();
     return isSameProjectPath(project?.currentProjectPath, projectPath) ? project : null;
@@ -93,11 +108,7 @@ async function describeGit({ projectPath, settings }: PromptContext): Promise<st
   const known = shown()?.gitStatus;
   // The section asks for a repository, and must stop asking once there is one.
   if (!known || (!known.hasGitFolder && (await hasRepository(projectPath)))) await shown()?.fetchGitStatus();
-  return buildGitStatusSection(
-    shown()?.gitStatus,
-    projectFolderName(projectPath),
-    settings?.autoCommitEnabled === true,
-  );
+  return shown()?.gitStatus;
 }
 
 const hasRepository = (projectPath: string | undefined): Promise<boolean> =>

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from "vitest";
+import { createElement } from "react";
+import { renderToString } from "react-dom/server";
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { promptInputStore } from "../../chat";
-import { useGlobalStore } from "../../core";
+import { ProjectProvider, type ProjectProviderProps, useGlobalStore } from "../../core";
 import { buildAgenticSystemPrompt } from "./buildAgenticSystemPrompt";
 import { readPrompt } from "./expandPrompt";
 import { buildProjectInstructionsSection } from "./projectInstructions";
@@ -33,11 +35,34 @@ const SWITCHED = {
 };
 
 describe("the system prompt", () => {
+  const show = (project: string | null) =>
+    renderToString(createElement(ProjectProvider, { projectPath: project } as ProjectProviderProps));
+  const openProject = (remoteOrigin: string | null) => {
+    const status = { hasGitFolder: true, gitCliInstalled: true, gitCliVersion: "2", remoteOrigin };
+    host.answer("project:getGitStatus", () => status);
+    show(projectPath);
+  };
+  afterEach(() => void show(null));
+
+  it("speaks of GitHub only where the project is there, and to who makes plans", async () => {
+    openProject(null);
+    const settings = { enableGitHubIssueCreation: true };
+    const prompt = await buildAgenticSystemPrompt({ projectPath, settings });
+    openProject("https://github.com/ada/app.git");
+    const judge = await buildAgenticSystemPrompt({
+      projectPath,
+      settings,
+      additionalContext: { agentRole: "revision" },
+    });
+    for (const text of [prompt, judge]) expect(text).not.toMatch(/GitHub issue|Planning without/);
+  });
+
   it.each([
     [{ autoCommitEnabled: true }, ["github", "workflow", "commit"]],
     [{}, ["github", "workflow"]],
     [{ enableGitHubIssueCreation: false }, []],
   ])("holds what the settings %j switch on, and no gap", async (settings, sections) => {
+    openProject("git@github.com:ada/app.git");
     const prompt = await buildAgenticSystemPrompt({ projectPath, settings });
     const present = Object.entries(SWITCHED).flatMap(([name, text]) => (prompt.includes(text) ? name : []));
     expect(present).toEqual(sections);

@@ -12,10 +12,10 @@ export async function applyToolOutputToMessage(
   toolInput: Record<string, unknown>,
   output: unknown,
   isError: boolean,
-  ended: Pick<ToolPayload, "ending" | "printed"> = {},
+  ended: Pick<ToolPayload, "ending" | "printed" | "told"> = {},
 ): Promise<boolean> {
   const { finishCall, finalizeAssistantMessage, getMessage } = chatStore.getState();
-  const result = isError ? { error: output, ...ended } : { raw: output };
+  const result = isError ? { error: output, ...ended } : { raw: output, told: ended.told };
   const replyId = await finishCall(chatId, { id: toolCallId, name: toolName, args: toolInput }, result);
   if (!replyId) return false;
   const data = getMessage(chatId, replyId)?.messageData;

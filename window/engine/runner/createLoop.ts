@@ -86,7 +86,7 @@ async function endReply(call: TurnCall, isStopped: boolean): Promise<void> {
   const stats = call.usage.statsWith(call.result);
   const hasEnded = ["timeout", "error"].includes(call.replyData?.stopReason ?? "");
   if (hasEnded) processor.dispose();
-  else if (isStopped) await processor.onAbort();
+  else if (isStopped) await processor.onAbort(stats);
   else if (failure) await processor.onError(explain(call, failure.error), stats);
   else await processor.onComplete(stats);
 }

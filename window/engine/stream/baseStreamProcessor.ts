@@ -39,7 +39,7 @@ export abstract class BaseStreamProcessor {
   protected abstract handleDelta(delta: StreamDelta): void;
   protected abstract finalizeSuccess(stats: CompletionStats): Promise<void>;
   protected abstract handleError(error: unknown, stats?: CompletionStats): Promise<void>;
-  protected abstract handleAbort(): Promise<void>;
+  protected abstract handleAbort(stats?: CompletionStats): Promise<void>;
   protected abstract handleTimeout(): Promise<void>;
 
   /** Goes on after what the reply already holds. */
@@ -82,9 +82,9 @@ export abstract class BaseStreamProcessor {
     await this.handleError(error, stats);
   }
 
-  async onAbort(): Promise<void> {
+  async onAbort(stats?: CompletionStats): Promise<void> {
     this.dispose();
-    await this.handleAbort();
+    await this.handleAbort(stats);
   }
 
   dispose(): void {

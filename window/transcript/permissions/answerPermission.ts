@@ -1,7 +1,7 @@
 import type { PermissionResponse } from "../../../contract";
 import { chatStore } from "../../chat";
-import { createChatTurnReservation, useRemoteSessionStore } from "../../context";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { createChatTurnReservation, steerInOrder, useRemoteSessionStore } from "../../context";
+import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { orchestrationService } from "../../engine";
 import { continueAfterResume, continueOrphan, isOrphanedAnswer } from "./continueChat";
 import { permissionRequestKey, permissionsOf, settleRequest } from "./permissionStore";
@@ -21,6 +21,8 @@ export async function answerPermission(chatId: string, key: string, given: Given
   settleRequest(chatId, key);
 
   if (restored.has(key) && projectPath) return resume(chatId, projectPath, answer);
+  // What the user wrote while the question was open can be the reason for the answer, so the model gets it first.
+  if (!useGlobalStore.getState().sendCuedMessagesAfterTurn) await steerInOrder(chatId);
   const isOrphaned = isOrphanedAnswer(chatId, answer);
   window.hostAPI?.sendPermissionResponse?.(answer);
   if (!isOrphaned || !projectPath) return;

@@ -5,7 +5,7 @@ import { attachmentToContentBlocks } from "../../prompt/attachments/attachmentBl
 import { imageDataUrlToBlock } from "../../prompt/attachments/imageBlocks";
 import { withReminders } from "../../reminders";
 import { pendingPermissions } from "./pendingPermissions";
-import { findSteerableRequestId, type SteerablePayload, sentMessages } from "./queue";
+import { findSteerableRequestId, getQueuedMessages, type SteerablePayload, sentMessages } from "./queue";
 
 /** A message that a running request was handed. The host says when the model has it. */
 export interface SteeredMessage {
@@ -53,6 +53,15 @@ export async function dispatchSteers(chatId: string, queueIds: readonly string[]
 
 export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
   (await dispatchSteers(chatId, queueIds)).queueIds;
+
+/** None overtakes another: behind one that needs a turn of its own, all others wait for theirs too. */
+export function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
+  const waiting = new Set(getQueuedMessages(chatId).map(({ queueId }) => queueId));
+  if (newest) waiting.add(newest);
+  const queue = [...waiting];
+  const blocked = queue.findIndex((queueId) => !sentMessages.get(queueId)?.steerable);
+  return steerQueuedIntoTurn(chatId, blocked < 0 ? queue : queue.slice(0, blocked));
+}
 
 function inject(chatId: string, requestId: string, id: string): Promise<boolean> {
   const known = steered.get(id);

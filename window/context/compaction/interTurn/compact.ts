@@ -1,5 +1,5 @@
 import type { ChatMessage } from "../../../../contract";
-import { isCompactMessage } from "../../../chat";
+import { isAssistantMessage, isCompactMessage } from "../../../chat";
 import { logChatDiagnostic } from "../../../core";
 import { estimateTextTokens } from "../../budget/textEstimates";
 import { mapInSlices } from "../../pacing";
@@ -82,12 +82,14 @@ function withWorkingRules(text: string, messages: readonly ChatMessage[]): strin
   return rules.length > 0 ? replaceWorkingRules(text, rules) : text;
 }
 
+/** A reply can begin with a summary of its own, which lists files too. */
+function summaryIn(message: ChatMessage): string {
+  if (isCompactMessage(message)) return message.messageData.compactText.trim();
+  return (isAssistantMessage(message) && message.messageData.intraTurnSummary?.text.trim()) || "";
+}
+
 async function renderWrittenFiles(messages: readonly ChatMessage[], projectRoot?: string): Promise<string> {
   const files = (await mapInSlices(messages, filesWrittenBy)).flat();
-  const priorText = messages
-    .filter(isCompactMessage)
-    .map(({ messageData }) => messageData.compactText)
-    .filter((text) => text.trim())
-    .join("\n\n");
+  const priorText = messages.map(summaryIn).filter(Boolean).join("\n\n");
   return renderArtifactRegistry(mergeWrittenFiles(files, { priorText, projectRoot }));
 }

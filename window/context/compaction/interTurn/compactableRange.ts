@@ -93,7 +93,7 @@ export function getCompactableRangeDetailed(
   if (end - start < smallest) return { status: "none" };
 
   const stretch = branch.slice(start, end);
-  const covered = coveredIdsOf(branch.filter(isCompactMessage));
+  const covered = coveredIdsOf(branch);
   const holders = findSkillHolders(branch);
   const newestCompact = stretch.findLast(isCompactMessage);
   const candidates = stretch.filter(

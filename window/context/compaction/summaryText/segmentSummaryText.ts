@@ -3,13 +3,13 @@ import {
   type ResponseContentItem,
   summarizeToolArgs,
   type ToolEventContent,
+  truncateMiddle,
 } from "../../../../contract";
 import { proposalsIn, proposalText } from "../../prompt/history/proposals";
 import { readCall } from "../../prompt/history/toolEvents";
 import { getChatTextContent, renderPlainSegment } from "../../prompt/text/messageText";
 import type { BranchSelections } from "../../prompt/types";
 import type { ToolCallClassification } from "../../tools/ToolCallClassifier";
-import { truncateMiddle } from "../../tools/truncateMiddle";
 
 /** What a summariser reads of a chat. Of a call it gets what came of it too, or it would guess at what was done. */
 

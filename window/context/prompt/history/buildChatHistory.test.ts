@@ -106,10 +106,12 @@ it("lets each result give way to a note once: the last four of a turn when the n
 
 it("keeps the user's words beside a summary, which has a frame of its own", async () => {
   const write = used("w", "Write", { args: { file_path: "/project/new.md" }, raw: "successfully created" });
-  const node = compactNode("node", "What was.", ["m1", "m2", "m3", "m4", "m5", "m6"]);
+  const node = compactNode("node", "What was.", ["m1", "m2", "m3", "m4", "m5", "m6", "m7", "m8"]);
   const messages = chatOf(
     "U1",
     [said("R1")],
+    "Use tabs.",
+    [said("Yes.")],
     "x".repeat(20_000),
     [said("R2")],
     "U3",
@@ -118,8 +120,8 @@ it("keeps the user's words beside a summary, which has a frame of its own", asyn
     "U4",
   );
   const built = await history(messages);
-  expect(short(built)).toEqual(["u: U1", "u: U3", "u: (summary)", "u: U4"]);
-  expect(built[2].content).toEqual([
+  expect(short(built)).toEqual(["u: U1", "u: Use tabs.", "u: U3", "u: (summary)", "u: U4"]);
+  expect(built[3].content).toEqual([
     expect.objectContaining({ text: expect.stringMatching(/What was\.\n<\/conversation_summary>\n$/) }),
   ]);
 });

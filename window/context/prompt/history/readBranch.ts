@@ -56,9 +56,10 @@ const ROOM_FOR_WORDS = 20_000;
 export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
   let room = ROOM_FOR_WORDS;
   const newestFirst = messages.toReversed().filter((message, index) => {
-    if (index === messages.length - 1) return true;
-    room -= getChatTextContent(message).length;
-    return index === 0 || room >= 0;
+    const { length } = getChatTextContent(message);
+    const stays = index === 0 || index === messages.length - 1 || length <= room;
+    if (stays) room -= length;
+    return stays;
   });
   return newestFirst.reverse();
 }

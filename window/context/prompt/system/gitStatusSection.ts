@@ -17,18 +17,13 @@ const installed = (tool: string, isInstalled = false, version?: string | null): 
   `${tool}: ${isInstalled ? `installed (v${version})` : "NOT installed"}`;
 
 function describeRepository(status: ProjectGitStatus, autoCommitEnabled: boolean): string[] {
-  const { dirtyFileCount, untrackedFileCount, remoteOrigin } = status;
-  const counts = [
-    ...(dirtyFileCount == null ? [] : [`${dirtyFileCount} changed`]),
-    ...(untrackedFileCount == null ? [] : [`${untrackedFileCount} untracked`]),
-  ];
+  const { remoteOrigin } = status;
   return [
     "✓ Project is under version control",
     installed("Git CLI", status.gitCliInstalled, status.gitCliVersion),
     ...(status.ghCliInstalled ? [installed("GitHub CLI", true, status.ghCliVersion)] : []),
     ...(status.glabCliInstalled ? [installed("GitLab CLI", true, status.glabCliVersion)] : []),
     remoteOrigin ? `Remote: origin → ${remoteOrigin}` : "Remote: not configured",
-    ...(counts.length > 0 ? [`Uncommitted when this project was opened: ${counts.join(", ")}`] : []),
     ...(autoCommitEnabled
       ? [
           "Commit your work as you go: one commit per logical unit of work with a descriptive message, not a single commit at the end. Committing your own work needs no permission.",

@@ -193,8 +193,8 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     );
   }
 
-  protected handleAbort(): Promise<void> {
-    return this.breakOff("user_stop");
+  protected handleAbort(stats?: CompletionStats): Promise<void> {
+    return this.breakOff("user_stop", stats);
   }
 
   protected handleTimeout(): Promise<void> {

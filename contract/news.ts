@@ -1,0 +1,64 @@
+import type { TaskNotification } from "./agent";
+import { escapeMarkup } from "./escapeMarkup";
+import type { ReviewNews } from "./fileChanges";
+import { truncateMiddle } from "./truncateMiddle";
+
+/** What a model is told of that happened beside it, in frames of the program's own. */
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
+
+/** A background task that ended, or that needs something. The result gets so many characters. */
+export function describeTaskNews(notification: TaskNotification, most: number): string {
+  const { taskId, type, outcome = "completed", summary = "", result, metadata = {} } = notification;
+  const needsInput = type === "agent_needs_input";
+  const element = (name: string, value: unknown) =>
+    value === undefined || value === null || value === ""
+      ? []
+      : [`  <${name}>${escapeMarkup(textOf(value))}</${name}>`];
+  const { exitCode, durationMs, tokenCount, toolUseCount } = metadata;
+  return [
+    "<system-reminder>",
+    needsInput ? "A background task needs your input:" : `A background task ${outcome}:`,
+    "<task-notification>",
+    `  <task-id>${escapeMarkup(taskId)}</task-id>`,
+    `  <type>${escapeMarkup(type)}</type>`,
+    `  <status>${needsInput ? "needs-input" : outcome}</status>`,
+    `  <summary>${escapeMarkup(summary)}</summary>`,
+    ...element("result", truncateMiddle(textOf(result ?? ""), most)),
+    ...element("exit-code", exitCode),
+    ...element("duration", durationMs === undefined ? undefined : `${(durationMs / 1000).toFixed(1)}s`),
+    ...element("token-count", tokenCount),
+    ...element("tool-use-count", toolUseCount),
+    "</task-notification>",
+    "</system-reminder>",
+  ].join("\n");
+}
+
+export const TAKEN_BACK = "The user has taken back your changes to these files";
+export const PUT_BACK = "The user has put your changes to these files back in place:";
+export const PARTLY_TAKEN_BACK =
+  "The user has chosen which of your changes to these files stay, so read them again before you edit them:";
+
+const listOf = (start: string, paths: readonly string[]): string =>
+  paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
+
+/** What the user's review did to files. Empty when there is nothing to tell. */
+export function describeReview(news: readonly ReviewNews[], labelOf: (path: string) => string): string {
+  const paths = (fits: (one: ReviewNews) => boolean | undefined) =>
+    news.filter(fits).map(({ filePath }) => labelOf(filePath));
+  const lines = [
+    listOf(
+      `${TAKEN_BACK}. Read them again before you rely on them:`,
+      paths(({ isPutBack, isPartial }) => !isPutBack && !isPartial),
+    ),
+    listOf(
+      PUT_BACK,
+      paths(({ isPutBack }) => isPutBack),
+    ),
+    listOf(
+      PARTLY_TAKEN_BACK,
+      paths(({ isPartial }) => isPartial),
+    ),
+  ].filter(Boolean);
+  return lines.length ? ["<system-reminder>", ...lines, "</system-reminder>"].join("\n") : "";
+}
