@@ -26,6 +26,9 @@ export interface ReviewStats {
   totalRemoved: number;
 }
 
+/** Names the review of a chat's last reply, in the place of the chat's id. */
+export const lastReplyOf = (chatId: string): string => `${chatId}.reply`;
+
 interface ChatFiles {
   chatId: string;
   projectDir?: string;
@@ -109,8 +112,11 @@ export interface FileChangeRequests {
   "fcs:stats"(request: ChatFiles): ReviewStats;
   "fcs:delete-chat"(request: ChatFiles): void;
   "fcs:revertFile"(request: ChatFile): RevertResult;
-  /** `isUnseen`: the user doesn't have the changes before them */
-  "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean }): RevertResult[];
+  /**
+   * `isUnseen`: the user doesn't have the changes before them. `isReplaced`: the chat goes on without the reply that
+   * made them, so the model needn't be told.
+   */
+  "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean; isReplaced?: boolean }): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];
   /** what the model hasn't been told yet; each is answered until `fcs:noteTold` says that the turn told it */
   "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];

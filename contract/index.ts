@@ -153,7 +153,7 @@ export type * from "./databases";
 export * from "./dictation";
 export * from "./endpoints";
 export * from "./escapeMarkup";
-export type * from "./fileChanges";
+export * from "./fileChanges";
 export type * from "./fileDiffs";
 export * from "./files";
 export * from "./fullWindow";

@@ -222,6 +222,8 @@ export interface DagChild {
   childSessionId: string;
   parentSessionId: string;
   taskId: string;
+  /** the first of the task's agents, in whose review all of them stand */
+  firstChildId?: string;
   /** all that its agent is offered */
   allowedTools: readonly string[];
   /** what it may not change */

@@ -112,7 +112,19 @@ export async function openHost(
   const media = createMedia(chats, threads);
   const turns = new OpenTurns(windows);
 
-  const fileChanges = createFileChanges({ dataDir, windows, threads, reportDamage: tellUser });
+  const fileChanges = createFileChanges({
+    dataDir,
+    windows,
+    threads,
+    commitsByHand: () => !settings.preferences().autoCommitEnabled,
+    reportDamage: tellUser,
+  });
+  turns.onTurn({
+    admitted: ({ chatId, userPrompt }) => {
+      if (userPrompt !== undefined) fileChanges.beginReply(chatId);
+    },
+    ended: () => {},
+  });
   chats.onChange(({ chatId, isRemoved, isMoved }) => {
     if (isRemoved && !isMoved) fileChanges.forget(chatId).catch((error: Error) => tellUser(error.message));
   });

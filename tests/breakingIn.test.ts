@@ -200,11 +200,11 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   expect(JSON.stringify(lastRequest())).not.toContain("[File edited");
   await writeFile(at("a.txt"), `${EDITED}mine\nmore\n`);
   await pill.hover();
-  await page.getByLabel("Revert all files to baseline").click();
-  await page.getByLabel("Confirm revert all files to baseline").click();
+  await page.getByRole("button", { name: "Revert All" }).click();
+  await page.getByRole("button", { name: "Revert 1 file" }).click();
   await page.getByText("Changes reverted").waitFor();
   expect(await onDisk("a.txt")).toBe(`${BEFORE}mine\nmore\n`);
-  await page.getByLabel("Undo last change").click();
+  await page.getByRole("button", { name: "Put back a.txt" }).click();
   await vi.waitFor(async () => expect(await onDisk("a.txt")).toBe(`${EDITED}mine\nmore\n`));
 });
 

@@ -2,12 +2,13 @@ import type { RequestHandlers } from "../channels";
 import { recordDecision } from "../chats/decidedEdits";
 import type { OpenChats } from "../chats/openChats";
 import type { Windows } from "../windows/windows";
+import { listUndoable, undoAny } from "./earlierReverts";
 import type { FileChanges } from "./fileChanges";
 import { listChanges, sumChanges } from "./listChanges";
 import { restoreSnapshot } from "./restoreSnapshot";
-import { listReverts, revertAll, revertFile } from "./revertFile";
+import { revertAll, revertFile } from "./revertFile";
 import { writeDecided } from "./writeDecided";
-import { clearCompleted, setCompleted, undoReview, writeAllReviewed, writeReviewed } from "./writeReviewed";
+import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
 export function fileChangesChannels({
   fileChanges,
@@ -31,8 +32,9 @@ export function fileChangesChannels({
     "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
     "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
     "fcs:revertFile": (_caller, { chatId, filePath }) => decide(chatId, (chat) => revertFile(chat, filePath)),
-    "fcs:revertAll": (_caller, { chatId, isUnseen }) => decide(chatId, (chat) => revertAll(chat, isUnseen)),
-    "fcs:reverts": (_caller, { chatId }) => review(chatId, listReverts),
+    "fcs:revertAll": (_caller, { chatId, isUnseen, isReplaced }) =>
+      decide(chatId, (chat) => revertAll(chat, isUnseen), isReplaced),
+    "fcs:reverts": (_caller, { chatId }) => listUndoable(fileChanges, chatId),
     "fcs:takeNews": (_caller, { chatId, turnToken }) =>
       review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
     "fcs:noteTold": (_caller, { chatId, turnToken }) =>
@@ -47,12 +49,12 @@ export function fileChangesChannels({
     },
     "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
     "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
-      review(chatId, (chat) => setCompleted(chat, filePath, completed)),
+      decide(chatId, (chat) => setCompleted(chat, filePath, completed)),
     "fcs:writeReviewMerged": (_caller, { chatId, ...reviewed }) =>
       decide(chatId, (chat) => writeReviewed(chat, reviewed)),
     "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
       decide(chatId, (chat) => writeAllReviewed(chat, files)),
-    "fcs:undoReview": (_caller, { chatId, items }) => decide(chatId, (chat) => undoReview(chat, items)),
+    "fcs:undoReview": (_caller, { chatId, items }) => undoAny(fileChanges, chatId, items),
     "fcs:restoreSnapshot": (_caller, request) =>
       decide(request.chatId, (chat) => restoreSnapshot(chat, request)),
     "fcs:start-watch": ({ pageId }, { chatId }) => {

@@ -1,9 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { settleDecisions } from "./accepted";
 import { findMissingFolder } from "./madeFolders";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { noteOwnWrite, noteWorkBesideCommand, setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
+import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
 /** A write of the chat that has begun. */
@@ -46,6 +48,7 @@ export async function beginChatWrite(
     filePath,
     baselineExisted: content !== null,
     baselineMode: content?.mode,
+    head: await headOf(filePath),
     madeFolder: content ? undefined : await findMissingFolder(filePath),
     completed: false,
     lastSeen: before,
@@ -67,6 +70,7 @@ export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: Beg
   chat.beingWritten.delete(row);
   row.underWay = undefined;
   if (replaced) await chat.snapshots.forget(replaced);
+  await settleDecisions(chat, row);
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);
   chat.fileCaptured(row.filePath, "currentChatWrite");

@@ -1,6 +1,6 @@
 import type { Threads } from "../threads/threads";
 import type { ChangedLines } from "./countChangedLines";
-import type { Content } from "./readContent";
+import type { CountedText } from "./reviewedChat";
 import { fileChangeTasks } from "./threadTasks";
 
 const MAX_REMEMBERED = 2000;
@@ -8,7 +8,7 @@ const MAX_REMEMBERED = 2000;
 /** Counts the changed lines between two contents of a file, each pair once. */
 export function createLineCounter(
   threads: Threads,
-): (before: Content | null, after: Content | null) => Promise<ChangedLines> {
+): (before: CountedText | null, after: CountedText | null) => Promise<ChangedLines> {
   const known = new Map<string, ChangedLines>();
   return async (before, after) => {
     const key = `${before?.hash} ${after?.hash}`;

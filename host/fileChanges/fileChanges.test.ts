@@ -14,6 +14,8 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
+import { needsProgram } from "../../tests/support/programs";
+import { shellIn } from "../../tests/support/repository";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
 import { writeProjectFile } from "../disk/writeFile";
@@ -22,6 +24,8 @@ import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { createFileChanges, type FileChanges } from "./fileChanges";
+
+needsProgram("git");
 
 const CALLER = { windowId: "1", pageId: "p" };
 const CHAT = "chat-a";
@@ -47,6 +51,7 @@ function start(): void {
     dataDir: join(folder, "data"),
     windows,
     threads,
+    commitsByHand: () => true,
     reportDamage: console.error,
   });
   const chats = {
@@ -554,6 +559,39 @@ it("can undo a revert that a killed host had just written", async () => {
   await writeFile(listPath, beforeWrite);
   start();
   expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
+});
+
+it.each([
+  ["all of it", (text: string) => text, "one\n2\n3\n4\nfive\nmine\n"],
+  ["one of two changes", (text: string) => text.replace("five", "5"), "one\n2\n3\n4\n5\nmine\n"],
+  ["only the user's own line", () => "1\n2\n3\n4\n5\nmine\n", "1\n2\n3\n4\n5\nmine\n"],
+])("goes back to what was committed: %s", async (_what, committedOf, left) => {
+  const run = shellIn(folder);
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n6\n");
+  run("git init -q; git add a.txt; git commit -qm One");
+  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\nmine\n");
+  const text = "one\n2\n3\n4\nfive\nmine\n";
+  await chatWrites("a.txt", text);
+  await writeFile(at("a.txt"), committedOf(text));
+  run("git add a.txt; git commit -qm Two");
+  await writeFile(at("a.txt"), text);
+  await list();
+  await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
+  expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+});
+
+it("reviews the work of a task's agents as one, also after a restart", async () => {
+  await writeFile(at("a.txt"), "works\n");
+  await changes.share("first", "first");
+  await chatWrites("a.txt", "stub\n", "first");
+  await changes.share("second", "first");
+  await chatWrites("a.txt", "better\n", "second");
+  start();
+  const { entries } = await fcs["fcs:list"](CALLER, { chatId: "second" });
+  expect(entries).toMatchObject([{ baselineContent: "works\n", currentContent: "better\n" }]);
+  await fcs["fcs:delete-chat"](CALLER, { chatId: "first" });
+  await fcs["fcs:revertAll"](CALLER, { chatId: "second" });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("works\n");
 });
 
 it("tells a watching window of others' changes, once", async () => {

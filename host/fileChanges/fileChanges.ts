@@ -1,7 +1,7 @@
 /**
- * Before a chat writes a file, its bytes are stored. The review can then take every change back, and never
- * writes over what somebody else has changed meanwhile: their changes go into the stored bytes too
- * (`setOthersAside.ts`).
+ * Before a chat writes a file, its bytes are stored. The review can then take every change back that isn't accepted
+ * (`accepted.ts`), and never writes over what somebody else has changed meanwhile: their changes go into the stored
+ * bytes too (`setOthersAside.ts`), and so does what the user commits (`takeUpCommits.ts`).
  */
 
 import { randomUUID } from "node:crypto";
@@ -14,15 +14,19 @@ import { inPlaceOf, renameIn } from "../chats/homes";
 import { followLinks } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
-import { beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
+import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
+import { beginAnew } from "./earlierReverts";
 import { noticeChanges } from "./noticeChanges";
 import { openRows, type ReviewedChat } from "./reviewedChat";
 import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
+import { takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
 import { createFolderSetWatcher } from "./watchFolders";
+import { chatOfReply, openWhichReview } from "./whichReview";
 import { settleWrites } from "./writeNoted";
+import { takeOver } from "./writeReviewed";
 
 /** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
@@ -39,8 +43,19 @@ export interface FileChanges {
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /** What the user has reviewed since the model was last told. It waits for no other work on the chat. */
   takeNews(chatId: string): Promise<ReviewNews[]>;
-  /** The same for what writes files: while a command of another chat runs, they aren't taken for its work. */
-  decide<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
+  /**
+   * The same for what writes files: while a command of another chat runs, they aren't taken for its work. What is
+   * `isUntold` needn't be told to the model.
+   */
+  decide<Result>(
+    chatId: string,
+    work: (chat: ReviewedChat) => Promise<Result>,
+    isUntold?: boolean,
+  ): Promise<Result>;
+  /** The user has sent a message, so the review of the last reply begins anew. */
+  beginReply(chatId: string): void;
+  /** The chat's agent works on the same task as that of the other chat, and they have one review. */
+  share(chatId: string, firstChatId: string): Promise<void>;
   /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
   watch(chatId: string): () => void;
   /** The chats' project is in another folder now, and what they changed is there too. */
@@ -70,6 +85,8 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
+  /** Commits are the user's own, not made by the program. */
+  commitsByHand(): boolean;
   reportDamage(what: string): void;
 }
 
@@ -81,7 +98,8 @@ const MOST_IN_MEMORY = 100;
 /** A file has one snapshot, also when a link gives it a second name. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
 
-export function createFileChanges({ dataDir, windows, threads, reportDamage }: Options): FileChanges {
+export function createFileChanges(options: Options): FileChanges {
+  const { dataDir, windows, threads, reportDamage } = options;
   const inOrder = createQueues();
   /** Several chats may write one file: what each of them has changed shows only between two writes. */
   const inFileOrder = createQueues();
@@ -92,19 +110,26 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
 
-  const folderOf = (chatId: string) => join(dataDir, "file-changes", chatId);
+  const folderOf = (id: string) => join(dataDir, "file-changes", id);
+  const whichReview = openWhichReview(join(dataDir, "file-changes", "shared.json"), reportDamage);
 
-  async function openChat(chatId: string): Promise<ReviewedChat> {
-    if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
-    const snapshots = await openSnapshots(folderOf(chatId), reportDamage);
+  /** The same file or command, for each of the chat's reviews. */
+  async function reviewEach(chatId: string, work: (chat: ReviewedChat) => Promise<void>): Promise<void> {
+    for (const id of await whichReview.allOf(chatId)) await review(id, work);
+  }
+
+  async function openChat(id: string): Promise<ReviewedChat> {
+    if (!isFileName(id)) throw new Error(`"${id}" can't name a chat.`);
+    const snapshots = await openSnapshots(folderOf(id), reportDamage);
     const chat: ReviewedChat = {
       snapshots,
       fileCaptured: (filePath, reason) => {
-        for (const row of snapshots.rows)
-          if (row.filePath === filePath && !row.reverted) row.decisions = undefined;
-        windows.broadcast("fcs:captured", { chatId, filePath, reason });
+        for (const chatId of whichReview.namesOf(id))
+          windows.broadcast("fcs:captured", { chatId, filePath, reason });
       },
-      changed: () => tellChanged(chatId),
+      changed: () => tellChanged(id),
+      decided: new Set(),
+      acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
       countChangedLines,
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
       runningCommands: 0,
@@ -114,14 +139,36 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     return chat;
   }
 
-  const review: FileChanges["review"] = (chatId, work) =>
-    inOrder(chatId, async () => {
-      const chat = chats.get(chatId) ?? openChat(chatId);
-      putLast(chatId, chat);
-      chat.catch(() => chats.delete(chatId));
+  const review: FileChanges["review"] = async (name, work) => {
+    const id = await whichReview.of(name);
+    return inOrder(id, async () => {
+      const opened = chats.get(id) ?? openChat(id);
+      putLast(id, opened);
+      opened.catch(() => chats.delete(id));
       if (chats.size > MOST_IN_MEMORY) void letGo(chats.keys().next().value as string);
-      return work(await chat);
+      const chat = await opened;
+      await takeUpCommits(chat, options.commitsByHand()).catch(() => {});
+      return work(chat);
     });
+  };
+
+  async function forgetReview(id: string): Promise<void> {
+    if (!chats.has(id) && !existsSync(folderOf(id))) return;
+    await review(id, async ({ snapshots, changed }) => {
+      await snapshots.removeAll();
+      changed();
+    });
+  }
+
+  /** What the user has decided on in the review of the chat isn't taken back with the last reply. */
+  async function leaveLastReply(id: string, files: ReadonlySet<string>): Promise<void> {
+    const [, reply] = await whichReview.allOf(id);
+    if (!reply || reply === id || !existsSync(listOf(folderOf(reply)))) return;
+    await review(reply, async (chat) => {
+      for (const row of openRows(chat)) if (files.has(row.filePath)) await chat.snapshots.forget(row);
+      chat.changed();
+    });
+  }
 
   function putLast(chatId: string, chat: Promise<ReviewedChat>): void {
     chats.delete(chatId);
@@ -135,35 +182,37 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       const chat = await opened?.catch(() => null);
       if (!opened || !chat) return;
       const isAwaited = chat.runningCommands + chat.beingWritten.size > 0 || chat.snapshots.isTelling();
-      if (isAwaited || watched.has(chatId)) putLast(chatId, opened);
+      if (isAwaited || whichReview.namesOf(chatId).some((name) => watched.has(name))) putLast(chatId, opened);
       else chats.delete(chatId);
     });
 
-  function tellChanged(chatId: string): void {
-    void followFiles(chatId);
-    if (gathering.has(chatId)) return;
+  function tellChanged(id: string): void {
+    void followFiles(id);
+    if (gathering.has(id)) return;
     const tell = () => {
-      gathering.delete(chatId);
-      windows.broadcast("fcs:updated", { chatId });
+      gathering.delete(id);
+      for (const chatId of whichReview.namesOf(id)) windows.broadcast("fcs:updated", { chatId });
     };
-    gathering.set(chatId, setTimeout(tell, GATHER_MS).unref());
+    gathering.set(id, setTimeout(tell, GATHER_MS).unref());
   }
 
-  async function followFiles(chatId: string): Promise<void> {
-    const chat = await chats.get(chatId);
-    if (chat) watched.get(chatId)?.watcher.watch(openRows(chat).map(({ filePath }) => dirname(filePath)));
+  async function followFiles(id: string): Promise<void> {
+    const chat = await chats.get(id);
+    if (!chat) return;
+    const folders = openRows(chat).map(({ filePath }) => dirname(filePath));
+    for (const name of whichReview.namesOf(id)) watched.get(name)?.watcher.watch(folders);
   }
 
   /** Writes files beside running commands of chats, which haven't made these changes. */
   async function besideCommands<Result>(
     paths: ReadonlySet<string>,
     write: () => Promise<Result>,
-    writer?: string,
+    writers: readonly string[] = [],
   ): Promise<Result> {
     const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
-      for (const [chatId, opened] of [...chats]) {
-        if (chatId === writer || !(await opened.catch(() => null))?.runningCommands) continue;
-        await review(chatId, async (chat) => {
+      for (const [id, opened] of [...chats]) {
+        if (writers.includes(id) || !(await opened.catch(() => null))?.runningCommands) continue;
+        await review(id, async (chat) => {
           for (const row of openRows(chat)) if (paths.has(row.filePath)) await work(chat, row);
         }).catch(() => {});
       }
@@ -177,37 +226,75 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   return {
     review,
     takeNews: async (chatId) => {
-      const chat = await chats.get(chatId)?.catch(() => undefined);
+      const chat = await chats.get(await whichReview.of(chatId))?.catch(() => undefined);
       if (!chat) return [];
       const telling = randomUUID();
       const news = await chat.snapshots.takeNews(telling);
       if (news.length) await chat.snapshots.noteTold(telling);
       return news;
     },
-    decide: async (chatId, work) => {
-      const filesOf = async ({ snapshots }: ReviewedChat) =>
-        new Set(snapshots.rows.map((row) => row.filePath));
-      return besideCommands(await review(chatId, filesOf), () => review(chatId, work), chatId);
+    decide: async (name, work, isUntold = false) => {
+      const id = await whichReview.of(name);
+      const files = await review(
+        id,
+        async ({ snapshots }) => new Set(snapshots.rows.map(({ filePath }) => filePath)),
+      );
+      const chatId = chatOfReply(id);
+      const write = chatId
+        ? () =>
+            review(chatId, async (chat) => {
+              const result = await review(id, work);
+              await takeOver(chat, files, isUntold);
+              return result;
+            })
+        : async () => {
+            const [result, decided] = await review(id, async (chat) => {
+              const result = await work(chat);
+              const decided = new Set(chat.decided);
+              chat.decided.clear();
+              return [result, decided] as const;
+            });
+            await leaveLastReply(id, decided);
+            return result;
+          };
+      return besideCommands(files, write, [id, chatId ?? id]);
+    },
+    beginReply: (chatId) =>
+      void whichReview.allOf(chatId).then(async ([, reply]) => {
+        if (reply && existsSync(folderOf(reply))) await review(reply, beginAnew);
+      }),
+    share: async (chatId, firstChatId) => {
+      await whichReview.share(firstChatId, firstChatId);
+      await whichReview.share(chatId, firstChatId);
     },
     followWrites: (follower) => void followers.push(follower),
     writeForChat: async ({ chatId, filePath, content }, write) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
       const path = await placeOf(filePath);
       await inFileOrder(path, async () => {
-        const begun = await review(chatId, (chat) => beginChatWrite(chat, path, content));
+        const begun = new Map<ReviewedChat, BegunWrite>();
+        const endWith = (end: typeof finishChatWrite) =>
+          reviewEach(chatId, async (chat) => {
+            const own = begun.get(chat);
+            if (own) await end(chat, own);
+          });
         try {
-          await besideCommands(new Set([path]), write, chatId);
+          await reviewEach(
+            chatId,
+            async (chat) => void begun.set(chat, await beginChatWrite(chat, path, content)),
+          );
+          await besideCommands(new Set([path]), write, await whichReview.allOf(chatId));
         } catch (error) {
-          await review(chatId, (chat) => cancelChatWrite(chat, begun));
+          await endWith(cancelChatWrite);
           throw error;
         }
         for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
-        await review(chatId, (chat) => finishChatWrite(chat, begun));
+        await endWith(finishChatWrite);
       });
     },
     beginCommand: async (chatId) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
-      return review(chatId, async (chat) => {
+      return reviewEach(chatId, async (chat) => {
         try {
           for (const row of openRows(chat)) await setOthersAside(chat, row);
         } finally {
@@ -220,7 +307,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       await inFileOrder(path, () => besideCommands(new Set([path]), write));
     },
     checkAfterCommand: (chatId) =>
-      review(chatId, (chat) => {
+      reviewEach(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);
         return noticeChanges(chat, "currentChatWrite", told);
       }),
@@ -232,7 +319,11 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       watched.set(chatId, entry);
       entry.count++;
       // Opens the chat's snapshots, and finds what changed while nobody watched.
-      if (entry.count === 1) void review(chatId, async () => followFiles(chatId)).then(check, () => {});
+      if (entry.count === 1)
+        void whichReview
+          .of(chatId)
+          .then((id) => review(id, () => followFiles(id)))
+          .then(check, () => {});
       let ended = false;
       return () => {
         if (ended) return;
@@ -244,20 +335,19 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     },
 
     follow: async (chatIds, from, to) => {
-      for (const chatId of chatIds) {
-        const list = listOf(folderOf(chatId));
+      const ids = new Set((await Promise.all(chatIds.map(whichReview.allOf))).flat());
+      for (const id of ids) {
+        const list = listOf(folderOf(id));
         if (!existsSync(list)) continue;
-        await inOrder(chatId, async () => {
-          chats.delete(chatId);
+        await inOrder(id, async () => {
+          chats.delete(id);
           await renameIn([list], inPlaceOf(from, to));
         });
       }
     },
 
-    forget: (chatId) =>
-      review(chatId, async ({ snapshots, changed }) => {
-        await snapshots.removeAll();
-        changed();
-      }),
+    forget: async (chatId) => {
+      for (const id of await whichReview.leave(chatId)) await forgetReview(id);
+    },
   };
 }

@@ -1,9 +1,12 @@
 import { stat } from "node:fs/promises";
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
+import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
+import type { ChangedLines } from "./countChangedLines";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
+import { hashOfBytes } from "./writeNoted";
 
 export interface ChangeList {
   entries: ReviewSnapshotEntry[];
@@ -98,10 +101,22 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
     currentContent: shown?.text ?? null,
     decisions: decisions ?? {},
     version: versionOf(baseline, shown),
-    ...(await chat.countChangedLines(baseline, current)),
+    ...(await countOpenLines(chat, row, baseline, current)),
     completed,
   };
   return { entry, hash };
+}
+
+/** What is accepted doesn't count any more. */
+async function countOpenLines(
+  chat: ReviewedChat,
+  row: Snapshot,
+  baseline: Content | null,
+  current: Content | null,
+): Promise<ChangedLines> {
+  if (!isAcceptedInPart(row)) return chat.countChangedLines(baseline, current);
+  const text = String((await readAccepted(chat, row)) ?? "");
+  return chat.countChangedLines({ text, hash: String(hashOfBytes(text)) }, current);
 }
 
 /** The chat's text of the file, before any decision on it. */
@@ -113,7 +128,3 @@ const versionOf = (baseline: Content | null, shown: Content | null): string =>
 
 export const readVersion = async (chat: ReviewedChat, row: Snapshot, current: Content | null) =>
   versionOf(await readBaseline(chat, row), await readShown(chat, row, current));
-
-/** The file from before the chat; null when there was none. */
-export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
-  row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;

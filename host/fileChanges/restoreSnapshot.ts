@@ -1,3 +1,4 @@
+import { isAcceptedInPart } from "./accepted";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
@@ -38,6 +39,8 @@ export async function putBack(
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;
+  chat.decided.add(filePath);
   await noteOwnWrite(chat, row);
-  if (before !== row.lastSeen) snapshots.noteReview(filePath, true);
+  if (isAcceptedInPart(row)) snapshots.notePartialReview(filePath, before, row.lastSeen);
+  else if (before !== row.lastSeen) snapshots.noteReview(filePath, true);
 }

@@ -1,12 +1,12 @@
 import type { RevertedFile, RevertResult } from "../../contract";
-import { readBaseline } from "./listChanges";
+import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
-import { carryOut, noteWrite, saveNotes } from "./writeNoted";
+import { carryOut, hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
-/** Puts the file back to its very bytes from before the chat; one that the chat made goes. */
+/** Puts the file back to its accepted text, to the byte; one that the chat made goes. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
   const [result] = await takeBack(chat, [filePath]);
   if (!result.reverted) throw new Error(result.reason);
@@ -16,6 +16,7 @@ export async function revertFile(chat: ReviewedChat, filePath: string): Promise<
 interface Revert {
   row: Snapshot;
   current: Content | null;
+  accepted: string | Buffer | null;
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
 
@@ -25,22 +26,27 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   // The file may be what the user has seen, and have been another one since, when its baseline was last told apart.
   await setOthersAside(chat, row);
   const current = await readUntouched(chat, row);
-  const baseline = await readBaseline(chat, row);
-  if (row.baselineExisted && !baseline) throw new Error(`The stored text of ${filePath} is gone.`);
+  const accepted = await readAccepted(chat, row).catch(() => {
+    throw new Error(`The stored text of ${filePath} is gone.`);
+  });
   if (current) await snapshots.keep(row.snapshotId, "reverted", filePath);
   const reverted = { existed: current !== null, mode: current?.mode, at };
   const becomes = { reverted, decisions: row.decisions };
-  noteWrite(row, hashOf(baseline), becomes);
-  return { row, current, becomes };
+  noteWrite(row, hashOfBytes(accepted), becomes);
+  return { row, current, accepted, becomes };
 }
 
-async function finishRevert(chat: ReviewedChat, { row, current, becomes }: Revert): Promise<RevertResult> {
+async function finishRevert(
+  chat: ReviewedChat,
+  { row, current, accepted, becomes }: Revert,
+): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
-  const content = baselineExisted ? await chat.snapshots.read(snapshotId, "baseline") : null;
-  await carryOut(chat, row, { content, mode, becomes });
+  await carryOut(chat, row, { content: accepted, mode, becomes });
+  chat.decided.add(filePath);
   row.lastSeen = hashOf(await readContent(filePath));
   // Of a file whose changes were all rejected before, nothing is left to take back.
-  if (hashOf(current) !== row.lastSeen) chat.snapshots.noteReview(filePath, false);
+  if (isAcceptedInPart(row)) chat.snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);
+  else if (hashOf(current) !== row.lastSeen) chat.snapshots.noteReview(filePath, false);
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
   return {
     reverted: true,
@@ -75,10 +81,11 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
 
 const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
 
-/** Unseen, a file that holds somebody else's work stays. */
+/** What the user has accepted stays, and unseen also a file that holds somebody else's work. */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
-  const paths = openRows(chat).map(({ filePath }) => filePath);
-  const mixed = new Set(openRows(chat).flatMap((row) => (isUnseen && row.isMixed ? row.filePath : [])));
+  const rows = openRows(chat).filter(({ completed }) => !completed);
+  const paths = rows.map(({ filePath }) => filePath);
+  const mixed = new Set(rows.flatMap((row) => (isUnseen && row.isMixed ? row.filePath : [])));
   const taken = await takeBack(
     chat,
     paths.filter((path) => !mixed.has(path)),
@@ -88,12 +95,12 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
 }
 
 /** The reverts that can be undone, for windows that didn't make them. Of a file's, only the last one can. */
-export async function listReverts({ snapshots }: ReviewedChat): Promise<RevertedFile[]> {
+export async function listReverts({ snapshots }: ReviewedChat, areEarlier = false): Promise<RevertedFile[]> {
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
   const reverts: RevertedFile[] = [];
   for (const row of snapshots.rows) {
     const { snapshotId, filePath, reverted, decisions = {}, lastSeen } = row;
-    if (!reverted) continue;
+    if (!reverted || Boolean(reverted.isEarlier) !== areEarlier) continue;
     const isUntouched = latest.get(filePath) === row && hashOf(await readContent(filePath)) === lastSeen;
     reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, decisions, isUntouched });
   }

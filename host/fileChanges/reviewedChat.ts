@@ -1,16 +1,22 @@
 import { basename } from "node:path";
+import type { AcceptedMap } from "../../contract";
 import type { ChangedLines } from "./countChangedLines";
 import { type Content, readContent } from "./readContent";
 import type { ChatSnapshots, Snapshot } from "./snapshots";
 
+export type CountedText = Pick<Content, "text" | "hash">;
+
 /** One chat under review, as the operations on it need it. */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** The review forgets its decisions on this file and looks at it afresh. */
+  /** The windows forget their decisions on this file and look at it afresh. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** The windows ask for the list again, soon after the answer that is under way. */
   changed(): void;
-  countChangedLines(before: Content | null, after: Content | null): Promise<ChangedLines>;
+  /** Files on which the user has just decided, as a whole or in part. */
+  decided: Set<string>;
+  acceptedText(baseline: string, proposed: string, decisions: AcceptedMap): Promise<string>;
+  countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
   withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
   /** While one runs, a change of a file counts as the chat's. */
   runningCommands: number;

@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { settleDecisions } from "./accepted";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
@@ -34,6 +35,7 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
   const hash = hashOf(await readContent(row.filePath));
   if (chat.beingWritten.has(row) || hash === row.written) return;
   row.isMixed = true;
+  await settleDecisions(chat, row);
   await noteOwnWrite(chat, row);
 }
 
@@ -48,6 +50,7 @@ export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Pr
   const current = await readContent(row.filePath);
   const hash = hashOf(current);
   if (hash === row.written) return;
+  await settleDecisions(chat, row);
   const [baseline, written] = await Promise.all(
     (["baseline", "written"] as const).map((part) => readContent(snapshots.pathOf(row.snapshotId, part))),
   );
@@ -66,7 +69,6 @@ export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Pr
   await keepAsWritten(snapshots, row, current?.isExact === true);
   row.away = isAway ? row.written : undefined;
   row.written = hash;
-  row.decisions = undefined;
   await snapshots.save();
 }
 

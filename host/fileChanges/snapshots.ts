@@ -15,6 +15,8 @@ export interface Snapshot {
   baselineMode?: number;
   /** the topmost folder that was made for the file */
   madeFolder?: string;
+  /** the commit on which the baseline stands; null where there was none */
+  head?: string | null;
   /** the user has finished reviewing it */
   completed: boolean;
   /** hash of what the window last got or the host last wrote; null for a missing file */
@@ -28,7 +30,14 @@ export interface Snapshot {
   /** there was no file when the review last wrote it */
   wasMissing?: boolean;
   /** the snapshot was taken back with its file; it's kept so that this can be undone */
-  reverted?: { existed: boolean; mode?: number /** when */; at?: number };
+  reverted?: {
+    existed: boolean;
+    mode?: number;
+    /** when */
+    at?: number;
+    /** with an earlier reply, so the review of the whole chat offers the undo */
+    isEarlier?: true;
+  };
   /** the user's, on the changes from the baseline to the "proposed" text; the file has them */
   decisions?: AcceptedMap;
   /** the review is writing the file: what the snapshot becomes when the file has this hash */
@@ -36,7 +45,7 @@ export interface Snapshot {
 }
 
 /**
- * Which bytes of a snapshot: the file before the chat, as the chat left it, before the user's first decision,
+ * Which bytes of a snapshot: the file before the chat, with what was accepted since, as the chat left it, before the user's first decision,
  * or what a revert replaced.
  */
 type Part = "baseline" | "written" | "proposed" | "reverted";
@@ -64,7 +73,7 @@ export interface ChatSnapshots {
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
-  replace(snapshotId: string, part: Part, text: string): Promise<void>;
+  replace(snapshotId: string, part: Part, content: string | Buffer): Promise<void>;
   read(snapshotId: string, part: Part): Promise<Buffer>;
   pathOf(snapshotId: string, part: Part): string;
   forget(snapshot: Snapshot): Promise<void>;
@@ -175,9 +184,9 @@ export async function openSnapshots(
       await rename(`${target}.tmp`, target);
     },
     discard,
-    replace: async (snapshotId, part, text) => {
+    replace: async (snapshotId, part, content) => {
       const target = pathOf(snapshotId, part);
-      await writeFile(`${target}.tmp`, text, { mode: 0o600, flush: true });
+      await writeFile(`${target}.tmp`, content, { mode: 0o600, flush: true });
       await rename(`${target}.tmp`, target);
     },
     read: (snapshotId, part) => readFile(pathOf(snapshotId, part)),

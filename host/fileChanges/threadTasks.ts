@@ -1,6 +1,10 @@
 import { tasks } from "../threads/task";
 
 export const fileChangeTasks = tasks({
+  acceptedText: {
+    load: async () => (await import("./acceptedText")).acceptedText,
+    limitMs: 10_000,
+  },
   countChangedLines: {
     load: async () => (await import("./countChangedLines")).countChangedLines,
     limitMs: 10_000,

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { writeProjectFile } from "../disk/writeFile";
-import { readBaseline } from "./listChanges";
+import { readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";

@@ -1,10 +1,11 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
-import { readBaseline, readShown, readVersion } from "./listChanges";
+import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { readShown, readVersion } from "./listChanges";
 import { readContent } from "./readContent";
 import { putBack } from "./restoreSnapshot";
-import { hashOf, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
@@ -51,14 +52,42 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     });
     row.wasMissing = current === null;
     await noteOwnWrite(chat, row);
-    const baseline = (await readBaseline(chat, row))?.text;
-    const wasTakenBack = current?.text === baseline;
-    const isTakenBack = (isGone ? undefined : content) === baseline;
-    if (wasTakenBack !== isTakenBack) snapshots.noteReview(filePath, wasTakenBack);
-    snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);
+    await noteOutcome(chat, row, hashOf(current));
   }
   row.decisions = decided;
+  chat.decided.add(filePath);
   return { written: true, filePath, previousOnDiskContent };
+}
+
+/** Notes for the model what a write of the review has made of the file. */
+async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
+  const { filePath, lastSeen } = row;
+  const baseline = hashOf(await readBaseline(chat, row));
+  const wasTakenBack = before === baseline;
+  if (wasTakenBack !== (lastSeen === baseline)) chat.snapshots.noteReview(filePath, wasTakenBack);
+  chat.snapshots.notePartialReview(filePath, before, lastSeen);
+}
+
+/** The review of the last reply has written files of this one; that was nobody else's work. */
+export async function takeOver(
+  chat: ReviewedChat,
+  paths: ReadonlySet<string>,
+  isUntold: boolean,
+): Promise<void> {
+  for (const row of openRows(chat)) {
+    const before = row.written;
+    if (!paths.has(row.filePath) || before === undefined) continue;
+    if (hashOf(await readContent(row.filePath)) === before) continue;
+    // What was accepted stays so, and the rest is open.
+    if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
+    else await settleDecisions(chat, row);
+    Object.assign(row, { completed: false, decisions: undefined });
+    await noteOwnWrite(chat, row);
+    if (!isUntold) await noteOutcome(chat, row, before);
+    chat.fileCaptured(row.filePath, "currentChatWrite");
+  }
+  await chat.snapshots.save();
+  chat.changed();
 }
 
 /** Accepts many files at once. Those written count as reviewed; one that fails doesn't keep the others. */
@@ -119,6 +148,7 @@ async function readUndecided(chat: ReviewedChat, filePath: string): Promise<stri
 
 export async function setCompleted(chat: ReviewedChat, filePath: string, completed: boolean): Promise<void> {
   rowOf(chat, filePath).completed = completed;
+  if (completed) chat.decided.add(filePath);
   await chat.snapshots.save();
   chat.changed();
 }

@@ -8,8 +8,9 @@ import { taskGraphChannels } from "./channels";
 it("keeps a child's limits when another window lets go of its chat", async () => {
   const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
   const windows = { send: () => {}, onPageGone: () => {}, list: () => [] };
+  const fileChanges = { share: async () => {} };
   const chats = { plans: new PlanOwners() };
-  const { requests } = taskGraphChannels({ windows, agent: { tools }, chats } as never);
+  const { requests } = taskGraphChannels({ windows, agent: { tools }, chats, fileChanges } as never);
   const [own, other] = ["own", "other"].map((id) => ({ windowId: id, pageId: id }));
   const child = { childSessionId: "child", parentSessionId: "chat", taskId: "a", allowedTools: ["Read"] };
   const offered = async () =>

@@ -10,6 +10,7 @@ import type { Agent } from "../agent/openAgent";
 import type { ToolSource } from "../agent/tools/toolTable";
 import type { Family } from "../channels";
 import type { OpenChats } from "../chats/openChats";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
@@ -21,10 +22,12 @@ export function taskGraphChannels({
   windows,
   agent,
   chats,
+  fileChanges,
 }: {
   windows: Windows;
   chats: Pick<OpenChats, "plans">;
   agent: Pick<Agent, "tools" | "shells">;
+  fileChanges: Pick<FileChanges, "share">;
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const owners = chats.plans;
   const graphs = new Graphs(windows, owners);
@@ -42,7 +45,10 @@ export function taskGraphChannels({
   return {
     tools: offerGraphTools(agent.tools, graphs, testRuns),
     requests: {
-      "dag:register-child": (page, child) => graphs.register(page, child),
+      "dag:register-child": async (page, child) => {
+        graphs.register(page, child);
+        await fileChanges.share(child.childSessionId, child.firstChildId ?? child.childSessionId);
+      },
       "dag:unregister-child": (page, { childSessionId }) => {
         if (graphs.isOfOtherWindow(page, childSessionId)) return;
         const left = graphs.unregister(childSessionId);

@@ -14,6 +14,7 @@ export { fileStateStore } from "./fileDiffs/fileStateStore";
 export * from "./fileDiffs/types";
 export { useFileDiff } from "./fileDiffs/useFileDiff";
 export { connectEdits, type EditsNeeds } from "./needs";
+export { listUndecidedFiles, takeBackReplacedReply } from "./review/lastReply";
 export { clearCompletedReviewSnapshots } from "./review/reviewChangesStore";
 export { FolderView } from "./reviewViews/FolderView";
 export { ReviewChangesButton } from "./reviewViews/ReviewChangesButton";

@@ -19,7 +19,7 @@ import {
   computeAcceptedMerge,
   writeAcceptedFile,
 } from "./actions/acceptFile";
-import { revertAll } from "./actions/revertAll";
+import { type RevertOptions, revertAll } from "./actions/revertAll";
 import { revertFile } from "./actions/revertFile";
 import { undoFile, undoLastAction } from "./actions/undo";
 import { writeMerged } from "./actions/writeMerged";
@@ -126,8 +126,8 @@ export class ReviewSession implements SaveManager {
   revertFile(path: string): Promise<RevertResult | null> {
     return revertFile(this, path);
   }
-  revertAll({ isUnseen }: { isUnseen?: boolean } = {}): Promise<RevertResult[]> {
-    return revertAll(this, isUnseen);
+  revertAll(options: RevertOptions = {}): Promise<RevertResult[]> {
+    return revertAll(this, options);
   }
   /** Takes the file back to before its first decision. */
   undoFile(path: string): Promise<void> {
@@ -181,6 +181,13 @@ export class ReviewSession implements SaveManager {
 
   canUndo(): boolean {
     return this.undoStack.length > 0;
+  }
+  /** An undo would only open files again that were accepted, and change none. */
+  undoesAcceptance(): boolean {
+    const last = this.undoStack.at(-1);
+    if (last?.kind === "bulk") return last.action === "acceptAll";
+    const isAccepted = last && Object.values(this.decisionsOf(last.filePath)).every(Boolean);
+    return Boolean(isAccepted && !last.deletedSnapshot);
   }
   setUndoStack(stack: readonly ReviewUndoEntry[]): void {
     this.undoStack = stack;

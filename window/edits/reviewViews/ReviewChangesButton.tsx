@@ -1,120 +1,114 @@
 import { useEffect, useRef, useState } from "react";
+import { lastReplyOf } from "../../../contract";
 import { getCurrentTabStoreActions } from "../../chat";
+import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, DiffIcon, UndoIcon, useArmedAction, useSubscribed } from "../../kit";
 import { areProposedTogether } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
-import { NO_STATS, useReviewChangesStore } from "../review/reviewChangesStore";
+import type { ReviewSession } from "../review/ReviewSession";
+import { NO_STATS, useReviewChangesStore, useReviewSnapshotEntries } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
+import { itemsOf } from "../review/undoStack";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
 interface ReviewChangesButtonProps {
   chatId: string;
-  /** the reply under which it stands */
+  /** the last reply, under which it stands */
   messageId: string;
 }
 
-/** The way from a chat to the review of its changes, with the actions on all of them. */
+/**
+ * The way from a chat to the review of all its changes. Beside it stands what takes back the changes of the last
+ * reply alone, and what accepts all of them. An "Undo" is only offered for what was last done here.
+ */
 export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonProps) {
   const { t } = useTranslation();
-  const stats = useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(chatId) ?? NO_STATS);
-  const { totalAdded, totalRemoved, visible, pendingVisible } = stats;
+  const { totalAdded, totalRemoved, visible, pendingVisible } = useStats(chatId);
   const isAccepted = visible > 0 && pendingVisible === 0;
   // Of two buttons for "all", nobody could tell which is about what.
   const hasOtherBar = fileStateStore(({ getDiffStateByMessage }) =>
     areProposedTogether(getDiffStateByMessage(chatId, messageId)?.fileDiffs),
   );
-  const isShown = Boolean(chatId) && visible > 0;
   const session = getReviewSession(chatId);
+  const replySession = getReviewSession(lastReplyOf(chatId));
   const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
-  const { isBusy, run } = useBulkAction(chatId);
-  const revertAll = useArmedAction(() => void run(() => session.revertAll({ isUnseen: true })));
-  const hasLoaded = useRef(false);
+  const canPutBack = useSubscribed(replySession.subscribeToCanUndo, replySession.canUndo());
+  const isShown = Boolean(chatId) && (visible > 0 || canUndo);
+  const { isBusy, run } = useBulkAction();
 
-  useEffect(() => {
-    hasLoaded.current = false;
-    void useReviewChangesStore.getState().loadStatsForChat(chatId);
-  }, [chatId]);
   useEffect(
     () => logReview("info", `button visible=${isShown} added=${totalAdded} removed=${totalRemoved}`),
     [isShown, totalAdded, totalRemoved],
   );
-  if (!isShown)
-    return canUndo ? (
-      <div className={styles.row}>
-        <span className={styles.reverted}>{t("chat:review.reverted")}</span>
-        <UndoLast chatId={chatId} isBusy={isBusy} />
-      </div>
-    ) : null;
+  if (!isShown && !canPutBack) return null;
 
-  const loadOnce = () => {
-    if (hasLoaded.current) return;
-    hasLoaded.current = true;
-    void useReviewChangesStore.getState().loadForChat(chatId);
-  };
   const fileLabel = t("chat:reviewChangesButton.fileLabel", { count: pendingVisible || visible });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: pointing at it only reveals its buttons
     <div
       className={styles.row}
-      onMouseEnter={loadOnce}
-      onFocus={loadOnce}
+      data-testid="review-changes"
+      onMouseEnter={() => loadBoth(chatId)}
       onMouseLeave={({ currentTarget }) => {
-        revertAll.disarm();
         if (currentTarget.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
       }}
-      onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) revertAll.disarm();
-      }}
     >
-      <button
-        type="button"
-        className={styles.pill}
-        title={
-          isAccepted
-            ? t("chat:reviewChangesButton.reviewAcceptedTitle", { fileLabel })
-            : t("chat:reviewChangesButton.reviewDiffTitle", {
-                added: totalAdded,
-                removed: totalRemoved,
-                fileLabel,
-              })
-        }
-        aria-description={isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : undefined}
-        onClick={() => openReview(chatId)}
-      >
-        {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
-        {t("chat:review.label")}{" "}
-        {isAccepted ? (
-          <span className={styles.accepted}>{t("chat:review.accepted")}</span>
-        ) : (
-          <span className={styles.counts}>
-            <span className={styles.added}>+{totalAdded}</span>{" "}
-            <span className={styles.removed}>-{totalRemoved}</span>
-          </span>
-        )}
-      </button>
-      {(isAccepted || canUndo) && <UndoLast chatId={chatId} isBusy={isBusy} />}
-      {!isAccepted && !hasOtherBar && (
+      {isShown && (
+        <button
+          type="button"
+          className={styles.pill}
+          title={
+            isAccepted
+              ? t("chat:reviewChangesButton.reviewAcceptedTitle", { fileLabel })
+              : t("chat:reviewChangesButton.reviewDiffTitle", {
+                  added: totalAdded,
+                  removed: totalRemoved,
+                  fileLabel,
+                })
+          }
+          aria-description={
+            isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : undefined
+          }
+          onClick={() => openReview(chatId)}
+        >
+          {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
+          {t("chat:review.label")}{" "}
+          {isAccepted ? (
+            <span className={styles.accepted}>{t("chat:review.accepted")}</span>
+          ) : (
+            visible > 0 && (
+              <span className={styles.counts}>
+                <span className={styles.added}>+{totalAdded}</span>{" "}
+                <span className={styles.removed}>-{totalRemoved}</span>
+              </span>
+            )
+          )}
+        </button>
+      )}
+      {isAccepted && session.undoesAcceptance() && (
+        <Undo session={session} isBusy={isBusy} title={t("chat:review.undoAccept")} />
+      )}
+      {canPutBack && (
+        <>
+          <span className={styles.reverted}>{t("chat:review.reverted")}</span>
+          <Undo
+            session={replySession}
+            isBusy={isBusy}
+            title={t("chat:review.undoRevert", { names: namesOfLastAction(replySession) })}
+          />
+        </>
+      )}
+      {pendingVisible > 0 && !hasOtherBar && (
         <div className={styles.actions}>
-          <DiffRevert
-            muted={!revertAll.isArmed}
-            disabled={isBusy}
-            title={t(revertAll.isArmed ? "chat:review.confirmRevertAll" : "chat:review.revertAllTitle")}
-            aria-label={t(revertAll.isArmed ? "chat:review.confirmRevertAll" : "chat:review.revertAllTitle")}
-            onClick={revertAll.click}
-          >
-            {t(revertAll.isArmed ? "common:buttons.confirm" : "chat:review.revertAll")}
-          </DiffRevert>
+          <RevertReply chatId={chatId} isBusy={isBusy} run={run} />
           <DiffAccept
             disabled={isBusy}
             title={t("chat:review.acceptAllTitle")}
             aria-label={t("chat:review.acceptAllTitle")}
-            onClick={() => {
-              revertAll.disarm();
-              void run(() => session.acceptAll());
-            }}
+            onClick={() => void run(session, () => session.acceptAll())}
           >
             {t("chat:fileEdit.acceptAll")}
           </DiffAccept>
@@ -124,15 +118,67 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   );
 }
 
-function UndoLast({ chatId, isBusy }: { chatId: string; isBusy: boolean }) {
+function useStats(id: string) {
+  useEffect(() => void useReviewChangesStore.getState().loadStatsForChat(id), [id]);
+  return useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(id) ?? NO_STATS);
+}
+
+/** Asked for again whenever they are pointed at, since a commit in a terminal tells nobody. */
+function loadBoth(chatId: string): void {
+  const { loadForChat } = useReviewChangesStore.getState();
+  for (const id of [chatId, lastReplyOf(chatId)]) void loadForChat(id);
+}
+
+interface RevertReplyProps {
+  chatId: string;
+  isBusy: boolean;
+  run(session: ReviewSession, act: () => Promise<unknown>): Promise<void>;
+}
+
+/** Takes back what the last reply changed. The second click says how much that is. */
+function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
   const { t } = useTranslation();
-  const session = getReviewSession(chatId);
-  const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
+  const id = lastReplyOf(chatId);
+  const session = getReviewSession(id);
+  const { pendingVisible } = useStats(id);
+  const entries = useReviewSnapshotEntries(id);
+  const names = entries.map(({ filePath }) => pathBaseName(filePath)).join(", ");
+  const { isArmed, click, disarm } = useArmedAction(
+    () => void run(session, () => session.revertAll({ isUnseen: true })),
+  );
+  if (!pendingVisible) return null;
+  const label = isArmed
+    ? t("chat:review.revertFiles", { count: pendingVisible })
+    : t("chat:review.revertAll");
+  return (
+    <DiffRevert
+      muted={!isArmed}
+      disabled={isBusy}
+      title={t("chat:review.revertReplyTitle", { names })}
+      aria-label={label}
+      onClick={click}
+      onMouseLeave={disarm}
+      onBlur={disarm}
+    >
+      {label}
+    </DiffRevert>
+  );
+}
+
+const namesOfLastAction = ({ undoStack }: ReviewSession): string =>
+  undoStack
+    .slice(-1)
+    .flatMap(itemsOf)
+    .map(({ filePath }) => pathBaseName(filePath))
+    .join(", ");
+
+function Undo({ session, isBusy, title }: { session: ReviewSession; isBusy: boolean; title: string }) {
+  const { t } = useTranslation();
   return (
     <DiffNeutral
-      disabled={!canUndo || isBusy}
-      title={t("chat:review.undoLastChange")}
-      aria-label={t("chat:review.undoLastChange")}
+      disabled={isBusy}
+      title={title}
+      aria-label={title}
       onClick={() => void session.undoLastAction()}
     >
       <UndoIcon size={12} />
@@ -142,20 +188,23 @@ function UndoLast({ chatId, isBusy }: { chatId: string; isBusy: boolean }) {
 }
 
 /** Acts on exactly what the host lists, whether or not the review was ever opened. */
-function useBulkAction(chatId: string) {
+function useBulkAction() {
   const [isBusy, setBusy] = useState(false);
+  const isRunning = useRef(false);
   return {
     isBusy,
-    run: async (act: () => Promise<unknown>) => {
-      if (isBusy) return;
+    run: async (session: ReviewSession, act: () => Promise<unknown>) => {
+      if (isRunning.current) return;
+      isRunning.current = true;
       setBusy(true);
       try {
+        const { chatId } = session;
         await useReviewChangesStore.getState().loadForChat(chatId);
         const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
-        const session = getReviewSession(chatId);
         session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
         await act();
       } finally {
+        isRunning.current = false;
         setBusy(false);
       }
     },

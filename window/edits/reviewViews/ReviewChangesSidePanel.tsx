@@ -54,7 +54,9 @@ export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
           </span>
         )}
       </header>
-      {entries.length > 0 && <BulkActions {...props} isPending={!isAllAccepted} />}
+      {entries.length > 0 && (
+        <BulkActions {...props} pending={entries.filter(({ completed }) => !completed).length} />
+      )}
       {entries.length === 0 && <p className={styles.empty}>{t("chat:review.noFileChanges")}</p>}
       <div className={styles.rows}>
         {entries.map((entry) => (
@@ -74,10 +76,11 @@ export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
 }
 
 type BulkActionsProps = Pick<ReviewChangesSidePanelProps, "onRevertAll" | "onAcceptAll"> & {
-  isPending: boolean;
+  /** how many files aren't accepted */
+  pending: number;
 };
 
-function BulkActions({ onRevertAll, onAcceptAll, isPending }: BulkActionsProps) {
+function BulkActions({ onRevertAll, onAcceptAll, pending }: BulkActionsProps) {
   const { t } = useTranslation();
   const [isBusy, setBusy] = useState(false);
   const run = async (act: () => unknown) => {
@@ -90,7 +93,7 @@ function BulkActions({ onRevertAll, onAcceptAll, isPending }: BulkActionsProps) 
     }
   };
   const revertAll = useArmedAction(() => void run(onRevertAll));
-  const isEnabled = isPending && !isBusy;
+  const isEnabled = pending > 0 && !isBusy;
   const { isArmed, disarm } = revertAll;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only losing the button disarms it
   useEffect(() => {
@@ -100,7 +103,7 @@ function BulkActions({ onRevertAll, onAcceptAll, isPending }: BulkActionsProps) 
   return (
     <div className={styles.bulk}>
       <Tooltip
-        content={t(isArmed ? "chat:review.confirmRevertAll" : "chat:review.revertAllTitle")}
+        content={t("chat:review.revertAllTitle")}
         direction="bottom"
         disabled={!isEnabled}
         wrapperStyles={{ flex: 1 }}
@@ -112,7 +115,7 @@ function BulkActions({ onRevertAll, onAcceptAll, isPending }: BulkActionsProps) 
           onClick={revertAll.click}
         >
           {!isArmed && <UndoIcon size={12} />}
-          {t(isArmed ? "common:buttons.confirm" : "chat:review.revertAll")}
+          {isArmed ? t("chat:review.revertFiles", { count: pending }) : t("chat:review.revertAll")}
         </DiffRevert>
       </Tooltip>
       <Tooltip

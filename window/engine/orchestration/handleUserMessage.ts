@@ -1,6 +1,12 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
-import { prepareChatTurnChecked, remindersBefore, withReminders } from "../../context";
+import {
+  describeReplacedReplies,
+  filesOfReplacedReplies,
+  prepareChatTurnChecked,
+  remindersBefore,
+  withReminders,
+} from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
@@ -138,6 +144,9 @@ async function readRerun(
     withReminders({ chatId, turnToken }, projectPath, asking, branch.slice(0, place), mode, [
       ...newsLeaving(branch, place),
       ...news,
+      describeReplacedReplies(
+        request.isTakenBack ? [] : filesOfReplacedReplies(chatId, parentUserMessageId ?? "", projectPath),
+      ),
     ]);
   const text = await (request.workflowMode === "manual" ? tell([]) : withTaskNews(chatId, turnToken, tell));
   return { ...input, llmTextOverride: text === input.text ? undefined : text };

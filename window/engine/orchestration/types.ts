@@ -48,6 +48,8 @@ export interface UserTurnRequest {
   sendsTextAlone?: boolean;
   /** answers this message anew instead of adding one */
   parentUserMessageId?: string;
+  /** the user has taken back what the replaced reply wrote */
+  isTakenBack?: boolean;
   /** the given text wins over the stored one when a message is answered anew */
   userTextIsAuthoritative?: boolean;
   /** what the model reads in place of `userText` */

@@ -147,6 +147,7 @@ export class Run {
           childSessionId: chatId,
           parentSessionId: this.sessionId,
           taskId,
+          firstChildId: role === "discovery" ? chatId : (entry.discoveryTabId ?? chatId),
           allowedTools: CHILD_TOOLS[role],
           ...(role === "implementation" &&
             testDir &&

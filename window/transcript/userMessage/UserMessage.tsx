@@ -24,7 +24,7 @@ import {
 import { SubagentTabContext } from "../chatContext/chatId";
 import { keptContext } from "../mentions/keptContext";
 import { DagEscalationCard } from "../views";
-import { resendUserMessage, saveEditedMessage } from "./answerAnew";
+import { type MayReplace, resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
 import { FileAttachmentMetadataList } from "./attachments/FileAttachmentMetadataList";
 import { ImageAttachmentDisplay } from "./attachments/ImageAttachmentDisplay";
@@ -36,6 +36,7 @@ import { findShownReply, useKnownReplies } from "./shownReply";
 import styles from "./UserMessage.module.css";
 import { readUserText, UserBubble } from "./UserText";
 import { useEditing } from "./useEditing";
+import { useReplacing } from "./useReplacing";
 
 interface UserMessageProps {
   chatId: string;
@@ -62,6 +63,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const brief = useMemo(() => parseEscalationBrief(text), [text]);
   const editing = useEditing(message, withTypedMentions(text));
   const { isEditing, removedImages, removedFiles } = editing;
+  const { mayReplace, dialog } = useReplacing(chatId, messageId);
   const marks = {
     "data-component": "UserMessage",
     "data-session-id": chatId,
@@ -78,12 +80,13 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const save = () =>
     editing.save((typed) => {
       const edited = withMentionTokens(typed, text);
-      return saveEditedMessage(chatId, messageId, {
+      const next = {
         text: edited,
         context: keptContext(stored, edited),
         images: images.filter((src) => !removedImages.has(src)),
         fileAttachments: fileAttachments.filter((file) => !removedFiles.has(attachmentKey(file))),
-      });
+      };
+      return saveEditedMessage(chatId, messageId, next, mayReplace);
     });
   const hasChoice = message.children_id.length > 1 && replies.length > 1;
   const selected = replies.find(({ id }) => id === selectedId);
@@ -131,6 +134,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
             messageId={messageId}
             text={text}
             images={images}
+            mayReplace={mayReplace}
             onEdit={editing.begin}
           />
         )}
@@ -142,6 +146,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
           <ReplyNavigation chatId={chatId} messageId={messageId} replies={replies} selectedId={selectedId} />
         )}
       </div>
+      {dialog}
     </div>
   );
 }
@@ -179,10 +184,11 @@ function EditingButtons({ isSaving, onSave, onCancel }: EditingButtonsProps) {
 interface MessageButtonsProps extends UserMessageProps {
   text: string;
   images: string[];
+  mayReplace: MayReplace;
   onEdit(): void;
 }
 
-function MessageButtons({ chatId, messageId, text, images, onEdit }: MessageButtonsProps) {
+function MessageButtons({ chatId, messageId, text, images, mayReplace, onEdit }: MessageButtonsProps) {
   const { t } = useTranslation();
   const isReadOnly = useContext(SubagentTabContext);
   const [isCopied, setCopied] = useCopied();
@@ -215,7 +221,9 @@ function MessageButtons({ chatId, messageId, text, images, onEdit }: MessageButt
             iconSize={14}
             label={t("chat:message.resendMessage")}
             tooltip={{ ...TOOLTIP, content: t("chat:message.resend") }}
-            onClick={() => void resendUserMessage(chatId, messageId, { text, images }, () => isGone.current)}
+            onClick={() =>
+              void resendUserMessage(chatId, messageId, { text, images }, mayReplace, () => isGone.current)
+            }
           />
         </>
       )}

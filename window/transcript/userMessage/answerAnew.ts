@@ -15,6 +15,9 @@ export interface EditedMessage {
   fileAttachments: FileAttachment[];
 }
 
+/** Asks about what the replaced reply has changed; nothing when the user would rather keep that reply. */
+export type MayReplace = () => Promise<{ isTakenBack: boolean } | undefined>;
+
 function hasModel(chatId: string): boolean {
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? getActiveMainPreset();
   if (!preset) return false;
@@ -51,11 +54,14 @@ export async function saveEditedMessage(
   chatId: string,
   messageId: string,
   { text, context, images, fileAttachments }: EditedMessage,
+  mayReplace: MayReplace,
 ): Promise<boolean> {
   const turn = turnFor(chatId);
   const isEmpty = !text.trim() && images.length === 0 && fileAttachments.length === 0;
   if (isGenerating(chatId)) throw new Error(i18n.t("chat:message.editWhileAnswering"));
   if (!turn || isEmpty) return false;
+  const replacing = await mayReplace();
+  if (!replacing) return false;
   const prompt = await readPrompt(chatId, text, { project: turn.currentPath, context });
   const { userText } = prompt;
   const { getMessage, updateUserMessage, addUserMessageVariant } = chatStore.getState();
@@ -69,6 +75,7 @@ export async function saveEditedMessage(
   void orchestrationService
     .handleUserMessage({
       ...turn,
+      ...replacing,
       ...prompt,
       images,
       fileAttachments,
@@ -87,6 +94,7 @@ export async function resendUserMessage(
   chatId: string,
   messageId: string,
   { text, images }: Pick<EditedMessage, "text" | "images">,
+  mayReplace: MayReplace,
   isGone: () => boolean,
 ): Promise<void> {
   const turn = turnFor(chatId);
@@ -97,7 +105,9 @@ export async function resendUserMessage(
       await new Promise((resolve) => setTimeout(resolve, CHECK_MS));
     if (isGone()) return;
   }
+  const replacing = await mayReplace();
+  if (!replacing) return;
   await orchestrationService
-    .handleUserMessage({ ...turn, userText: text, images, parentUserMessageId: messageId })
+    .handleUserMessage({ ...turn, ...replacing, userText: text, images, parentUserMessageId: messageId })
     .catch(() => {});
 }

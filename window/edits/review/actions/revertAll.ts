@@ -7,7 +7,14 @@ import { errorText, logReview, snapshotHost } from "../snapshotHost";
 import type { ReviewUndoItem } from "../undoStack";
 import { revertedItem } from "./revertFile";
 
-export async function revertAll(session: ReviewSession, isUnseen?: boolean): Promise<RevertResult[]> {
+export interface RevertOptions {
+  /** the user doesn't have the changes before them */
+  isUnseen?: boolean;
+  /** the chat goes on without the reply that made them */
+  isReplaced?: boolean;
+}
+
+export async function revertAll(session: ReviewSession, options: RevertOptions): Promise<RevertResult[]> {
   const { chatId } = session;
   const host = snapshotHost();
   if (!host?.revertAll) {
@@ -20,7 +27,7 @@ export async function revertAll(session: ReviewSession, isUnseen?: boolean): Pro
   }
   let answers: RevertResult[];
   try {
-    answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir(), isUnseen });
+    answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir(), ...options });
   } catch (error) {
     logReview("warn", `revertAll failed chat=${chatId} err=${errorText(error)}`);
     showSaveFailedToast(ALL_FILES);

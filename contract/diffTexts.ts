@@ -1,0 +1,23 @@
+import { diffLines } from "diff";
+import type { DiffPart } from "./diffParts";
+
+/** Texts that have less in common are compared as wholes: their line diff would hold up the window. */
+const MOST_CHANGED_LINES = 4000;
+
+export const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+
+/** Compares two texts line by line. White space counts: indentation and line ends are changes like any other. */
+export function diffTexts(oldText: string, newText: string): DiffPart[] {
+  const found = diffLines(oldText, newText, { maxEditLength: MOST_CHANGED_LINES });
+  if (found)
+    return found.map(({ value, count, added, removed }) => ({
+      value,
+      count,
+      ...(added && { added }),
+      ...(removed && { removed }),
+    }));
+  return [
+    { value: oldText, count: linesOf(oldText).length, removed: true },
+    { value: newText, count: linesOf(newText).length, added: true },
+  ].filter(({ value }) => value);
+}

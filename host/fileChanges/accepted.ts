@@ -1,0 +1,48 @@
+/**
+ * A revert goes back to the accepted text: the file as it was before the chat, with the changes that the user has
+ * accepted or committed since, and with what others wrote.
+ */
+
+import { type Content, readContent } from "./readContent";
+import type { ReviewedChat } from "./reviewedChat";
+import type { Snapshot } from "./snapshots";
+
+/** The file from before the chat, with what others wrote and what was committed since; null when there was none. */
+export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
+  row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;
+
+/** Some of the file's changes are accepted, and the rest isn't decided yet, or was rejected. */
+export const isAcceptedInPart = ({ decisions = {} }: Snapshot): boolean =>
+  Object.values(decisions).includes(true);
+
+/** The accepted text to the byte; null where there was no file. */
+export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<string | Buffer | null> {
+  const { snapshots, acceptedText } = chat;
+  const { snapshotId, baselineExisted, decisions } = row;
+  if (!decisions || !isAcceptedInPart(row))
+    return baselineExisted ? snapshots.read(snapshotId, "baseline") : null;
+  const baseline = await readBaseline(chat, row);
+  const proposed = await readContent(snapshots.pathOf(snapshotId, "proposed"));
+  const text = await acceptedText(baseline?.text ?? "", proposed?.text ?? "", decisions);
+  if (text === (proposed?.text ?? "")) return proposed && snapshots.read(snapshotId, "proposed");
+  return text;
+}
+
+/** The file as the chat or its review has left it. */
+export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
+  written ? snapshots.read(snapshotId, "written") : null;
+
+/** What the user has accepted of a file needs no review any more; the other changes are open again. */
+export async function settleDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  if (isAcceptedInPart(row)) await setAccepted(chat, row, await readAccepted(chat, row));
+  row.decisions = undefined;
+}
+
+export async function setAccepted(
+  { snapshots }: ReviewedChat,
+  row: Snapshot,
+  content: string | Buffer | null,
+): Promise<void> {
+  if (content !== null) await snapshots.replace(row.snapshotId, "baseline", content);
+  row.baselineExisted = content !== null;
+}

@@ -1,0 +1,110 @@
+import { stat } from "node:fs/promises";
+import { dirname, join, relative, sep } from "node:path";
+import { firstUse } from "../firstUse";
+import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { readContent } from "./readContent";
+import { openRows, type ReviewedChat } from "./reviewedChat";
+import { reviewTextOf } from "./reviewText";
+import { setOthersAside } from "./setOthersAside";
+import type { Snapshot } from "./snapshots";
+import { hashOfBytes } from "./writeNoted";
+
+const git = firstUse(async () => ({
+  ...(await import("../sourceControl/git/readHead")),
+  ...(await import("../sourceControl/git/readCommitted")),
+}));
+
+/** The folder of the repository that a file lies in. */
+async function findRoot(filePath: string): Promise<string | undefined> {
+  const folder = dirname(filePath);
+  if (await stat(join(folder, ".git")).catch(() => null)) return folder;
+  return folder === filePath ? undefined : findRoot(folder);
+}
+
+const NO_COMMIT = "0".repeat(40);
+const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
+
+/** The present commit. Git is only asked again when its log has grown. */
+async function readHeadOf(root: string): Promise<string | null> {
+  const log = await stat(join(root, ".git", "logs", "HEAD")).catch(() => null);
+  const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
+  const known = heads.get(root);
+  if (stamp && known?.stamp === stamp) return known.head;
+  const head = git().then(({ resolveName }) => resolveName(root, "HEAD"));
+  heads.set(root, { stamp, head });
+  head.catch(() => heads.delete(root));
+  return head;
+}
+
+/** The commit on which the file stands; null outside of a repository, and before its first commit. */
+export async function headOf(filePath: string): Promise<string | null> {
+  const root = await findRoot(filePath);
+  return root ? readHeadOf(root).catch(() => null) : null;
+}
+
+/**
+ * What the user commits counts as accepted. Commits that the program makes by itself say nothing about what the user
+ * thinks of a change, so these are only noted.
+ */
+export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Promise<void> {
+  if (chat.runningCommands > 0) return;
+  const moved = new Map<string, { row: Snapshot; head: string }[]>();
+  for (const row of openRows(chat)) {
+    const isSettled = row.head === undefined || row.written === undefined || row.completed;
+    if (isSettled || chat.beingWritten.has(row) || row.filePath.includes("\n")) continue;
+    const root = await findRoot(row.filePath);
+    const head = root && (await readHeadOf(root).catch(() => null));
+    if (root && head && head !== row.head) moved.set(root, [...(moved.get(root) ?? []), { row, head }]);
+  }
+  if (!moved.size) return;
+  let isNews = false;
+  for (const [root, rows] of moved) {
+    const names = rows.flatMap(({ row, head }) => {
+      const name = relative(root, row.filePath).replaceAll(sep, "/");
+      return [`${row.head ?? NO_COMMIT}:${name}`, `${head}:${name}`];
+    });
+    const texts = areUsers ? await (await git()).readCommitted(root, names) : [];
+    for (const [index, { row, head }] of rows.entries()) {
+      const [before, after] = texts.slice(2 * index);
+      if (areUsers && (await takeUp(chat, row, before, after))) {
+        isNews = true;
+        chat.fileCaptured(row.filePath, "externalChange");
+      }
+      row.head = head;
+    }
+  }
+  await chat.snapshots.save();
+  if (isNews) chat.changed();
+}
+
+/** Takes up what was committed of one file. What wasn't, the user's own work too, stays as it is. */
+async function takeUp(
+  chat: ReviewedChat,
+  row: Snapshot,
+  before: Buffer | null,
+  after: Buffer | null,
+): Promise<boolean> {
+  const hash = hashOfBytes(after);
+  if (hashOfBytes(before) === hash) return false;
+  await setOthersAside(chat, row);
+  await settleDecisions(chat, row);
+  const { snapshots, withOthersChanges } = chat;
+  const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;
+  const textOf = (bytes: Buffer | null) => (bytes ? reviewTextOf(bytes, "").text : "");
+  const isWhole =
+    hash === row.written || (written && after && written.text.replaceAll("\r\n", "\n") === textOf(after));
+  if (isWhole) {
+    await setAccepted(chat, row, await readWritten(chat, row));
+    row.isMixed = undefined;
+    return true;
+  }
+  const baseline = await readBaseline(chat, row);
+  if (hashOfBytes(before) === (baseline?.hash ?? null)) {
+    await setAccepted(chat, row, after);
+    return true;
+  }
+  const merged =
+    baseline?.isExact && after ? await withOthersChanges(textOf(after), textOf(before), baseline.text) : null;
+  if (merged !== null) await setAccepted(chat, row, merged);
+  return merged !== null;
+}

@@ -1,0 +1,65 @@
+import { mkdir } from "node:fs/promises";
+import { dirname } from "node:path";
+import { lastReplyOf } from "../../contract";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+
+/**
+ * What a chat writes is kept by two reviews: that of the chat, which goes back to what the user has accepted, and that
+ * of its last reply, which begins anew with each message of the user. All agents of a task have one review in place
+ * of these, from the state before the task.
+ */
+export interface WhichReview {
+  /** the chat's, and after it its last reply's */
+  allOf(chatId: string): Promise<string[]>;
+  /** `id` is a chat's, or that of its last reply */
+  of(id: string): Promise<string>;
+  /** Under which ids the windows know a review. */
+  namesOf(review: string): string[];
+  share(chatId: string, review: string): Promise<void>;
+  /** Answers the reviews that nobody has any more. */
+  leave(chatId: string): Promise<string[]>;
+}
+
+/** The chat whose last reply this review is of. */
+export const chatOfReply = (id: string): string | undefined => /^(.+)\.reply$/s.exec(id)?.[1];
+
+export function openWhichReview(path: string, reportDamage: (what: string) => void): WhichReview {
+  let shared = new Map<string, string>();
+  const save = createSaver(path, () => JSON.stringify(Object.fromEntries(shared)));
+  let reading: Promise<void> | undefined;
+  const read = () => {
+    reading ??= readRecordFile(path, reportDamage).then((stored) => {
+      shared = new Map(Object.entries(stored) as [string, string][]);
+    });
+    return reading;
+  };
+  const allOf = async (chatId: string) => {
+    await read();
+    const review = shared.get(chatId);
+    return review ? [review] : [chatId, lastReplyOf(chatId)];
+  };
+  return {
+    allOf,
+    of: async (id) => {
+      await read();
+      return shared.get(chatOfReply(id) ?? id) ?? id;
+    },
+    namesOf: (review) => {
+      const chats = [...shared].flatMap(([chatId, of]) => (of === review ? [chatId] : []));
+      return chats.length ? chats.flatMap((chatId) => [chatId, lastReplyOf(chatId)]) : [review];
+    },
+    share: async (chatId, review) => {
+      await read();
+      if (shared.get(chatId) === review) return;
+      shared.set(chatId, review);
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+      await save();
+    },
+    leave: async (chatId) => {
+      const reviews = await allOf(chatId);
+      if (shared.delete(chatId)) await save();
+      return reviews.filter((review) => ![...shared.values()].includes(review));
+    },
+  };
+}

@@ -1,0 +1,179 @@
+import { execFileSync } from "node:child_process";
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { PermissionMode } from "../contract";
+import { addPracticeModel } from "./support/practiceModel";
+import { needsProgram } from "./support/programs";
+import type { Part } from "./support/provider/script";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+needsProgram("git");
+
+// Whatever was accepted, rejected, committed, reverted and undone before: each file holds what the buttons have said.
+
+let browser: Browser;
+let testbed: Testbed;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  testbed = await openTestbed({ opensProject: true });
+  await addPracticeModel(testbed.client);
+  await writeFile(at("a.txt"), "one\ntwo\nthree\nfour\nfive\nsix\nseven\n");
+  git("init", "-q");
+  git("add", "a.txt");
+  git("commit", "-q", "-m", "Begin");
+  const preferences = { lastChosenPermissionMode: PermissionMode.EditFreely };
+  await testbed.client.request("store:set", "preferences", preferences);
+  testbed.client.close();
+  page = await openWindow(browser, testbed.vantre.address);
+  await send("First", edit("two", "2"), edit("four", "4"));
+  await send("Second", edit("six", "6"), write("b.txt", "new\n"));
+});
+afterEach(async () => {
+  await page?.close();
+  await testbed.close();
+});
+
+const at = (name: string) => join(testbed.project.path, name);
+const git = (...args: string[]) =>
+  execFileSync("git", ["-c", "user.name=a", "-c", "user.email=a@b", ...args], { cwd: testbed.project.path });
+const why = { what: "Change it", why: "Asked" };
+const edit = (from: string, to: string): Part => ({
+  call: "Edit",
+  input: { file_path: "a.txt", old_string: from, new_string: to, ...why },
+});
+const write = (name: string, content: string): Part => ({
+  call: "Write",
+  input: { file_path: name, content, ...why },
+});
+const files = async () => {
+  const texts = ["a.txt", "b.txt"].map((name) => readFile(at(name), "utf8").catch(() => "-"));
+  return (await Promise.all(texts)).map((text) => text.trim().replaceAll("\n", " ")).join(" | ");
+};
+
+let replies = 0;
+async function answer(parts: Part[], ask: () => Promise<void>): Promise<void> {
+  const end = `Done ${++replies}.`;
+  testbed.provider.nextRound({ call: "Read", input: { file_path: "a.txt" } });
+  for (const part of parts) testbed.provider.nextRound(part);
+  testbed.provider.nextRound(end);
+  await ask();
+  await page.getByText(end).waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+}
+const send = (text: string, ...parts: Part[]) =>
+  answer(parts, async () => {
+    await page.getByTestId("chat-input").click();
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  });
+
+const row = () => page.getByTestId("review-changes");
+const press = (name: string | RegExp) => row().getByRole("button", { name }).click();
+const inReview = async (act: () => Promise<void>) => {
+  await press(/^Review/);
+  await act();
+  await page.getByRole("tab").first().click();
+};
+const decide = (how: "accept" | "revert", change: number) =>
+  inReview(async () => {
+    const buttons = page.getByTestId(`review-diff-${how}-${change}`);
+    await buttons.first().click();
+  });
+const revert = async (said: string) => {
+  await press("Revert All");
+  await press(said);
+};
+const again = async (choice: string) => {
+  const asked = page.locator('[data-component="UserMessage"]').last();
+  await answer([edit("seven", "7")], async () => {
+    await asked.hover();
+    await asked.getByRole("button", { name: "Resend message" }).click();
+    await page.getByRole("alertdialog").getByText("a.txt, b.txt").waitFor();
+    await page.getByRole("button", { name: choice }).click();
+  });
+};
+
+const STEPS = {
+  accept: () => press("Accept all files and finish review"),
+  "accept 2": () => decide("accept", 0),
+  "reject 2": () => decide("revert", 0),
+  commit: async () => {
+    git("add", "-A", "--", "a.txt", "b.txt");
+    git("commit", "-q", "-m", "Work");
+  },
+  "revert 1 file": () => revert("Revert 1 file"),
+  "revert 2 files": () => revert("Revert 2 files"),
+  "revert 1 file in the review": () =>
+    inReview(async () => {
+      const list = page.getByRole("region", { name: "Review changes file list" });
+      await list.getByRole("button", { name: "Revert All" }).click();
+      await list.getByRole("button", { name: "Revert 1 file" }).click();
+    }),
+  "undo accept": () => press("Undo accept"),
+  "put back": () => press(/^Put back/),
+  "third reply": () => send("Third", edit("seven", "7")),
+  "again, keeping": () => again("Keep the changes"),
+  "again, taking back": () => again("Take them back"),
+};
+
+/** What the user reads under the last reply when they point at it. */
+const words = async () => {
+  await page.mouse.move(0, 0);
+  if ((await row().count()) === 0) return "";
+  await row().hover();
+  return (await row().innerText()).replaceAll(/\s+/g, " ").trim();
+};
+
+const BOTH = "Review +4 -3 Revert All Accept All";
+const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
+  [
+    ["accept", "one 2 three 4 five 6 seven | new", "Review Accepted Undo"],
+    ["undo accept", "one 2 three 4 five 6 seven | new", "Review +4 -3 Accept All"],
+    ["commit", "one 2 three 4 five 6 seven | new", ""],
+    ["third reply", "one 2 three 4 five 6 7 | new", "Review +1 -1 Revert All Accept All"],
+    ["revert 1 file", "one 2 three 4 five 6 seven | new", "Changes reverted Undo"],
+  ],
+  [
+    ["revert 2 files", "one 2 three 4 five six seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["accept", "one 2 three 4 five six seven | -", "Review Accepted Undo Changes reverted Undo"],
+    ["put back", "one 2 three 4 five 6 seven | new", "Review +2 -1 Revert All Accept All"],
+    ["third reply", "one 2 three 4 five 6 7 | new", "Review +3 -2 Revert All Accept All"],
+  ],
+  [
+    ["reject 2", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
+    ["revert 1 file", "one two three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["third reply", "one two three 4 five 6 7 | -", "Review +3 -3 Revert All Accept All"],
+    ["accept", "one two three 4 five 6 7 | -", "Review Accepted Undo"],
+  ],
+  [
+    ["accept 2", "one 2 three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
+    ["revert 1 file", "one 2 three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["revert 1 file in the review", "one 2 three four five six seven | -", "Review Changes reverted Undo"],
+  ],
+  [
+    ["again, keeping", "one 2 three 4 five 6 7 | new", "Review +5 -4 Revert All Accept All"],
+    ["revert 1 file", "one 2 three 4 five 6 seven | new", "Review +4 -3 Changes reverted Undo Accept All"],
+  ],
+  [["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"]],
+];
+
+it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as const))(
+  "%s",
+  async (_, steps) => {
+    expect([await files(), await words()]).toEqual(["one 2 three 4 five 6 seven | new", BOTH]);
+    for (const [step, onDisk, shown] of steps) {
+      await STEPS[step]();
+      await vi.waitFor(async () =>
+        expect([step, await files(), await words()]).toEqual([step, onDisk, shown]),
+      );
+    }
+  },
+);

@@ -1,0 +1,16 @@
+import { lastReplyOf } from "../../../contract";
+import { useReviewChangesStore } from "./reviewChangesStore";
+import { getReviewSession } from "./reviewSessions";
+
+/** The files that the chat, or its last reply, has changed and on which the user hasn't decided. */
+export async function listUndecidedFiles(chatId: string, ofLastReply = false): Promise<string[]> {
+  const id = ofLastReply ? lastReplyOf(chatId) : chatId;
+  await useReviewChangesStore.getState().loadForChat(id);
+  const entries = useReviewChangesStore.getState().byChatId.get(id) ?? [];
+  return entries.filter(({ completed }) => !completed).map(({ filePath }) => filePath);
+}
+
+/** The chat goes on without the reply and its changes. */
+export async function takeBackReplacedReply(chatId: string): Promise<void> {
+  await getReviewSession(lastReplyOf(chatId)).revertAll({ isUnseen: true, isReplaced: true });
+}

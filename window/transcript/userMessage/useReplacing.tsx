@@ -1,0 +1,70 @@
+import { type ReactNode, useState } from "react";
+import { chatStore, isUserMessage } from "../../chat";
+import { filesOfReplacedReplies } from "../../context";
+import { listUndecidedFiles, takeBackReplacedReply } from "../../edits";
+import { toSlashRelativePath } from "../../files";
+import { useTranslation } from "../../i18n";
+import { Button, ConfirmModal } from "../../kit";
+import type { MayReplace } from "./answerAnew";
+
+interface LeftChanges {
+  names: readonly string[];
+  /** Only the last reply can be taken back by itself. */
+  canTakeBack: boolean;
+}
+
+type Choice = "takeBack" | "keep" | undefined;
+
+async function findLeftChanges(chatId: string, messageId: string): Promise<LeftChanges> {
+  const { getBranchMessages, getSessionProject } = chatStore.getState();
+  const project = getSessionProject(chatId) ?? "";
+  const branch = getBranchMessages(chatId);
+  const later = branch.slice(branch.findIndex(({ id }) => id === messageId) + 1);
+  const canTakeBack = !later.some((message) => isUserMessage(message) && !message.messageData.isHidden);
+  const undecided = (await listUndecidedFiles(chatId, canTakeBack)).map((path) =>
+    toSlashRelativePath(project, path),
+  );
+  if (canTakeBack) return { names: undecided, canTakeBack };
+  const replaced = filesOfReplacedReplies(chatId, messageId, project);
+  return { names: undecided.filter((name) => replaced.includes(name)), canTakeBack };
+}
+
+/** Before a message is answered anew, the user says what becomes of the changes that its reply has made. */
+export function useReplacing(
+  chatId: string,
+  messageId: string,
+): { mayReplace: MayReplace; dialog: ReactNode } {
+  const { t } = useTranslation();
+  const [asked, setAsked] = useState<LeftChanges & { answer(choice: Choice): void }>();
+  const mayReplace: MayReplace = async () => {
+    const left = await findLeftChanges(chatId, messageId);
+    if (!left.names.length) return { isTakenBack: false };
+    const choice = await new Promise<Choice>((answer) => setAsked({ ...left, answer }));
+    setAsked(undefined);
+    if (choice === "takeBack") await takeBackReplacedReply(chatId);
+    return choice && { isTakenBack: choice === "takeBack" };
+  };
+  const names = asked?.names.join(", ");
+  const dialog = asked && (
+    <ConfirmModal
+      title={t("chat:replacing.title")}
+      onCancel={() => asked.answer(undefined)}
+      actions={
+        <>
+          <Button onClick={() => asked.answer(undefined)}>{t("common:buttons.cancel")}</Button>
+          <Button autoFocus={!asked.canTakeBack} onClick={() => asked.answer("keep")}>
+            {t("chat:replacing.keep")}
+          </Button>
+          {asked.canTakeBack && (
+            <Button autoFocus variant="primary" onClick={() => asked.answer("takeBack")}>
+              {t("chat:replacing.takeBack")}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <p>{t(asked.canTakeBack ? "chat:replacing.changed" : "chat:replacing.changedEarlier", { names })}</p>
+    </ConfirmModal>
+  );
+  return { mayReplace, dialog };
+}
