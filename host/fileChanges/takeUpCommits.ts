@@ -24,10 +24,14 @@ async function findRoot(filePath: string): Promise<string | undefined> {
 const NO_COMMIT = "0".repeat(40);
 const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
 
+/** Git writes its log a moment before the commit counts. */
+const SETTLED_MS = 1000;
+
 /** The present commit. Git is only asked again when its log has grown. */
 async function readHeadOf(root: string): Promise<string | null> {
   const log = await stat(join(root, ".git", "logs", "HEAD")).catch(() => null);
-  const stamp = log ? `${log.size} ${log.mtimeMs}` : "";
+  const isSettled = log && Date.now() - log.mtimeMs > SETTLED_MS;
+  const stamp = isSettled ? `${log.size} ${log.mtimeMs}` : "";
   const known = heads.get(root);
   if (stamp && known?.stamp === stamp) return known.head;
   const head = git().then(({ resolveName }) => resolveName(root, "HEAD"));

@@ -52,11 +52,11 @@ export function useReplacing(
       actions={
         <>
           <Button onClick={() => asked.answer(undefined)}>{t("common:buttons.cancel")}</Button>
-          <Button autoFocus={!asked.canTakeBack} onClick={() => asked.answer("keep")}>
+          <Button autoFocus onClick={() => asked.answer("keep")}>
             {t("chat:replacing.keep")}
           </Button>
           {asked.canTakeBack && (
-            <Button autoFocus variant="primary" onClick={() => asked.answer("takeBack")}>
+            <Button variant="primary" onClick={() => asked.answer("takeBack")}>
               {t("chat:replacing.takeBack")}
             </Button>
           )}
