@@ -23,6 +23,8 @@ export interface QueuedMessage {
   status: "queued" | "sending";
   /** the running turn gets it at its next step */
   isEntering?: boolean;
+  /** the user has stopped the chat, so it waits until they send it */
+  isHeld?: boolean;
 }
 
 export type SessionEvent =
@@ -114,8 +116,11 @@ export interface TurnRequests {
   /** over all windows and routines */
   "chat:count-generating"(): number;
   "remote-session:cancel-queued"(chatId: string, queueId: string): boolean;
-  "remote-session:send-queued-now"(chatId: string, queueId: string): boolean;
+  /** `rest` are messages that the user sends with it */
+  "remote-session:send-queued-now"(chatId: string, queueId: string, rest?: string[]): boolean;
   "remote-session:move-queued-next"(chatId: string, queueId: string, turnToken: string): boolean;
+  /** What waits doesn't begin by itself any more. */
+  "remote-session:hold-queued"(chatId: string): void;
   "workflow:cancelled"(chatId: string, options?: { keepBackgroundTasks?: boolean }): void;
 }
 

@@ -85,13 +85,15 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       return true;
     },
     // Only the window that runs the turn can send into it; any other has the message take the turn's place.
-    "remote-session:send-queued-now": async (by, chatId, queueId) => {
-      if (!turns.moveToHead(chatId, queueId)) return false;
-      await turns.stop(chatId, { keepBackgroundTasks: true, by });
+    "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
+      const isRunning = turns.running(chatId) !== null;
+      if (!turns.moveToHead(chatId, queueId, rest)) return false;
+      if (isRunning) await turns.stop(chatId, { keepBackgroundTasks: true, by });
       return true;
     },
     "remote-session:move-queued-next": (_caller, chatId, queueId, turnToken) =>
       turns.running(chatId)?.token === turnToken && turns.moveToHead(chatId, queueId),
+    "remote-session:hold-queued": (_caller, chatId) => turns.hold(chatId),
     "workflow:cancelled": (by, chatId, options) =>
       turns.stop(chatId, { keepBackgroundTasks: options?.keepBackgroundTasks === true, by }),
   } satisfies Partial<RequestHandlers>;

@@ -11,6 +11,8 @@ interface WaitingTurn extends RunningTurn {
   /** what the user wrote */
   prompt: string;
   progress: Progress;
+  /** the user has stopped the chat, and this message waits until they send it */
+  isHeld?: boolean;
   admit(): void;
   withdraw(reason: Error): void;
 }
@@ -38,16 +40,18 @@ export class ChatTurns {
 
   constructor(private readonly listener: ChatTurnsListener) {}
 
-  get isIdle(): boolean {
-    return this.running === null;
+  /** nothing runs, and nothing waits */
+  get isOver(): boolean {
+    return this.running === null && this.waiting.length === 0;
   }
 
   get queue(): QueuedMessage[] {
-    return this.waiting.map(({ token, prompt, progress }) => ({
+    return this.waiting.map(({ token, prompt, progress, isHeld }) => ({
       queueId: token,
       prompt,
       status: progress === "given" ? "sending" : "queued",
       ...(progress === "entering" && { isEntering: true }),
+      ...(isHeld && { isHeld }),
     }));
   }
 
@@ -68,7 +72,7 @@ export class ChatTurns {
   }
 
   private start(turn: WaitingTurn): void {
-    const { prompt: _prompt, progress: _progress, admit, withdraw: _withdraw, ...running } = turn;
+    const { prompt: _p, progress: _progress, isHeld: _isHeld, admit, withdraw: _withdraw, ...running } = turn;
     this.running = running;
     this.isAnnounced = false;
     this.announcing = setTimeout(() => {
@@ -85,8 +89,9 @@ export class ChatTurns {
     clearTimeout(this.announcing);
     const wasAnnounced = this.isAnnounced;
     this.running = null;
-    const next = this.waiting.shift();
+    const next = this.waiting.find(({ isHeld }) => !isHeld);
     if (next) {
+      this.waiting = this.waiting.filter((turn) => turn !== next);
       this.start(next);
       this.listener.queueChanged();
     }
@@ -119,12 +124,25 @@ export class ChatTurns {
     return true;
   }
 
-  /** Answers whether the message was still waiting. */
-  moveToHead(token: string): boolean {
+  /** The user has stopped the chat: what waits stays where it is until they send it. */
+  hold(): void {
+    for (const turn of this.waiting) turn.isHeld = true;
+    this.listener.queueChanged();
+  }
+
+  /**
+   * The user sends the message, and in an idle chat its turn begins; `rest` follows when it's their turn. Answers
+   * whether it was still waiting.
+   */
+  moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;
-    this.waiting = [turn, ...this.waiting.filter((waiting) => waiting !== turn)];
+    for (const sent of this.waiting) if (sent === turn || rest.includes(sent.token)) sent.isHeld = undefined;
+    const others = this.waiting.filter((waiting) => waiting !== turn);
+    this.waiting = this.running ? [turn, ...others] : others;
+    if (!this.running) this.start(turn);
     this.listener.queueChanged();
+    if (this.running?.token === token) this.listener.admitted(this.running);
     return true;
   }
 

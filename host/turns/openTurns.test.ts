@@ -96,3 +96,28 @@ it("takes each turn once", async () => {
   ]);
   expect(turns.running("c")).toBeNull();
 });
+
+it("begins nothing that waits once the user has stopped the chat, until they send it", async () => {
+  reserve("running", a);
+  const waiting = ["first", "second", "third"].map((token) => reserve(token, a));
+  const settled = async () => {
+    await vi.advanceTimersByTimeAsync(0);
+    return waiting.map(({ is }) => is);
+  };
+  turns.hold("c");
+  turns.release("c", "running");
+  expect(await settled()).toEqual(["waiting", "waiting", "waiting"]);
+
+  const written = reserve("written after the stop", a);
+  await settled();
+  expect(written.is).toBe("admitted");
+  turns.release("c", "written after the stop");
+  expect(await settled()).toEqual(["waiting", "waiting", "waiting"]);
+
+  expect(turns.moveToHead("c", "second", ["third"])).toBe(true);
+  expect(await settled()).toEqual(["waiting", "admitted", "waiting"]);
+  turns.release("c", "second");
+  expect(await settled()).toEqual(["waiting", "admitted", "admitted"]);
+  turns.release("c", "third");
+  expect(turns.running("c")).toBeNull();
+});

@@ -71,7 +71,7 @@ export class OpenTurns implements Turns {
         if (wasAnnounced)
           this.watchers.tell(chatId, { kind: "turn-end", data: { status: "completed" } }, page);
         if (next) return;
-        this.chats.delete(chatId);
+        if (turns.isOver) this.chats.delete(chatId);
         this.windows.broadcast("chat:generating-changed", { chatId, isGenerating: false });
       },
     });
@@ -96,8 +96,12 @@ export class OpenTurns implements Turns {
     this.callBackListeners.push(listener);
   }
 
-  moveToHead(chatId: string, token: string): boolean {
-    return this.chats.get(chatId)?.moveToHead(token) ?? false;
+  hold(chatId: string): void {
+    this.chats.get(chatId)?.hold();
+  }
+
+  moveToHead(chatId: string, token: string, rest?: readonly string[]): boolean {
+    return this.chats.get(chatId)?.moveToHead(token, rest) ?? false;
   }
 
   watch(page: Caller, chatId: string): void {

@@ -107,6 +107,7 @@ export function chatMembers({ request, message, bare, subscription }: Channels) 
       respondPermission: message("remote-session:permission-response"),
       cancelQueued: request("remote-session:cancel-queued"),
       sendQueuedNow: request("remote-session:send-queued-now"),
+      holdQueued: request("remote-session:hold-queued"),
       moveQueuedNext: request("remote-session:move-queued-next"),
     },
   };

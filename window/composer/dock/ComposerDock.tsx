@@ -32,7 +32,8 @@ export function ComposerDock({ sessionId }: { sessionId: string }) {
 
   const panelId = `${idPrefix}-panel`;
   const panel = { panelId, labelledBy: dockTabId(idPrefix, activeTab) };
-  const nextMessage = queue.find(({ status }) => status === "queued");
+  const isWaiting = queue.some(({ status }) => status === "queued");
+  const nextMessage = queue.find(({ status, isHeld }) => status === "queued" && !isHeld);
   const listed = activeTab === "agents" ? agents : tasks;
   return (
     <section className={styles.dock}>
@@ -42,7 +43,7 @@ export function ComposerDock({ sessionId }: { sessionId: string }) {
         onToggleOpen={toggle}
       >
         {isOpen && activeTab === "queue" ? (
-          <QueueActions chatId={sessionId} queue={queue} isDisabled={!nextMessage} />
+          <QueueActions chatId={sessionId} queue={queue} isDisabled={!isWaiting} />
         ) : (
           <span className={styles.spacer} />
         )}
@@ -96,11 +97,13 @@ function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
   const sendsAfterTurn = useSendCuedMessagesAfterTurn() || isElsewhere;
   const isHeldUp = useChatStore((state) => isToolRunning(state, chatId));
-  const hint = sendsAfterTurn
-    ? "chat:queue.afterTurnHint"
-    : isHeldUp
-      ? "chat:queue.afterToolHint"
-      : "chat:queue.nextStepHint";
+  const hint = queue.every((message) => message.isHeld)
+    ? "chat:queue.heldHint"
+    : sendsAfterTurn
+      ? "chat:queue.afterTurnHint"
+      : isHeldUp
+        ? "chat:queue.afterToolHint"
+        : "chat:queue.nextStepHint";
   const removeAll = async () => {
     for (const { queueId, status } of queue)
       if (status === "queued") await withdrawQueuedMessage(chatId, queueId);

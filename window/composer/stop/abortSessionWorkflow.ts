@@ -5,6 +5,8 @@ import { orchestrationService } from "../../engine";
 export interface StopOptions {
   /** the chat's background commands and agents go on */
   keepBackgroundTasks?: boolean;
+  /** what waits in the queue stays there until the user sends it */
+  holdsQueue?: boolean;
 }
 
 const ignore = () => {};
@@ -15,6 +17,7 @@ const ignore = () => {};
  */
 export async function abortSessionWorkflow(chatId: string, options: StopOptions = {}): Promise<void> {
   // Cancelling takes the requests out of the registry.
+  const isHeld = options.holdsQueue && window.hostAPI.remoteSession?.holdQueued(chatId).catch(ignore);
   const requests = streamRegistry.list({ sessionId: chatId });
   const requestsEnd = streamRegistry.cancelAllAndWait({ sessionId: chatId }).catch(ignore);
 
@@ -26,6 +29,7 @@ export async function abortSessionWorkflow(chatId: string, options: StopOptions 
   const turnToken = getChatStateBySession(chatId)?.turnToken;
   if (turnToken) registerTurnReleaseHold(turnToken, isStopped);
   try {
+    await isHeld;
     orchestrationService.requestStopOfPreparingTurn(chatId);
     const runId = orchestrationService.getActiveWorkflowId(chatId);
     if (runId) {

@@ -6,7 +6,7 @@ import { dispatchSteers } from "./steer";
 
 /** The user doesn't want to wait: the messages break into the running turn, or take its place. */
 export async function sendQueuedNow(chatId: string, queueIds: readonly string[]): Promise<boolean> {
-  const [first] = queueIds;
+  const [first, ...rest] = queueIds;
   if (!first) return false;
   const { requestId, queueIds: sent } = await dispatchSteers(chatId, queueIds);
   if (requestId && sent.length > 0) {
@@ -27,7 +27,7 @@ export async function sendQueuedNow(chatId: string, queueIds: readonly string[])
     await needs.abortSessionWorkflow(chatId, { keepBackgroundTasks: true });
     return true;
   }
-  return (await remoteSession.sendQueuedNow(chatId, first)) ?? false;
+  return (await remoteSession.sendQueuedNow(chatId, first, rest)) ?? false;
 }
 
 export const sendAllQueuedNow = (chatId: string): Promise<boolean> =>

@@ -56,7 +56,9 @@ export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly str
 
 /** None overtakes another: behind one that needs a turn of its own, all others wait for theirs too. */
 export function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
-  const waiting = new Set(getQueuedMessages(chatId).map(({ queueId }) => queueId));
+  const waiting = new Set(
+    getQueuedMessages(chatId).flatMap(({ queueId, isHeld }) => (isHeld ? [] : queueId)),
+  );
   if (newest) waiting.add(newest);
   const queue = [...waiting];
   const blocked = queue.findIndex((queueId) => !sentMessages.get(queueId)?.steerable);
