@@ -23,6 +23,7 @@ import { ErrorLine } from "./ErrorLine";
 import { handleComposerKeyDown } from "./handleComposerKeyDown";
 import { useComposerEvents } from "./useComposerEvents";
 import { usePassingBack } from "./usePassingBack";
+import { useStrayLetters } from "./useStrayLetters";
 
 /** Narrower than this, in px, the controls show icons alone. */
 const CONDENSED_WIDTH = 700;
@@ -46,6 +47,7 @@ export function Composer({ chatId }: { chatId: string }) {
   const [isModelHighlighted, highlightModel] = useFlag(HIGHLIGHT_MS);
   const passingBack = usePassingBack();
   useComposerEvents(place);
+  useStrayLetters(place, area);
   useMediaCheck(chatId, models);
   useEscapeKey(
     chatId,
