@@ -10,6 +10,7 @@
  *
  * `history/`: a view of the project's chat registry, with no data of its own.
  */
+export { ChatsBadge } from "./history/ChatsBadge";
 export { SourceControlBadge, useWorkingFileCount } from "./sourceControl/SourceControlBadge";
 export { awaitTerminal } from "./terminal/terminalKeys";
 export { useTerminalRequests } from "./terminal/useTerminalRequests";

@@ -23,6 +23,4 @@ export { useTabClosing } from "./tabs/closing/useTabClosing";
 export { dockBesideChat, dockTargetOf } from "./tabs/docking";
 export { Favicon } from "./tabs/faces/TabIcon";
 export { markBackgroundChats } from "./tabs/markBackgroundChats";
-export { tabIconStatus } from "./tabs/tabIconStatus";
-export { useTabStatuses } from "./tabs/tabStatusStore";
-export { useBackgroundAgentSessionIds } from "./tabs/useBackgroundAgentSessionIds";
+export { useChatStatus, useChatsInNeed } from "./tabs/useChatStatus";

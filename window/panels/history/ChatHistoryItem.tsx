@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { type ChatRecord, getDisplayTabTitle, useTabStore } from "../../chat";
 import { formatDate, formatDateTime, useTranslation } from "../../i18n";
 import { IconButton, isCommitEnterKey, Menu, type MenuItem, MoreIcon, useFieldFocus } from "../../kit";
+import { useChatStatus } from "../../workspace";
 import styles from "./ChatHistory.module.css";
 
 export interface ChatActions {
@@ -25,6 +26,7 @@ const isToday = (at: number) => new Date(at).toDateString() === new Date().toDat
 
 export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProps) {
   const { t } = useTranslation();
+  const status = useChatStatus()(chat.id);
   const isShown = useTabStore(({ activeTabId }) => activeTabId === chat.id);
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const [isRenaming, setRenaming] = useState(false);
@@ -47,12 +49,30 @@ export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProp
   };
 
   return (
-    <div className={styles.row} data-active={isActive || undefined} data-shown={isShown || undefined}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: a second way to the menu of its button
+    <div
+      className={styles.row}
+      data-active={isActive || undefined}
+      data-shown={isShown || undefined}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        setAnchorRect(new DOMRect(event.clientX, event.clientY));
+      }}
+    >
       {isRenaming ? (
         <TitleField title={chat.title} onEnd={endRenaming} />
       ) : (
         <>
           <button type="button" className={styles.title} title={title} onClick={() => actions.select(chat)}>
+            {status && (
+              <span
+                className={styles.status}
+                data-status={status}
+                role="img"
+                aria-label={t(`chat:history.status.${status}`)}
+                title={t(`chat:history.status.${status}`)}
+              />
+            )}
             {title}
           </button>
           <time className={styles.date} title={formatDateTime(chat.updatedAt)}>

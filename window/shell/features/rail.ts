@@ -14,7 +14,7 @@ import {
   SparkleIcon,
   TerminalIcon,
 } from "../../kit";
-import { ChatHistoryPanel, SourceControlBadge } from "../../panels";
+import { ChatHistoryPanel, ChatsBadge, SourceControlBadge } from "../../panels";
 import { AppsBadge, useAppsAction } from "../sidePanel/appsButton";
 import { useCodeMapAction } from "../sidePanel/codeMapButton";
 import {
@@ -41,7 +41,14 @@ export const RAIL: readonly RailEntry[] = [
     icon: FolderIcon,
     Panel: FolderView,
   },
-  { id: "chatHistory", group: "top", title: "chat:history.title", icon: ChatIcon, Panel: ChatHistoryPanel },
+  {
+    id: "chatHistory",
+    group: "top",
+    title: "chat:history.title",
+    icon: ChatIcon,
+    Badge: ChatsBadge,
+    Panel: ChatHistoryPanel,
+  },
   {
     id: "routines",
     group: "top",

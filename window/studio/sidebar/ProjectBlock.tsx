@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useRef, useState } from "react";
 import type { StudioProject } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { ComposeIcon, FolderIcon, FolderOpenIcon, IconButton } from "../../kit";
+import { useChatStatus } from "../../workspace";
 import { SlidingLabel, StudioStatusDot } from "../parts/marks";
 import { StudioProjectActionsMenu } from "../parts/StudioProjectActionsMenu";
 import { newChatIn } from "../store/projectActions";
@@ -9,7 +10,6 @@ import { useStudioProjectsStore } from "../store/studioProjectsStore";
 import { useOrderedChatRows } from "../store/useProjectChatRows";
 import { ChatRow } from "./ChatRow";
 import styles from "./sidebar.module.css";
-import { useChatStatus } from "./useChatStatus";
 
 const ROWS_AT_ONCE = 10;
 /** A second click within this time folds the block, and the page doesn't open. */

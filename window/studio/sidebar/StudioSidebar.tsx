@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { getProjectStoreState, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
 import { IconButton, SidePanelIcon, useWindowEvent } from "../../kit";
+import { useChatStatus } from "../../workspace";
 import { StudioModeSwitch } from "../frame/StudioModeSwitch";
 import { newChatHere, newLooseChat } from "../store/projectActions";
 import { STUDIO_SIDEBAR_PANEL_ID, useStudioSidebarStore } from "../store/sidebarStore";
@@ -19,7 +20,6 @@ import { Section } from "./Section";
 import { StudioNav } from "./StudioNav";
 import { StudioSidebarFooter } from "./StudioSidebarFooter";
 import styles from "./sidebar.module.css";
-import { useChatStatus } from "./useChatStatus";
 
 export function StudioSidebar({
   currentPath,

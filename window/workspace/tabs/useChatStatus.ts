@@ -1,0 +1,22 @@
+import { useErrorSessionIds, useGeneratingSessionIds } from "../../chat";
+import { tabIconStatus } from "./tabIconStatus";
+import { useTabStatuses } from "./tabStatusStore";
+import { useBackgroundAgentSessionIds } from "./useBackgroundAgentSessionIds";
+
+/** How each chat is doing, wherever its name stands. */
+export function useChatStatus(): (chatId: string) => ReturnType<typeof tabIconStatus> {
+  const failed = new Set(useErrorSessionIds());
+  const atWork = new Set([...useGeneratingSessionIds(), ...useBackgroundAgentSessionIds()]);
+  const statuses = useTabStatuses();
+  return (id) =>
+    tabIconStatus({
+      isChat: true,
+      hasError: failed.has(id),
+      isGenerating: atWork.has(id),
+      backgroundStatus: statuses.get(id),
+    });
+}
+
+/** How many chats wait for the user, or have failed unseen. */
+export const useChatsInNeed = (): number =>
+  [...useTabStatuses().values()].filter((status) => status !== "done").length;
