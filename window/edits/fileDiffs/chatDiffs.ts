@@ -40,7 +40,10 @@ export function addDiff(state: MessageDiffState, diffId: FileDiffId, description
   return diff;
 }
 
-/** Drops the edits that other messages made to a file; they describe a text that is gone. Tells whose. */
+/**
+ * Drops what other messages proposed for a file as text: that is gone. A call's edit stays, to be read with its reason.
+ * Tells whose.
+ */
 export function removeStaleDiffs(
   diffs: ChatDiffs,
   { messageId, filepath }: Pick<FileDiffId, "messageId" | "filepath">,
@@ -48,7 +51,7 @@ export function removeStaleDiffs(
   const messageIds: string[] = [];
   for (const [id, state] of diffs) {
     if (id === messageId) continue;
-    const kept = state.fileDiffs.filter(({ diffId }) => diffId.filepath !== filepath);
+    const kept = state.fileDiffs.filter(({ diffId }) => diffId.filepath !== filepath || isOfTool(diffId));
     if (kept.length === state.fileDiffs.length) continue;
     messageIds.push(id);
     state.fileDiffs = kept;

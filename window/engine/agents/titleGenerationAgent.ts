@@ -13,7 +13,7 @@ export class TitleGenerationAgent {
   readonly name = "TitleGenerationAgent";
 
   async run(
-    { userPrompt, sessionId }: { userPrompt: string; sessionId: string },
+    { userPrompt, sessionId, placeholder }: { userPrompt: string; sessionId: string; placeholder?: string },
     context: Pick<AgentContext, "sessionId" | "projectPath">,
   ): Promise<AgentResult<{ title: string }>> {
     const { projectPath } = context;
@@ -28,7 +28,7 @@ export class TitleGenerationAgent {
       if (!preset) return { status: "failed", error: "No model preset available for title generation" };
       const answer = stripThinkTags(await askHelperModel(preset, messages, context));
       const title = cleanGeneratedTitle(answer, { maxLength: LONGEST_TITLE, jsonKey: "title" });
-      await rename(projectPath, sessionId, title);
+      await rename(projectPath, sessionId, title, placeholder);
       return { status: "completed", data: { title } };
     } catch (error) {
       return { status: "failed", error: failureText(error, "Unknown error") };
@@ -36,11 +36,17 @@ export class TitleGenerationAgent {
   }
 }
 
-async function rename(projectPath: string, chatId: string, title: string): Promise<void> {
+async function rename(
+  projectPath: string,
+  chatId: string,
+  title: string,
+  placeholder?: string,
+): Promise<void> {
   if (isDefaultChatTitle(title)) return;
   const { getChat, renameChat } = getChatRegistryStore(projectPath).getState();
   // The user may have named the chat while the model was thinking.
-  if (!isDefaultChatTitle(getChat(chatId)?.title)) return;
+  const present = getChat(chatId)?.title;
+  if (!isDefaultChatTitle(present) && present !== placeholder) return;
   try {
     await renameChat(chatId, title);
     logger.info(LogCategory.CHAT, "[TitleGenerationAgent] Updated chat title to: {}", title);

@@ -1,4 +1,10 @@
-import { DEFAULT_CHAT_TITLE, getChatRegistryStore, isDefaultChatTitle, withMentionLabels } from "../../chat";
+import {
+  cleanGeneratedTitle,
+  DEFAULT_CHAT_TITLE,
+  getChatRegistryStore,
+  isDefaultChatTitle,
+  withMentionLabels,
+} from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { agentRegistry } from "../agents/agentRegistry";
 
@@ -16,12 +22,26 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
 export const nameAfterFile = (chatId: string, name: string, projectPath: string): void =>
   void getChatRegistryStore(projectPath).getState().renameChat(chatId, name);
 
+const LONGEST_PLACEHOLDER = 40;
+
+/** Until the first reply has ended, the chat is called after the user's words, so that it can be told from others. */
+export function nameAfterWords(chatId: string, words: string, projectPath: string): string {
+  const title = cleanGeneratedTitle(withMentionLabels(words), { maxLength: LONGEST_PLACEHOLDER });
+  if (title) void getChatRegistryStore(projectPath).getState().renameChat(chatId, title);
+  return title;
+}
+
 /** In the background; the agent renames the chat itself. */
-export function launchTitleGeneration(chatId: string, userPrompt: string, projectPath: string): void {
+export function launchTitleGeneration(
+  chatId: string,
+  userPrompt: string,
+  projectPath: string,
+  placeholder: string,
+): void {
   void agentRegistry
     .get("TitleGenerationAgent")
     ?.run(
-      { userPrompt: withMentionLabels(userPrompt), sessionId: chatId },
+      { userPrompt: withMentionLabels(userPrompt), sessionId: chatId, placeholder },
       { sessionId: chatId, projectPath },
     )
     .then((result) => {

@@ -10,7 +10,7 @@ import {
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
-import { launchTitleGeneration, nameAfterFile, noteChatInUse } from "./chatTitles";
+import { launchTitleGeneration, nameAfterFile, nameAfterWords, noteChatInUse } from "./chatTitles";
 import { newsLeaving } from "./leavingNews";
 import type { PreparedTurn } from "./preparedTurn";
 import { runAgenticTurn } from "./runAgenticTurn";
@@ -69,11 +69,13 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
 
     const turn = await prepareTurn(request, { projectPath, turnToken, preparing, endPreparation });
     const needsTitle = noteChatInUse(projectPath, chatId);
+    const placeholder =
+      needsTitle && !request.isHidden ? nameAfterWords(chatId, turn.input.text, projectPath) : "";
     const id = await (request.workflowMode === "manual" ? runManualTurn(turn) : runAgenticTurn(turn));
     const words = (request.isHidden && firstWordsOf(chatId)) || turn.input.text;
     const [file] = turn.input.fileAttachments;
     if (needsTitle && !preparing.isStopRequested) {
-      if (words.trim()) launchTitleGeneration(chatId, words, projectPath);
+      if (words.trim()) launchTitleGeneration(chatId, words, projectPath, placeholder);
       else if (file) nameAfterFile(chatId, file.name, projectPath);
     }
     return id;

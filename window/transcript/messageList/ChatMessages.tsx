@@ -72,10 +72,13 @@ function MessageList({ chatId }: { chatId: string }) {
   const isLastOfUser = useChatStore((state) => state.getMessage(chatId, lastId ?? "")?.isUser ?? false);
   const seen = useRef({ chatId, lastId });
   useLayoutEffect(() => {
-    const isNew = seen.current.chatId === chatId && seen.current.lastId !== lastId;
+    const { lastId: before } = seen.current;
+    const isNew = seen.current.chatId === chatId && before !== lastId;
     seen.current = { chatId, lastId };
-    if (isNew && isLastOfUser) scroll.current?.jumpToBottom();
-  }, [chatId, lastId, isLastOfUser, scroll]);
+    // A message that is answered anew takes what came after it off the list.
+    const isAnsweredAnew = before !== undefined && !ids.includes(before) && isGrowing(chatId);
+    if (isNew && (isLastOfUser || isAnsweredAnew)) scroll.current?.jumpToBottom();
+  }, [chatId, ids, lastId, isLastOfUser, scroll]);
   useLayoutEffect(() => {
     if (isGenerating) scroll.current?.follow();
   }, [isGenerating, scroll]);

@@ -9,7 +9,8 @@ interface FileEditPermissionDialogProps {
   info: Extract<PermissionInfo, { type: "file_editing" }>;
   onDeny(reason?: string): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
-  onKeepSelections(): void;
+  /** for one who has chosen among the changes */
+  onKeepSelections?(): void;
   onAlwaysAllow(): void;
 }
 
@@ -28,9 +29,11 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
       onApprove={() => props.onApprove(true, false)}
       onAlwaysAllow={props.onAlwaysAllow}
       extraButtons={
-        <PermissionButton variant={warns ? "outline-warning" : "outline"} onClick={props.onKeepSelections}>
-          {t("chat:fileEdit.keepMySelections")}
-        </PermissionButton>
+        props.onKeepSelections && (
+          <PermissionButton variant={warns ? "outline-warning" : "outline"} onClick={props.onKeepSelections}>
+            {t("chat:fileEdit.keepMySelections")}
+          </PermissionButton>
+        )
       }
     >
       <WholeAct info={info} args={{}}>

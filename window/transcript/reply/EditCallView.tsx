@@ -101,18 +101,15 @@ function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filep
   const asked = permissionRequests.get(callKey)?.permissionInfo;
   const info = asked?.type === "file_editing" ? asked : undefined;
   const path = editedPathOf(content, info) ?? filepath;
-  const keepSelections = () => {
-    // Without a choice there's nothing to keep, and the edit is made as it was proposed.
-    const hasChosen = findReviewedEdit(chatId, messageId, callKey) !== undefined;
-    const result = hasChosen ? reviewedEditResult(path) : undefined;
-    answer(true, false, undefined, undefined, undefined, undefined, result);
-  };
+  const hasChosen = findReviewedEdit(chatId, messageId, callKey) !== undefined;
+  const keepSelections = () =>
+    answer(true, false, undefined, undefined, undefined, undefined, reviewedEditResult(path));
   return (
     <FileEditPermissionDialog
       info={{ type: "file_editing", action: "edit", ...info, filepath: path }}
       onDeny={(reason) => answer(false, false, reason)}
       onApprove={answer}
-      onKeepSelections={keepSelections}
+      onKeepSelections={hasChosen ? keepSelections : undefined}
       onAlwaysAllow={() => answer(true, true)}
     />
   );

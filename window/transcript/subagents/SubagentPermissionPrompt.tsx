@@ -76,6 +76,9 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
         </>
       )}
       <div className={styles.buttons}>
+        <PermissionButton variant="no" onClick={() => onAnswer({ approved: false, denialReason: DENIAL })}>
+          {t("common:buttons.deny")}
+        </PermissionButton>
         {!isQuestion && (
           <PermissionButton variant="yes" onClick={() => onAnswer({ approved: true, saveToChat: false })}>
             {t("common:buttons.approve")}
@@ -90,9 +93,6 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
             {t("common:buttons.alwaysAllow")}
           </PermissionButton>
         )}
-        <PermissionButton variant="no" onClick={() => onAnswer({ approved: false, denialReason: DENIAL })}>
-          {t("common:buttons.deny")}
-        </PermissionButton>
       </div>
     </div>
   );

@@ -33,8 +33,7 @@ export function MessageEditor({ text, takesKeyboard, isSaving, ...on }: MessageE
         readOnly={isSaving}
         onChange={(event) => on.onWrite(event.target.value)}
         onKeyDown={(event) => {
-          const isSave =
-            event.key === "Enter" && (event.ctrlKey || event.metaKey) && !event.nativeEvent.isComposing;
+          const isSave = event.key === "Enter" && !event.shiftKey && !event.nativeEvent.isComposing;
           if (!isSave && event.key !== "Escape") return;
           event.preventDefault();
           event.stopPropagation();
