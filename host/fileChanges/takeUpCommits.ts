@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { dirname, join, relative, sep } from "node:path";
-import { firstUse } from "../firstUse";
+import { firstUse } from "../channels/firstUse";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { readContent } from "./readContent";
 import { openRows, type ReviewedChat } from "./reviewedChat";
@@ -10,8 +10,8 @@ import type { Snapshot } from "./snapshots";
 import { hashOfBytes } from "./writeNoted";
 
 const git = firstUse(async () => ({
-  ...(await import("../sourceControl/git/readHead")),
-  ...(await import("../sourceControl/git/readCommitted")),
+  ...(await import("../system/git/resolveName")),
+  ...(await import("../system/git/readCommitted")),
 }));
 
 /** The folder of the repository that a file lies in. */

@@ -1,10 +1,10 @@
 import { realpath } from "node:fs/promises";
 import { basename, relative, sep } from "node:path";
 import { GitFailure } from "../system/git/GitFailure";
+import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
 import { gitOnPaths, literal } from "./git/paths";
 import { pathOf, readChanges } from "./git/readChanges";
-import { resolveName } from "./git/readHead";
 
 export interface OwnCommit {
   files: string[];

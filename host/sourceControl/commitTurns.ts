@@ -1,6 +1,7 @@
 import { PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
 import { mayReadChat } from "../chats/mayReadChat";
 import { GitFailure } from "../system/git/GitFailure";
+import { resolveName } from "../system/git/resolveName";
 import { runGit } from "../system/git/runGit";
 import type { RunningTurn } from "../turns/turns";
 import type { AutoCommitServices } from "./autoCommit";
@@ -8,7 +9,7 @@ import { writeCommitMessage } from "./commitMessage";
 import { commitOwnFiles, failureText } from "./commitOwnFiles";
 import { isCommittedByHand } from "./git/commit";
 import { findStartedProgram } from "./git/findStartedProgram";
-import { readHead, resolveName } from "./git/readHead";
+import { readHead } from "./git/readHead";
 import { push, readRemotes } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
 

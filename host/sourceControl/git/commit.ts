@@ -1,8 +1,8 @@
 import type { CommitOptions, GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { resolveName } from "../../system/git/resolveName";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import { isCommittable, isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
-import { resolveName } from "./readHead";
 
 export const LONGEST_COMMIT_MESSAGE = 5000;
 

@@ -1,7 +1,8 @@
 import type { CommitPage, GitCommit } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { resolveName } from "../../system/git/resolveName";
 import { runGit } from "../../system/git/runGit";
-import { readBranch, resolveName } from "./readHead";
+import { readBranch } from "./readHead";
 
 const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { GitHead, GitOperation, GitRepoInfo } from "../../../contract";
+import { resolveName } from "../../system/git/resolveName";
 import { runGit } from "../../system/git/runGit";
 import type { Repository } from "./repository";
 
@@ -22,11 +23,6 @@ const MARKS: [name: string, operation: GitOperation][] = [
   ["CHERRY_PICK_HEAD", "cherry-pick"],
   ["REVERT_HEAD", "revert"],
 ];
-
-/** The commit that one of our own names stands for, or null. */
-export const resolveName = async (root: string, name: "HEAD" | "@{upstream}" | "refs/stash") =>
-  (await runGit("unasked", root, ["rev-parse", "-q", "--verify", name], { accepts: [1, 128] })).trim() ||
-  null;
 
 export async function readBranch(root: string): Promise<string | null> {
   const ref = await runGit("unasked", root, ["symbolic-ref", "-q", "HEAD"], { accepts: [1] });

@@ -1,9 +1,10 @@
 import type { GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { resolveName } from "../../system/git/resolveName";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import { afterStop } from "../../system/git/stoppable";
 import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
-import { readBranch, readHead, resolveName } from "./readHead";
+import { readBranch, readHead } from "./readHead";
 import { inWriteQueue, type Repository } from "./repository";
 
 export const readRemotes = async (root: string): Promise<string[]> =>

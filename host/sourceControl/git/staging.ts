@@ -1,9 +1,9 @@
 import type { GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
+import { resolveName } from "../../system/git/resolveName";
 import { findObstacle, notRestored } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
-import { resolveName } from "./readHead";
 
 /** Of a clone that lies inside, git only takes a link, which leads nowhere for everybody else. */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
