@@ -6,7 +6,8 @@
  *       └────────────────┴── taken back, its turn failed, or its page has gone ────────┘
  *
  * - draft: It stands in a composer. The record goes with its last letter, or with what it became a part of.
- * - waiting: It has a place in the chat's queue of turns, under the same id. The user can remove it there.
+ * - waiting: It has a place in the chat's queue of turns, under the same id. There the user can remove it. When they
+ *   stop the chat, it's held back until they send it again.
  * - entering: Its own turn prepares the request, or the running one takes the message at its next step. If that
  *   ends without the message, it's waiting again.
  * - in the chat: The stored message names the id in `sentAs`, and the record goes.
