@@ -320,7 +320,7 @@ export class OpenChats implements Chats {
         try {
           for (const id of chatIds) await this.copy(id, from, to);
         } catch (error) {
-          // They still are where they were, with all that is kept for them elsewhere.
+          // The chats are still in their old folder, so the copies go.
           for (const id of chatIds) await this.remove(to, id, undefined, true).catch(() => {});
           throw error;
         }

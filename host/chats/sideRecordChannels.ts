@@ -89,7 +89,7 @@ export function sideRecordChannels(chats: OpenChats) {
       return isOwn ? (value as Value) : harmless(value);
     },
   });
-  /** Its tasks run with every permission, and it names the scripts that test them. */
+  /** Sealed, since a plan's tasks run with every permission, and it names the scripts that test them. */
   const taskGraph = (project: string, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
@@ -99,7 +99,7 @@ export function sideRecordChannels(chats: OpenChats) {
       : at(project, key, "plan.json");
   const workflow = (project: string, chatId: string, messageId: string) =>
     at(project, chatId, "workflows", `${messageId}.json`);
-  /** Their text goes to the model. */
+  /** Sealed, since the text of these files goes to the model. */
   const selectedPaths = (project: string, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];

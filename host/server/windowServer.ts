@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join, normalize, sep } from "node:path";
@@ -9,19 +9,18 @@ import { normalizePreferences, type PictureProblem, type SavedMedia, type StartR
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 import { contentType } from "../disk/contentType";
-import type { EarlyWindow } from "../windows/earlyWindow";
 import { pageThatLeadsTo } from "../windows/pageThatLeadsTo";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
 import { createProof } from "./hostProof";
 import { pageWire } from "./pageWire";
 import { sendFile } from "./sendFile";
+import type { WindowAddresses } from "./windowAddresses";
 import { windowPolicy } from "./windowPolicy";
 
 export interface WindowServerOptions {
   server: Server;
-  /** asks for its page already */
-  earlyWindow: EarlyWindow | null;
+  addresses: WindowAddresses;
   /** shared with the pages, to which the host proves itself by it */
   hostKey: string;
   /** the built window */
@@ -52,10 +51,6 @@ export interface WindowServerOptions {
 }
 
 export interface WindowServer {
-  /** all that a browser needs to show a window */
-  address: string;
-  /** an address that works once */
-  addressForOnce(windowId: string): string;
   /** lets the windows finish what they have to send */
   close(): Promise<void>;
 }
@@ -82,13 +77,8 @@ const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
  * page as its origin.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
-  const { server, earlyWindow, root, windows, content, gateway, hostKey } = options;
-  const { port } = server.address() as { port: number };
-  const origin = `http://127.0.0.1:${port}`;
-  const secret = randomBytes(24).toString("base64url");
-  const base = `/${secret}/`;
-  const onceAddresses = new Map<string, string | Promise<string>>();
-  if (earlyWindow) onceAddresses.set(earlyWindow.once, earlyWindow.windowId);
+  const { server, addresses, root, windows, content, gateway, hostKey } = options;
+  const { port, origin, base } = addresses;
   const prove = createProof(hostKey, origin);
 
   const namesThisServer = ({ headers }: IncomingMessage) =>
@@ -111,12 +101,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = readUrl(request);
     if (!namesThisServer(request) || !url) return refuse(response);
-    const once = url.pathname.slice(1);
-    const windowId = onceAddresses.get(once);
-    if (windowId) {
-      onceAddresses.delete(once);
-      return leadOn(response, `${base}?window=${encodeURIComponent(await windowId)}`);
-    }
+    const windowId = addresses.redeem(url.pathname.slice(1));
+    if (windowId) return leadOn(response, `${base}?window=${encodeURIComponent(await windowId)}`);
     if (!comesFromHere(request)) return refuse(response);
     if (url.pathname === "/proof") {
       response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/plain" });
@@ -232,12 +218,6 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   }
 
   return {
-    address: `${origin}${base}`,
-    addressForOnce: (windowId) => {
-      const once = randomBytes(24).toString("base64url");
-      onceAddresses.set(once, windowId);
-      return `${origin}/${once}`;
-    },
     close: async () => {
       // Only the process's end frees the port: by then nothing writes in the data folder any more.
       server.removeListener("request", answer).removeAllListeners("upgrade");

@@ -31,7 +31,7 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
 
-  /** It goes by the stored record, so that no other folder can be sent to the trash. */
+  /** Takes the folder from the stored record, so that no other one can be sent to the trash. */
   async function remove(path: string): Promise<StudioAnswer> {
     const project = studio.get(path);
     if (!project) throw new Error(`${path} is no project of the studio.`);
@@ -40,7 +40,7 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
     if (project.external) await studio.forget(project.path);
     else {
       await Promise.all([chats.closeProject(project.path), folders.close(project.path)]);
-      // Its record stays, for a folder that is brought back from the trash.
+      // The record stays, for a folder that is brought back from the trash.
       await moveToTrash(project.path);
     }
     for (const { routine } of routines.all())

@@ -18,7 +18,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
-  // Its agent and its commands would work on, where nobody can see or stop them.
+  // The agent and the commands of a removed chat would work on, where nobody can see or stop them.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
     // The tab of an unsent chat can be opened again, as it was left.

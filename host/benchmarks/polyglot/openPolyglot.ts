@@ -124,7 +124,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
 
   async function start(run: Run, startedAt = Date.now()): Promise<void> {
     const obstacle = await assertReady(run).catch((error: Error) => error);
-    // It may have been stopped or deleted meanwhile.
+    // The run may have been stopped or deleted meanwhile.
     store.get(run.config.runUid);
     if (works.get(run)?.cancel.signal.aborted) throw new Error("The run is being stopped.");
     if (obstacle) return pauseBecause(run)(obstacle);

@@ -100,7 +100,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
       else if (!(await chromium.isOurs(targetId))) {
         if (link && pages.has(link.page.targetId))
           link.page.addPopup(keep(new WebPage(session, targetId, around)), link.isBehind);
-        // It would run where nobody sees it, or can close it.
+        // A page that belongs to no tab would run where nobody can see or close it.
         else unheeded(chromium.send("Target.closeTarget", { targetId }));
       }
       if (waitingForDebugger) unheeded(session.send("Runtime.runIfWaitingForDebugger"));

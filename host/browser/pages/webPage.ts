@@ -213,7 +213,7 @@ export class WebPage {
   private async catchUp(): Promise<void> {
     await this.ready;
     const wasMissed = await this.navigation.catchUp().catch(() => false);
-    // Otherwise they speak of the blank page before.
+    // Without a missed navigation, the early reports are about the blank page before.
     if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
     this.earlyReports = [];
   }

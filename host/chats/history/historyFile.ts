@@ -152,7 +152,7 @@ export class HistoryFile {
     return { ...head, messages };
   }
 
-  /** So that the next start finds nothing to say. */
+  /** Has the file written anew, so that the next start finds no damage to report. */
   private mustBeRewritten(): void {
     this.changes = MANY_CHANGES + 1;
   }

@@ -122,7 +122,7 @@ export async function openServerStore(
       const raw = await rawAt(place);
       return raw === undefined ? undefined : entryOf(place, raw);
     },
-    /** Whoever saves an entry has seen it, and so approves it. */
+    /** Saving an entry also approves it, since the user has seen it. */
     write: (place: ServerPlace, config: McpServerConfig, action: "add" | "update") =>
       inOrder("", async () => {
         const before = await rawAt(place);

@@ -40,13 +40,8 @@ async function isOwn(entry: string, path: string): Promise<boolean> {
   return names.every((name) => OWN_FILES.test(`${entry}${name}${name === "chats" ? "/" : ""}`));
 }
 
-const PACKAGES = /(^|\/)(node_modules|__pycache__)$/;
-/** Tools mark what they can make anew with these: a cache, and an environment of Python. */
-const ENVIRONMENT = "pyvenv.cfg";
-const MARKS = ["CACHEDIR.TAG", ENVIRONMENT];
-const ENVIRONMENT_NAME = /env[\d.]*$/i;
-const IN_ENVIRONMENT =
-  /^(bin|etc|include|lib|lib64|man|scripts|share|pyvenv\.cfg|cachedir\.tag|\.gitignore|\.lock)$/i;
+/** Installed packages, which a tool makes anew. */
+const PACKAGES = /(^|\/)(node_modules|__pycache__|\.?venv)$/;
 
 /** "a" and "a/b" for the line "!! a/b/" of `git status` */
 function placesOf(entry: string): string[] {
@@ -76,17 +71,15 @@ const LITERAL = { GIT_LITERAL_PATHSPECS: "1" };
 /** The folders around ignored entries that only hold what a tool makes anew, such as installed packages. */
 async function findRemakeable(ignored: string[], path: string): Promise<Set<string>> {
   const places = [...new Set(ignored.flatMap(placesOf))];
-  const isMarked = async (place: string) => {
+  const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    if (!MARKS.some((mark) => names.includes(mark))) return false;
-    // Some have an environment right among their own files. It may have Git ignore all of them.
-    const isOnlyThat = ENVIRONMENT_NAME.test(place) && names.every((name) => IN_ENVIRONMENT.test(name));
-    if (names.includes(ENVIRONMENT) && !isOnlyThat) return false;
+    // An environment of Python can be marked as a cache too, and lie right among somebody's own files.
+    if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
   };
   const found = await Promise.all(
-    places.map(async (place) => PACKAGES.test(place) || (await isMarked(place))),
+    places.map(async (place) => PACKAGES.test(place) || (await isCache(place))),
   );
   return new Set(places.filter((_, index) => found[index]));
 }
@@ -163,7 +156,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
-      // It looks for changes itself, under the worktree's settings.
+      // Git looks for changes itself, under the worktree's settings.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(worktree.workFolder ?? worktree.path, () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),

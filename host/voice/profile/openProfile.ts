@@ -46,7 +46,7 @@ export async function openProfile(
   }
 
   return {
-    /** They repeat the facts, and go with them. */
+    /** Finished talks repeat the facts, and are forgotten with them. */
     talks,
     scopeOf,
     remove,

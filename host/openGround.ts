@@ -1,0 +1,104 @@
+import { mkdir } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { OpenChats } from "./chats/openChats";
+import { UnsentMessages } from "./chats/unsentMessages";
+import { createFileChanges } from "./fileChanges/fileChanges";
+import { createMedia } from "./files/media/media";
+import { openSettings } from "./settings/openSettings";
+import { openVault } from "./settings/openVault";
+import { renameRecentProject } from "./settings/recentProjects";
+import { bringUpToDate } from "./storage/formats";
+import { openKnownProjects } from "./storage/knownProjects";
+import { openLog } from "./storage/log";
+import { openSeals } from "./storage/seals";
+import { createThreads } from "./threads/threads";
+import { OpenTurns } from "./turns/openTurns";
+import { createTellUser } from "./windows/tellUser";
+import { openWindowProjects } from "./windows/windowProjects";
+import { Windows } from "./windows/windows";
+
+/** The folder of the program itself: this file is built into its dist/host/. */
+export const PROGRAM = join(dirname(fileURLToPath(import.meta.url)), "..", "..");
+
+export type Ground = Awaited<ReturnType<typeof openGround>>;
+
+/** What all parts of the host stand on: stored settings and keys, the projects, and their chats. */
+export async function openGround(dataDir: string) {
+  const folders = {
+    dataDir,
+    docsDir: join(PROGRAM, "docs"),
+    skillsDir: join(dataDir, "skills"),
+    commandsDir: join(dataDir, "commands"),
+    shippedSkillsDir: join(PROGRAM, "skills"),
+    shippedCommandsDir: join(PROGRAM, "commands"),
+  };
+  const windows = new Windows();
+  const tellUser = createTellUser(windows);
+  await bringUpToDate(dataDir);
+  const [vault, seals, settings] = await Promise.all([
+    openVault(join(dataDir, "keys")),
+    openSeals(dataDir),
+    openSettings(join(dataDir, "settings.json"), tellUser),
+    mkdir(folders.skillsDir, { recursive: true }),
+    mkdir(folders.commandsDir, { recursive: true }),
+  ]);
+  if (vault.failure) tellUser(vault.failure);
+  const known = await openKnownProjects({ dataDir, seals, reportDamage: tellUser });
+  known.onLeft(({ folder }, left) => {
+    renameRecentProject(settings, left, folder).catch((error: Error) => tellUser(error.message));
+  });
+  const projects = await openWindowProjects(join(dataDir, "windows.json"), {
+    windows,
+    known,
+    reportDamage: tellUser,
+  });
+  const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
+  const threads = createThreads();
+  const turns = new OpenTurns(windows);
+  const fileChanges = createFileChanges({
+    dataDir,
+    windows,
+    threads,
+    commitsByHand: () => !settings.preferences().autoCommitEnabled,
+    reportDamage: tellUser,
+  });
+  turns.onTurn({
+    admitted: ({ chatId, userPrompt }) => {
+      if (userPrompt !== undefined) fileChanges.beginReply(chatId);
+    },
+    ended: () => {},
+  });
+  const chats = new OpenChats({
+    profile: "default",
+    newChatMode: () => settings.preferences().lastChosenPermissionMode,
+    unsent: new UnsentMessages(join(dataDir, "unsent-messages"), windows, tellUser),
+    seals,
+    homes: {
+      path: join(dataDir, "chat-homes.json"),
+      known,
+      moved: fileChanges.follow,
+    },
+    reportDamage: tellUser,
+  });
+  chats.onChange(({ chatId, isRemoved, isMoved }) => {
+    if (isRemoved && !isMoved) fileChanges.forget(chatId).catch((error: Error) => tellUser(error.message));
+  });
+  return {
+    ...folders,
+    windows,
+    tellUser,
+    reportDamage: tellUser,
+    vault,
+    seals,
+    settings,
+    known,
+    projects,
+    log,
+    threads,
+    fileChanges,
+    chats,
+    media: createMedia(chats, threads),
+    turns,
+  };
+}

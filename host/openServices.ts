@@ -1,0 +1,157 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { openAgent } from "./agent/openAgent";
+import { onFirstUse } from "./agent/tools/toolTable";
+import { openAppStore } from "./apps/appStore";
+import { appsOnFirstUse } from "./apps/appsOnFirstUse";
+import { appBuildingVariables } from "./apps/shippedFiles";
+import { firstUse } from "./channels/firstUse";
+import { withCallers } from "./codeMap/withCallers";
+import { createFolderPicker } from "./files/folderPicker/folderPicker";
+import { openHooks } from "./hooks/openHooks";
+import { openMcp } from "./mcp/openMcp";
+import { expectModelCall } from "./models/answerFromThread";
+import { createLocalServers } from "./models/localServers";
+import type { CallModel } from "./models/modelCall";
+import { openModelNotes } from "./models/openModelNotes";
+import type { Ground } from "./openGround";
+import { openRoutines } from "./routines/openRoutines";
+import type { ContentServer } from "./server/contentServer";
+import type { WindowAddresses } from "./server/windowAddresses";
+import type { Services } from "./services";
+import { openSkills } from "./skills/openSkills";
+import { openStudioProjects } from "./studio/studioProjects";
+import { createSpeech } from "./voice/speech/createSpeech";
+import { createEnding } from "./windows/ending";
+import { createTargets } from "./windows/openTargets";
+import { createQuitExchange } from "./windows/quit";
+
+interface Doors {
+  content: ContentServer;
+  addresses: WindowAddresses;
+  /** opens the window with this id; a host without windows of its own prints the address */
+  showWindow(windowId: string): Promise<void>;
+}
+
+/** Opens what works for the windows, each part with those that it needs. */
+export async function openServices(ground: Ground, { content, addresses, showWindow }: Doors) {
+  const { dataDir, windows, tellUser, vault, settings, known, log, chats, turns } = ground;
+  const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
+  const localServers = createLocalServers(modelNotes);
+  const models = firstUse(async () =>
+    (await import("./models/callModel")).createCallModel(
+      localServers,
+      (project, chatId) => chats.folder(project, chatId).media,
+      (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
+    ),
+  );
+  const callModel: CallModel = async function* (call) {
+    yield* (await models())(call);
+  };
+  // The window still has to write the request, and meanwhile the thread loads.
+  turns.onTurn({ admitted: expectModelCall, ended: () => {} });
+  const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
+  const agent = await openAgent({
+    ...ground,
+    hooks,
+    isOpenToRead: skills.isOpenToRead,
+    shellVariables: await appBuildingVariables(dataDir),
+    callModel,
+  });
+  const mcp = await openMcp({
+    ...ground,
+    localServers,
+    projectGrants: agent.projectGrants,
+    mcpRules: agent.mcpRules,
+  });
+  turns.onTurn({
+    admitted: () => {},
+    ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),
+  });
+  const quit = createQuitExchange(windows);
+  const ending = createEnding(quit, log);
+  ending.breaksOff("generations", () => turns.runningCount);
+  ending.breaksOff("backgroundTasks", () => agent.tasks.countInBackground());
+  ending.before(agent.close);
+  ending.before(mcp.close);
+  ending.before(hooks.close);
+  const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
+  const [studio, appStore] = await Promise.all([
+    openStudioProjects(dataDir, studioRoot, known, tellUser),
+    openAppStore(dataDir, tellUser),
+  ]);
+  chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));
+  const routines = await openRoutines({
+    ...ground,
+    agent,
+    owners: {
+      studioState: (project) => {
+        const record = studio.get(project);
+        return record ? (record.archivedAt ? "archived" : "active") : null;
+      },
+      appState: appStore.appState,
+    },
+  });
+  ending.before(routines.close);
+  const targets = createTargets({
+    ...ground,
+    async makeRoomFor(folder) {
+      // The studio shows its own projects only, and would close any other.
+      if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
+      await settings.set("preferences", {
+        ...(settings.get("preferences") as object),
+        workspaceMode: "code",
+      });
+    },
+  });
+  const { apps, gateway } = appsOnFirstUse(
+    {
+      ...ground,
+      store: appStore,
+      windowPort: addresses.port,
+      contentPort: Number(new URL(content.origin).port),
+      routines,
+      agent,
+    },
+    ending,
+  );
+  const browserTabs = firstUse(async () => {
+    const tabs = (await import("./browser/openBrowserTabs")).openBrowserTabs({ ...ground, content });
+    ending.before(tabs.close);
+    return tabs;
+  });
+  agent.tools.addSource(
+    onFirstUse(async () => (await import("./browser/tools/browserTools")).browserTools(await browserTabs())),
+  );
+  agent.tools.addSource(onFirstUse(async () => (await import("./screen/screenTools")).screenTools()));
+  agent.tools.addRule(withCallers(ground));
+  const services: Services = {
+    ...ground,
+    browserTabs,
+    startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
+    windowAddress: () => addresses.whole,
+    showWindow,
+    targets,
+    agent,
+    skills,
+    mcp,
+    hooks,
+    picker: createFolderPicker(windows),
+    routines,
+    callModel,
+    modelNotes,
+    localServers,
+    studio,
+    apps,
+    speech: createSpeech(settings, vault, localServers),
+    profile: firstUse(async () => {
+      const { openTalks } = await import("./voice/profile/openTalks");
+      const talks = openTalks(join(dataDir, "companion-talks"), settings, known);
+      const { openProfile } = await import("./voice/profile/openProfile");
+      return openProfile(join(dataDir, "profile.json"), tellUser, talks, known);
+    }),
+    quit,
+    ending,
+  };
+  return { services, gateway };
+}

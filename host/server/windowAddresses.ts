@@ -1,0 +1,35 @@
+import { randomBytes } from "node:crypto";
+import type { Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { EarlyWindow } from "../windows/earlyWindow";
+
+export type WindowAddresses = ReturnType<typeof createWindowAddresses>;
+
+/** The addresses that lead to a window's page. Only who knows one can use the bridge behind it. */
+export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow | null) {
+  const { port } = server.address() as AddressInfo;
+  const origin = `http://127.0.0.1:${port}`;
+  const base = `/${randomBytes(24).toString("base64url")}/`;
+  const unused = new Map<string, string | Promise<string>>();
+  if (earlyWindow) unused.set(earlyWindow.once, earlyWindow.windowId);
+  return {
+    port,
+    origin,
+    /** the path of all that belongs to the window */
+    base,
+    /** all that a browser needs to show a window */
+    whole: `${origin}${base}`,
+    /** an address that works once */
+    forOnce(windowId: string): string {
+      const once = randomBytes(24).toString("base64url");
+      unused.set(once, windowId);
+      return `${origin}/${once}`;
+    },
+    /** The window that such an address is for. From now on it leads nowhere. */
+    redeem(once: string): string | Promise<string> | undefined {
+      const windowId = unused.get(once);
+      unused.delete(once);
+      return windowId;
+    },
+  };
+}
