@@ -1,12 +1,19 @@
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vitest/config";
+import { configDefaults, defineConfig } from "vitest/config";
 import { windowTexts } from "./scripts/windowTexts.ts";
+import { notOnWindows } from "./tests/support/notOnWindows.ts";
+
+const isWindows = process.platform === "win32";
 
 export default defineConfig({
   plugins: [react(), windowTexts],
   test: {
     globalSetup: ["tests/support/fallbackBrowser.ts"],
-    setupFiles: ["tests/support/patience.ts", "tests/support/checkProviders.ts"],
+    setupFiles: [
+      "tests/support/patience.ts",
+      "tests/support/checkProviders.ts",
+      ...(isWindows ? ["tests/support/onWindows.ts"] : []),
+    ],
     expect: { poll: { timeout: 15_000 } },
     projects: [
       {
@@ -14,6 +21,10 @@ export default defineConfig({
         test: {
           name: "unit",
           include: ["{contract,host,window}/**/*.test.{ts,tsx}"],
+          exclude: [
+            ...configDefaults.exclude,
+            ...notOnWindows.flatMap(([file, , ...tests]) => (isWindows && !tests.length ? [file] : [])),
+          ],
           environment: "node",
           testTimeout: 30_000,
         },

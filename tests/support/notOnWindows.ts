@@ -1,0 +1,72 @@
+const BASH = "Git for Windows, whose bash runs the commands, doesn't start under Wine.";
+const LINKS = "Wine makes no symbolic links.";
+const BITS = "Windows has no bits for who may read a file.";
+const SLASHES = "It expects the slashes of Linux.";
+const LINUX = "It's about programs, names or places that Windows doesn't have.";
+const BIRTH = "Wine changes a folder's time of birth, by which a moved project is known.";
+const WATCHES = "Wine tells too little of what changes in a folder, and removes none that is watched.";
+const SLOW = "Under Wine it takes longer than anybody waits.";
+const PROCESSES = "A process for documents doesn't answer under Wine.";
+
+/**
+ * The host's tests that can't pass on Windows, or not under Wine, and why: single ones by how their names begin, or a
+ * whole file. The list only gets shorter.
+ */
+export const notOnWindows: [file: string, reason: string, ...tests: string[]][] = [
+  ["host/agent/commands/collectOutput.test.ts", BASH],
+  ["host/agent/commands/commandGrants.test.ts", LINKS],
+  ["host/agent/commands/commandText.test.ts", SLASHES, '"rm -rf node_modules" is dangerous'],
+  ["host/agent/commands/readCommand.test.ts", BASH],
+  ["host/agent/commands/shellForOne.test.ts", BASH],
+  ["host/agent/commands/shells.test.ts", BASH],
+  ["host/agent/tasks/backgroundCommands.test.ts", BASH],
+  ["host/agent/tools/fileTools.test.ts", PROCESSES, "reads several files"],
+  ["host/agent/tools/fileTools.test.ts", LINKS, "edits a file with", "makes new files", "names every place"],
+  ["host/agent/tools/fileTools.test.ts", LINUX, "doesn't wait for a pipe", "finds text and files"],
+  ["host/assistance/commands/readCommands.test.ts", LINKS, "follows links"],
+  ["host/chats/homes.test.ts", BIRTH, "gives the chats", "names a moved", "moves chats", "goes on with what"],
+  ["host/chats/homes.test.ts", LINKS, "knows one history"],
+  ["host/chats/linkGuard.test.ts", LINKS],
+  ["host/disk/writeFile.test.ts", LINKS, "keeps links", "writes through a link"],
+  ["host/disk/writeFile.test.ts", LINUX, "loses nothing of a file"],
+  ["host/fileChanges/fileChanges.test.ts", BITS, "takes a file back to its very bytes"],
+  ["host/fileChanges/fileChanges.test.ts", LINKS, "takes back a file that the chat wrote by two names"],
+  ["host/fileChanges/fileChanges.test.ts", WATCHES, "tells a watching window"],
+  ["host/files/extract/readDocument.test.ts", PROCESSES, "says what it can't read"],
+  ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
+  [
+    "host/files/project/projectTree.test.ts",
+    WATCHES,
+    "tells of every",
+    "tells a rename",
+    "gives the whole",
+    "tells that",
+  ],
+  ["host/files/search/search.test.ts", LINUX],
+  ["host/files/tokens/projectTokens.test.ts", SLASHES],
+  ["host/files/trash/moveToTrash.test.ts", LINUX],
+  [
+    "host/hooks/hooks.test.ts",
+    BASH,
+    "gives a hostile",
+    "adds what",
+    "tests a hook on",
+    "shows what a command",
+  ],
+  ["host/models/listing/listing.test.ts", SLOW, "takes a list without an end"],
+  ["host/routines/routines.test.ts", SLOW, "a routine or a change that couldn't be saved"],
+  ["host/settings/openVault.test.ts", BITS, "keeps keys"],
+  ["host/skills/fork.test.ts", WATCHES],
+  ["host/storage/formats.test.ts", BIRTH],
+  ["host/storage/knownProjects.test.ts", SLASHES, "goes by the mark"],
+  ["host/storage/knownProjects.test.ts", LINKS, "knows a folder by"],
+  ["host/storage/watchPaths.test.ts", WATCHES],
+  ["host/system/processGuard.test.ts", BASH],
+  ["host/taskGraph/testRuns/testRuns.test.ts", BASH, "judges", "reads the last", "stops a script"],
+  ["host/taskGraph/tools/tools.test.ts", LINKS, "puts tests back"],
+  ["host/taskGraph/tools/tools.test.ts", SLASHES, "keeps the tests"],
+  ["host/terminals/terminals.test.ts", LINUX, "gives a shell", "takes no shell", "counts a command"],
+  ["host/threads/threads.test.ts", PROCESSES, "keeps apart", "reads documents"],
+  ["host/voice/history/history.test.ts", BITS, "keeps the audio"],
+  ["host/windows/ending.test.ts", LINUX],
+];
