@@ -475,6 +475,30 @@ describe("in a window", () => {
     expect(sh(project.path, "ls")).toBe("");
   });
 
+  it("asks before a chat that an agent has started starts another, whose message calls no skill", async () => {
+    const { page, provider, project } = await open(EditFreely);
+    sh(
+      project.path,
+      `mkdir -p .claude/skills/deploy; printf -- '---\\nname: deploy\\ndescription: d\\ndisable-model-invocation: true\\n---\\n${SECRET}' > .claude/skills/deploy/SKILL.md`,
+    );
+    const start = (title: string, prompt: string) => ({ call: "StartNewChat", input: { title, prompt } });
+    provider.whenever(
+      ({ tools, messages }) => tools.length > 0 && messages.some(({ text }) => text.includes("Second step")),
+      ({ messages }) => (messages.at(-1)?.results.length ? ["Tried."] : [start("Third", "/deploy now")]),
+    );
+    provider.whenever(
+      ({ tools, messages }) => tools.length > 0 && messages.some(({ text }) => text.includes("/deploy now")),
+      () => ["Third is here."],
+    );
+    provider.nextRound(start("Second", "Second step"));
+    provider.nextRound("Started.");
+    await send(page, "Go");
+    const question = page.getByTestId("permission-modal").filter({ hasText: "/deploy now" });
+    await question.getByTestId("permission-allow-once").click();
+    await page.getByText("Third is here.").waitFor();
+    expect(JSON.stringify(provider.requests.map(({ body }) => body))).not.toContain(SECRET);
+  });
+
   it("loads no picture from elsewhere before a click, and reads no file outside that a reply names", async () => {
     const { page, provider, project } = await open(ConfirmAll);
     const outside = await makeFolder();

@@ -42,6 +42,7 @@ import { createRuns, type Runs } from "./runs/runs";
 import { createTurnNews } from "./runs/turnNews";
 import { createAgents } from "./tasks/agents";
 import { createBackgroundCommands } from "./tasks/backgroundCommands";
+import { createErrands } from "./tasks/errands";
 import { type Notifications, openNotifications } from "./tasks/notifications";
 import { openTasks, type Tasks } from "./tasks/tasks";
 import { createToolTable, onFirstUse, type ToolTable } from "./tools/toolTable";
@@ -145,7 +146,9 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     );
   };
 
+  const errands = createErrands(turns);
   const runLoop = createRunLoop({
+    errands,
     callModel: needs.callModel,
     consent,
     hooks,
@@ -161,6 +164,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         tasks,
         notifications,
         agents,
+        errands,
         backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
         recentProjects: () => recentProjects(settings),
       });

@@ -5,6 +5,7 @@ import type { AgentHooks } from "./agentHooks";
 import { LoopFailure } from "./loop/loopFailure";
 import type { LoopEnd, ToolLoop } from "./loop/runToolLoop";
 import type { Consent } from "./permissions/consent";
+import type { Errands } from "./tasks/errands";
 import type { ToolTable } from "./tools/toolTable";
 
 /** Runs a tool loop with all that loops share. Without an actor the model gets no tools. */
@@ -20,6 +21,7 @@ export function createRunLoop(shared: {
   consent: Consent;
   hooks: AgentHooks;
   warmUp(): void;
+  errands: Pick<Errands, "countRequest">;
   table(): ToolTable;
 }): RunLoop {
   const code = firstUse(() => import("./loop/runToolLoop"));
@@ -30,6 +32,8 @@ export function createRunLoop(shared: {
         ...loop,
         tools: async () => {
           const { actor, preset, signal, messages } = loop;
+          // Asked before each request.
+          if (actor) shared.errands.countRequest(actor);
           return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
         },
       })

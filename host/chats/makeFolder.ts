@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { chmod, lstat, mkdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { hostText } from "../../contract";
 
@@ -17,11 +17,12 @@ class ProjectGone extends Error {
 
 /**
  * Makes a folder inside a project's `.vantre`, and what lies above it. The project itself must be there:
- * one that was moved away while a chat went on isn't made anew.
+ * one that was moved away while a chat went on isn't made anew. Only the user's account may look in: what an agent has
+ * read stands in there too.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {
-    await mkdir(path);
+    await mkdir(path, { mode: 0o700 });
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === "EEXIST") return;
@@ -33,4 +34,13 @@ export async function makeFolder(path: string): Promise<void> {
   // Keeps chats out of reach of a careless commit; a file that the user wrote stays.
   if (basename(dirname(path)) === OWN_FOLDER)
     await writeFile(join(dirname(path), ".gitignore"), IGNORED, { flag: "wx" }).catch(() => {});
+}
+
+/** Folders that an earlier version made are open to other accounts. */
+export async function closeToOthers(chats: string): Promise<void> {
+  for (const folder of [dirname(chats), chats]) {
+    // A link would lead the change elsewhere.
+    if (!(await lstat(folder).catch(() => null))?.isDirectory()) return;
+    await chmod(folder, 0o700).catch(() => {});
+  }
 }

@@ -4,13 +4,16 @@ import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../c
 import type { ChatFolder } from "./chatFolder";
 
 /** Whether a helper model may read what a chat holds: the words of a chat on this machine stay on it. */
-export async function mayReadChat(helper: ModelPreset, chat: ChatFolder): Promise<boolean> {
-  if (isLocalEndpoint(helper.apiEndpoint)) return true;
+export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
+  isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
+
+/** Whether the chat's model runs on this machine. */
+export async function isLocalChat(chat: ChatFolder): Promise<boolean> {
   const config: ChatModelConfig | null = await readFile(
     join(chat.path, "records", "model-config.json"),
     "utf8",
   )
     .then(JSON.parse)
     .catch(() => null);
-  return !config?.isLocal;
+  return config?.isLocal === true;
 }

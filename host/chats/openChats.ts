@@ -27,7 +27,7 @@ import { StoredMessage } from "./history/storedMessage";
 import { type Homes, type HomesOptions, openHomes } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
-import { makeFolder } from "./makeFolder";
+import { closeToOthers, makeFolder } from "./makeFolder";
 import { PlanOwners } from "./planOwners";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights, rightsAsStored } from "./records/chatRights";
@@ -133,7 +133,9 @@ export class OpenChats implements Chats {
     if (known?.folder === folder) return known.records;
     const { seals, newChatMode } = this.options;
     const rights = seals ? createChatRights(this.sealOf(id), newChatMode) : rightsAsStored(newChatMode);
-    const records = this.settle(project).then(() => ChatRecords.open(folder, rights, this.links));
+    const records = this.settle(project)
+      .then(() => closeToOthers(folder))
+      .then(() => ChatRecords.open(folder, rights, this.links));
     const opened = { folder, records };
     this.projects.set(id, opened);
     records.catch(() => this.projects.get(id) === opened && this.projects.delete(id));

@@ -36,6 +36,8 @@ export interface Turns {
   onCalledBack(listener: (chatId: string, token: string) => void): void;
   /** the user has stopped a chat: what still runs for it has to end, even if no turn does */
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
+  /** as if the user had stopped the chat */
+  stop(chatId: string, options: StopOptions): Promise<void>;
   /** an answer to a permission request, given where another device's turn is shown */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;
 }

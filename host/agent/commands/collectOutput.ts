@@ -68,8 +68,8 @@ export function collectOutput(
 
   function openSpill(): void {
     const file = outputFile();
-    opening = mkdir(dirname(file), { recursive: true }).then(async () => {
-      spill = (await open(file, "w")).createWriteStream();
+    opening = mkdir(dirname(file), { recursive: true, mode: 0o700 }).then(async () => {
+      spill = (await open(file, "w", 0o600)).createWriteStream();
       spill.on("error", (error) => {
         failed = error;
         resume();

@@ -1,4 +1,5 @@
 import type { Chats } from "../../chats/chats";
+import { isLocalChat } from "../../chats/mayReadChat";
 import { chatText } from "./chatText";
 
 export interface HistorySearch {
@@ -13,6 +14,8 @@ export interface HistoryPlaces {
   project: string;
   /** every project that was opened lately */
   projects: string[];
+  /** the chat that asks. Only one with a model on this machine gets to read what was said to such a model. */
+  reader?: string;
 }
 
 const MOST_CHATS = 200;
@@ -22,13 +25,22 @@ const SHOWN_AROUND = 200;
 /** Reads one past chat, or finds where something was said in many. */
 export async function searchHistory(
   { chatId, query = "", scope = "current" }: HistorySearch,
-  { chats, project, projects }: HistoryPlaces,
+  { chats, project, projects, reader }: HistoryPlaces,
 ): Promise<string> {
+  const readsAll = reader !== undefined && (await isLocalChat(chats.folder(project, reader)));
+  const isClosed = async (place: string, id: string): Promise<boolean> => {
+    if (readsAll || id === reader) return false;
+    const parent = (await chats.record(place, id))?.parentSessionId;
+    const read = [id, parent].flatMap((one) => (one ? isLocalChat(chats.folder(place, one)) : []));
+    return (await Promise.all(read)).includes(true);
+  };
   const words = query.trim().toLowerCase();
   const places = scope === "current" && !chatId ? [project] : [...new Set([project, ...projects])];
   if (chatId) {
     const place = await findProject(chatId, places, chats);
     if (!place) return `There is no chat ${chatId}.`;
+    if (await isClosed(place, chatId))
+      return "What was said in this chat stays on this machine: its model runs here, and yours doesn't.";
     const text = chatText(await chats.history(place, chatId));
     if (!words) return text.join("\n\n") || "This chat is empty.";
     return text.flatMap((one) => extracts(one, words)).join("\n…\n") || "Nothing in this chat fits.";
@@ -39,6 +51,7 @@ export async function searchHistory(
     const records = (await chats.records(place).catch(() => [])).slice(0, MOST_CHATS);
     for (const { id, title, sessionType, updatedAt } of records) {
       if (sessionType === "headless" && scope !== "all") continue;
+      if (await isClosed(place, id)) continue;
       const found = chatText(await chats.history(place, id)).flatMap((one) => extracts(one, words));
       if (found.length)
         hits.push(

@@ -37,7 +37,7 @@ export async function moveLongText(
 /** Writes a text where the model can read on, and answers the file's path. */
 export async function keepOutput(paths: ChatPaths, name: string, text: string): Promise<string> {
   const file = paths.outputFile(`${name}.txt`);
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, text);
+  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+  await writeFile(file, text, { mode: 0o600 });
   return file;
 }

@@ -43,8 +43,8 @@ export const createBackgroundCommands = (
 ): BackgroundCommands => ({
   async start({ command, cwd, env, chatId, toolCallId, outputFile: whereOutputIs }) {
     const outputFile = whereOutputIs();
-    await mkdir(dirname(outputFile), { recursive: true });
-    await writeFile(outputFile, "");
+    await mkdir(dirname(outputFile), { recursive: true, mode: 0o700 });
+    await writeFile(outputFile, "", { mode: 0o600 });
     const id = `command-${randomUUID().slice(0, 8)}`;
     const running = shells.run({ text: command, cwd, env, outputFile });
     const letGo = keepShort(whereOutputIs, mostBytes);

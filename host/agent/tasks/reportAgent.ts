@@ -15,8 +15,8 @@ export async function reportAgent(
   // Who was stopped has reported nothing, and may have left files half done.
   const text = status === "cancelled" && task ? [said, lastSteps(task)].filter(Boolean).join("\n\n") : said;
   const outputFile = parent.paths.outputFile(`${taskId}.md`);
-  await mkdir(dirname(outputFile), { recursive: true })
-    .then(() => writeFile(outputFile, text))
+  await mkdir(dirname(outputFile), { recursive: true, mode: 0o700 })
+    .then(() => writeFile(outputFile, text, { mode: 0o600 }))
     .catch(() => {});
   const isAwaited = !task?.background || tasks.isAwaited(taskId);
   const durationMs = Date.now() - startedAt.getTime();

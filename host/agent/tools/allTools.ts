@@ -3,6 +3,7 @@ import type { Vault } from "../../settings/openVault";
 import type { Threads } from "../../threads/threads";
 import type { Windows } from "../../windows/windows";
 import type { Agents } from "../tasks/agents";
+import type { Errands } from "../tasks/errands";
 import type { Notifications } from "../tasks/notifications";
 import type { Tasks } from "../tasks/tasks";
 import { askUserQuestion } from "./askUserQuestion";
@@ -37,11 +38,12 @@ export interface ToolServices extends BashServices {
   notifications: Notifications;
   agents: Agents;
   /** folders that were opened lately */
+  errands: Errands;
   recentProjects(): string[];
 }
 
 export const allTools = (services: ToolServices): Tool[] => {
-  const { fileChanges, windows, vault, threads, chats, tasks, notifications, agents } = services;
+  const { fileChanges, windows, vault, threads, chats, tasks, notifications, agents, errands } = services;
   const read = createRead(threads);
   return [
     read,
@@ -56,13 +58,13 @@ export const allTools = (services: ToolServices): Tool[] => {
     createSearchWeb(vault),
     askUserQuestion,
     todoWrite,
-    createSpawnAgent(agents),
+    createSpawnAgent(agents, errands),
     createWaitForTask(tasks, notifications),
     createCheckTaskOutput(tasks, notifications),
     createListTasks(tasks),
     createStopTask(tasks, notifications),
     createMessageAgent(tasks),
-    createStartNewChat(windows, chats),
+    createStartNewChat(windows, chats, errands),
     createSearchHistory(chats, services.recentProjects),
     endTurn,
   ];

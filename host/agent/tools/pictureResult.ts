@@ -14,8 +14,8 @@ export async function pictureResult(
   if (!mimeType) throw new ToolError("No picture was taken.");
   const name = `screenshot-${crypto.randomUUID().slice(0, 8)}.${mimeType.replace("image/", "")}`;
   const filePath = paths.outputFile(name);
-  await mkdir(dirname(filePath), { recursive: true });
-  await writeFile(filePath, picture);
+  await mkdir(dirname(filePath), { recursive: true, mode: 0o700 });
+  await writeFile(filePath, picture, { mode: 0o600 });
   const data = picture.toString("base64");
   const facts = { mimeType, fileName: basename(filePath), filePath, fileSize, optimizedSize: picture.length };
   return {

@@ -33,7 +33,10 @@ export const createSearchHistory = (chats: Chats, projects: () => string[]): Too
           ? { type: "read_only", toolName: "SearchHistory", description: query ?? chat_id ?? "" }
           : consent,
       run: async () => ({
-        raw: await searchHistory({ query, chatId: chat_id, scope }, { chats, project, projects: others }),
+        raw: await searchHistory(
+          { query, chatId: chat_id, scope },
+          { chats, project, projects: others, reader: context.chatId },
+        ),
       }),
     };
   },

@@ -1,5 +1,6 @@
 import { chooseAgentModel, modelNames } from "../tasks/agentModels";
 import type { AgentRecord, Agents } from "../tasks/agents";
+import type { Errands } from "../tasks/errands";
 import { type Tool, ToolError, type ToolResult } from "./tool";
 
 const DESCRIPTION =
@@ -13,7 +14,7 @@ const NOTES = `## Agents of your own
 - All chats share one limit of agents at a time: 5 unless the settings say otherwise. What is more waits for its turn.
 - An agent's report is a claim, not a proof. Look at the result before you build on it.`;
 
-export const createSpawnAgent = (agents: Agents): Tool => ({
+export const createSpawnAgent = (agents: Agents, errands: Errands): Tool => ({
   name: "SpawnAgent",
   description: DESCRIPTION,
   describe: (models) =>
@@ -37,6 +38,7 @@ export const createSpawnAgent = (agents: Agents): Tool => ({
     if (!models) throw new ToolError("Agents can't start agents.");
     return {
       run: async () => {
+        errands.count(context.chatId, "agents");
         const agent = agents.start({
           name,
           prompt,

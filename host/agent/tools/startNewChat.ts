@@ -1,9 +1,10 @@
 import type { Chats } from "../../chats/chats";
 import type { Windows } from "../../windows/windows";
 import { lowerMode } from "../permissions/chatModes";
+import type { Errands } from "../tasks/errands";
 import { type Tool, ToolError } from "./tool";
 
-export const createStartNewChat = (windows: Windows, chats: Chats): Tool => ({
+export const createStartNewChat = (windows: Windows, chats: Chats, errands: Errands): Tool => ({
   name: "StartNewChat",
   description:
     "Opens a new chat beside this one and sends it a first message. It knows nothing of this chat but that message.",
@@ -19,11 +20,17 @@ export const createStartNewChat = (windows: Windows, chats: Chats): Tool => ({
   },
   inReadOnlyChats: true,
   prepare: ({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir, mode }) => ({
+    // A page can tell a model to start a chat that starts the next.
+    consent: errands.isFromModel(chatId)
+      ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
+      : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
     run: async () => {
       if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
+      errands.count(chatId, "chats");
       const permissionMode = lowerMode(mode(), chats.newChatMode());
       // The page may go just now, and the next one finds the chat with its message.
       const started = await chats.start(projectDir, { title, permissionMode }, prompt, page);
+      if (auto_send !== false) errands.join(chatId, started.chatId);
       windows.send(page, "chat:start-new", {
         ...started,
         title,

@@ -80,7 +80,9 @@ const isOwn = async (project: string, file = ""): Promise<boolean> =>
 async function changeIndex(project: string, change: (lines: string[]) => string[]): Promise<void> {
   const lines = (await readIndex(project)).trimEnd().split("\n");
   await makeFolder(memoryFolder(project));
-  await replaceFile(join(memoryFolder(project), INDEX), `${change(lines).join("\n").trimStart()}\n`);
+  await replaceFile(join(memoryFolder(project), INDEX), `${change(lines).join("\n").trimStart()}\n`, {
+    mode: 0o600,
+  });
 }
 
 function readLine(line: string): ProjectMemoryEntry | null {

@@ -201,7 +201,7 @@ export class HistoryFile {
     this.hasTornEnd = true;
     const flag = this.bytes === 0 ? "a" : constants.O_APPEND | constants.O_WRONLY;
     try {
-      await appendFile(this.path, line, { flag });
+      await appendFile(this.path, line, { flag, mode: 0o600 });
     } catch (error) {
       ignoreMissing(error as NodeJS.ErrnoException);
       return this.writeAnew(history);
@@ -236,7 +236,7 @@ export class HistoryFile {
     const top = [{ head }, ...places].map((line) => `${JSON.stringify(line)}\n`).join("");
     const lines = [Buffer.from(top), ...messageLines];
     const next = `${this.path}.next`;
-    await replaceFile(next, joinAdjacent(lines), { flush: true });
+    await replaceFile(next, joinAdjacent(lines), { flush: true, mode: 0o600 });
     return {
       takePlace: async () => {
         await rename(next, this.path);

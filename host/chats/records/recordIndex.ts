@@ -50,14 +50,14 @@ export class RecordIndex {
   /** Each entry begins with the line end, so that one cut off by a crash doesn't spoil the next. */
   add(...entries: Entry[]): Promise<void> {
     const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
-    return this.inOrder(() => appendFile(this.path, text));
+    return this.inOrder(() => appendFile(this.path, text, { mode: 0o600 }));
   }
 
   replace({ chats, current }: IndexContent): Promise<void> {
     return this.inOrder(async () => {
       const lines = [JSON.stringify({ current } satisfies Entry)];
       await inSteps([...chats.values()], (chat) => lines.push(JSON.stringify({ chat } satisfies Entry)));
-      await replaceFile(this.path, lines.join("\n"));
+      await replaceFile(this.path, lines.join("\n"), { mode: 0o600 });
     });
   }
 

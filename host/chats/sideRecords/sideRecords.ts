@@ -87,7 +87,7 @@ export class SideRecords {
   async writeFile(path: string, content: string): Promise<true> {
     await this.inOrder(path, async (path) => {
       await makeFolder(dirname(path));
-      await replaceFile(path, content);
+      await replaceFile(path, content, { mode: 0o600 });
     });
     return true;
   }
@@ -135,5 +135,5 @@ async function store(path: string, value: unknown, seal?: Seal): Promise<void> {
   if (value === null || value === undefined) return rm(path, { force: true });
   await makeFolder(dirname(path));
   const text = await toSteppedJson(value);
-  await replaceFile(path, seal ? sealedText(path, text, seal) : text);
+  await replaceFile(path, seal ? sealedText(path, text, seal) : text, { mode: 0o600 });
 }

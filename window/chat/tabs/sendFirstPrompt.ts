@@ -24,13 +24,14 @@ export async function sendFirstPrompt(
   {
     sourceChatId,
     sourceSessionId,
-    sentAs: id = crypto.randomUUID(),
+    sentAs,
     mode = "agentic",
     autoAcceptEdits = false,
     permissionMode,
     onPromptKept,
   }: AddChatOptions,
 ): Promise<void> {
+  const id = sentAs ?? crypto.randomUUID();
   /** It comes back into the new chat's composer, where it can be sent again. */
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, [{ id, text: prompt }], projectPath);
@@ -49,7 +50,10 @@ export async function sendFirstPrompt(
       Promise.all([sendMessage(projectPath, chatId, draft, id), ensureChatExists(projectPath, chatId)]),
     );
     onPromptKept?.();
-    const message = await needs.readPrompt(chatId, prompt, { project: projectPath });
+    // The host keeps what a model wrote. Only the user's own words can call commands and skills.
+    const message: Awaited<ReturnType<typeof needs.readPrompt>> = sentAs
+      ? { userText: prompt }
+      : await needs.readPrompt(chatId, prompt, { project: projectPath });
     const { userText, llmTextOverride = userText } = message;
     if (llmTextOverride !== prompt)
       logger.info(

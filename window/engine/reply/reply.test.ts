@@ -40,6 +40,10 @@ it("folds everything before the final answer, except what the user should see", 
     "output",
     "reasoning",
   ]);
+  const commit = { type: "tool_event", content: { toolName: "Commit", toolCallId: "auto-commit-1" } };
+  expect(
+    classifySegmentFolding([tool("Read"), text, commit as ResponseContentItem], { foldInterimOutput: true }),
+  ).toEqual(["foldable", "output", "output"]);
   expect(classifySegmentFolding([text, tool("Read")], { foldInterimOutput: true })).toEqual([
     "foldable",
     "foldable",

@@ -13,12 +13,17 @@ export const isFoldBoundaryTool = ({ toolName }: Pick<ToolEventContent, "toolNam
 export const isCommandOutcome = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && String(segment.content.toolCallId).startsWith("builtin-");
 
+/** Stands with the answer, though the agent didn't do it: an automatic commit or push is noted behind that. */
+const isNote = (segment: ResponseContentItem): boolean =>
+  isCommandOutcome(segment) ||
+  (segment.type === "tool_event" && /^auto-(commit|push)-/.test(String(segment.content.toolCallId)));
+
 /** The user has to see that it didn't go as the agent meant. */
 const wasEnded = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && segment.content.payload?.ending !== undefined;
 
 function foldingOf(segment: ResponseContentItem): SegmentFolding {
-  if (isCommandOutcome(segment) || wasEnded(segment)) return "output";
+  if (isNote(segment) || wasEnded(segment)) return "output";
   if (segment.type === "reasoning_block") return "reasoning";
   if (segment.type === "tool_group") return "foldable";
   return segment.type === "tool_event" && !isFoldBoundaryTool(segment.content) ? "foldable" : "output";
@@ -32,9 +37,7 @@ export function classifySegmentFolding(
   const foldings = segments.map(foldingOf);
   if (!foldInterimOutput) return foldings;
   const end =
-    foldings.findLastIndex(
-      (folding, index) => folding !== "reasoning" && !isCommandOutcome(segments[index]),
-    ) + 1;
+    foldings.findLastIndex((folding, index) => folding !== "reasoning" && !isNote(segments[index])) + 1;
   const start = foldings.slice(0, end).findLastIndex((folding) => folding !== "output") + 1;
   const answerStart = start === end ? segments.length : start;
   return foldings.map((folding, index) =>
