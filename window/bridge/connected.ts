@@ -4,8 +4,12 @@ import type { ConnectionState } from "./socketTransport";
 let state: ConnectionState = "connected";
 const waiting = new Set<(isThere: boolean) => void>();
 
+const lossListeners = new Set<() => void>();
+
 export function setConnection(next: ConnectionState): void {
+  const isLost = isHostConnected() && next !== "connected";
   state = next;
+  if (isLost) for (const listener of [...lossListeners]) listener();
   if (state === "connecting") return;
   for (const answer of waiting) answer(isHostConnected());
   waiting.clear();
@@ -16,3 +20,9 @@ export const isHostConnected = (): boolean => state === "connected";
 /** Answers once it's known whether a connection that broke is back. */
 export const hostConnected = (): Promise<boolean> =>
   state === "connecting" ? new Promise((answer) => waiting.add(answer)) : Promise.resolve(isHostConnected());
+
+/** From then on anybody may have the host's port, until the host has proved itself again. */
+export function onHostLost(listener: () => void): () => void {
+  lossListeners.add(listener);
+  return () => void lossListeners.delete(listener);
+}

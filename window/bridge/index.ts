@@ -6,7 +6,7 @@
  * copy of each.
  */
 
-export { hostConnected, isHostConnected } from "./connected";
+export { hostConnected, isHostConnected, onHostLost } from "./connected";
 export { setConnectionTexts } from "./connectionNotice";
 export { contentAddress } from "./contentAddress";
 export { type Bridge, createBridge } from "./createBridge";

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
+import { setConnection } from "../../bridge/connected";
 import { showApp } from "./showApp";
 import { appStartHint, resolveAppPath } from "./startFailure";
 
@@ -52,6 +53,22 @@ it("makes new frames for a page that has been silent for half a minute", async (
   await vi.advanceTimersByTimeAsync(10_000);
   expect(place.children).toHaveLength(2);
   expect(place.firstChild).not.toBe(hung);
+  end();
+});
+
+it("takes an app away while anybody may have the host's port", async () => {
+  const { state, place, load, end } = show("node");
+  load();
+  await vi.advanceTimersByTimeAsync(0);
+  state.ready = false;
+  setConnection("connecting");
+  expect(place.children).toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(place.children).toHaveLength(0);
+  setConnection("connected");
+  state.ready = true;
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(place.children).toHaveLength(2);
   end();
 });
 

@@ -1,4 +1,5 @@
 import { APP_PING_PATH, type AppRecord, isRecord } from "../../../contract";
+import { isHostConnected, onHostLost } from "../../bridge";
 import { pressInApp } from "../../keyboard";
 import { probeApp } from "../parts/AppStatus";
 import {
@@ -37,6 +38,7 @@ export function showApp(
   let pinged: HTMLIFrameElement | undefined;
   let unanswered = 0;
   let isDisposed = false;
+  const isServedHere = serveMode !== "url";
 
   const cancel = (timer: Timer) => clearTimeout(timers.get(timer));
   function after(
@@ -63,6 +65,7 @@ export function showApp(
   }
 
   function addFrames(): HealthCommand[] {
+    if (isServedHere && !isHostConnected()) return machine.onLoadFailed();
     const frame = makeFrame(url);
     frame.addEventListener("load", async () => {
       // It finds the new page's keys with the next ping.
@@ -70,10 +73,9 @@ export function showApp(
       const isReady = await probeApp(id);
       if (frame.isConnected) run(isReady ? machine.onPainted() : machine.onLoadFailed());
     });
-    pinged =
-      serveMode === "url"
-        ? undefined
-        : Object.assign(makeFrame(new URL(APP_PING_PATH, url).href), { hidden: true });
+    pinged = isServedHere
+      ? Object.assign(makeFrame(new URL(APP_PING_PATH, url).href), { hidden: true })
+      : undefined;
     place.replaceChildren(frame, ...(pinged ? [pinged] : []));
     return [];
   }
@@ -82,7 +84,7 @@ export function showApp(
     const isHung = unanswered > 1;
     unanswered = 0;
     cancel("hang");
-    if (!isHung) return void addFrames();
+    if (!isHung) return run(addFrames());
     pinged = undefined;
     place.replaceChildren();
     after("frames", PROCESS_END_MS, addFrames);
@@ -132,6 +134,14 @@ export function showApp(
     run(machine.onResponsive());
   };
   window.addEventListener("message", hear);
+  // What is typed into the app would go to whoever takes the host's port.
+  const endWatch = onHostLost(() => {
+    if (!isServedHere) return;
+    pinged = undefined;
+    cancel("frames");
+    place.replaceChildren();
+    run(machine.onLoadFailed());
+  });
   run(machine.onStart());
 
   const end = () => {
@@ -139,6 +149,7 @@ export function showApp(
     for (const timer of timers.keys()) cancel(timer);
     clearInterval(pinging);
     window.removeEventListener("message", hear);
+    endWatch();
     endGuard();
     place.replaceChildren();
   };
