@@ -1,0 +1,81 @@
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+// Whatever was clicked beside the message field, what is typed next stands in it.
+
+let browser: Browser;
+let testbed: Testbed;
+let page: Page;
+const field = () => page.getByTestId("chat-input");
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+  testbed = await openTestbed({ opensProject: true });
+  await addPracticeModel(testbed.client);
+  testbed.client.close();
+  page = await openWindow(browser, testbed.vantre.address);
+  await field().click();
+  for (const part of ["A long answer.", { silence: true as const }]) testbed.provider.nextRound(part);
+  await page.keyboard.type("Begin");
+  await page.keyboard.press("Enter");
+  await page.getByText("A long answer.").waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+});
+afterAll(async () => {
+  await page?.close();
+  await browser?.close();
+  await testbed?.close();
+});
+
+const button = (name: RegExp) => page.getByRole("button", { name }).first();
+const CLICKS: [string, () => Promise<void>][] = [
+  [
+    "Stop",
+    async () => {
+      await field().click();
+      await page.keyboard.type("Go on");
+      await page.keyboard.press("Enter");
+      await page.getByTestId("stop-button").click();
+      await page.getByText(/STOPPED/i).waitFor();
+    },
+  ],
+  [
+    "a permission mode",
+    async () => {
+      await button(/^Permission mode/i).click();
+      await page.getByRole("menuitemradio").first().click();
+    },
+  ],
+  [
+    "a model",
+    async () => {
+      await button(/practice-large/).click();
+      await page.getByRole("option").first().click();
+    },
+  ],
+  ["the workflow mode", () => page.getByText("Agentic", { exact: true }).click()],
+  ["the workflow mode again", () => page.getByText("Manual", { exact: true }).click()],
+  [
+    "a copied reply",
+    async () => {
+      await page.getByText("A long answer.").hover();
+      await button(/Copy response/i).click();
+    },
+  ],
+  ["a reply's text", () => page.getByText("A long answer.").click()],
+  [
+    "the place beside the messages",
+    () => page.locator('[data-component="ChatMessages"]').click({ position: { x: 5, y: 5 } }),
+  ],
+];
+
+it.each(CLICKS)("after a click on %s", async (_what, click) => {
+  await click();
+  await page.keyboard.type(" so be it");
+  await expect.poll(async () => (await field().innerText()).trim()).toBe("so be it");
+  await page.keyboard.press("ControlOrMeta+A");
+  await page.keyboard.press("Delete");
+});
