@@ -12,7 +12,6 @@
  * attached, or refused (`attachments/attachmentList.ts`), so nothing that was accepted is left out later.
  */
 
-export { mimeTypeFromFileName } from "./attachments/attachmentKind";
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
 export { handleTerminalCapture, type TerminalOutput } from "./intake/handleTerminalCapture";

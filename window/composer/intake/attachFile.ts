@@ -1,6 +1,6 @@
 import type { DocumentKind } from "../../../contract";
 import { documentExtForMime, isVideoMime } from "../../catalogue";
-import { fileSystemService, pathBaseName } from "../../files";
+import { fileSystemService, pathBaseName, useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
 import { attachmentKind, mimeTypeFromFileName } from "../attachments/attachmentKind";
 import { ingestionContextFor, keepAttachment } from "../attachments/attachmentList";
@@ -27,7 +27,11 @@ export async function handleAttachFileEvent(
 ): Promise<void> {
   if (file) return attachFileWithPendingChip(chatId, file);
   const context = ingestionContextFor(chatId);
-  if (isSafeAbsolutePath(filePath) && context) await attachPath(chatId, filePath, context, supportsNativePdf);
+  if (!isSafeAbsolutePath(filePath) || !context) return;
+  // One that nobody knows as an attachment is ticked in the tree instead.
+  if (!mimeTypeFromFileName(pathBaseName(filePath)))
+    useFileBrowserStore.getState().selectSingleFile(filePath);
+  else await attachPath(chatId, filePath, context, supportsNativePdf);
 }
 
 const isSafeAbsolutePath = (path: unknown): path is string =>

@@ -35,6 +35,8 @@ function attachDroppedFiles(event: DragEvent): void {
   } else if (files.length && !getProjectStoreState()?.currentProjectPath) {
     logger.warn(LogCategory.APP, "[FileDrop] Cannot open files - no project is open");
   } else {
-    for (const file of files) handOverFile({ file });
+    const isTaken = files.map((file) => handOverFile({ file }));
+    if (isTaken.includes(false))
+      useNotificationQueueStore.getState().showTransientError(i18n.t("chat:input.error.noActiveChat"));
   }
 }
