@@ -11,7 +11,8 @@ import type {
  */
 export interface WindowEvents {
   // files, pages and tabs
-  "vantre-show-monaco-editor": OpenInEditorEvent;
+  /** with what was found in the line, and the column where it begins, counted from 0 */
+  "vantre-show-monaco-editor": OpenInEditorEvent & { match?: { text: string; column: number } };
   "vantre-show-file-part": { filePath: string; part: string };
   "vantre-monaco-reveal-line": { filePath: string; lineNumber: number };
   "vantre-open-browser-tab": { url: string; title?: string };

@@ -5,7 +5,7 @@ export type { PendingCreate } from "./browserStore/fileBrowserState";
 export { useFileBrowserStore } from "./browserStore/fileBrowserStore";
 export { registerSelectionPersistence } from "./browserStore/selectionActions";
 export * from "./codeReferences/codeReferences";
-export { setPendingRevealLine, takePendingRevealLine } from "./codeReferences/pendingRevealLines";
+export { type PlaceInText, setPendingReveal, takePendingReveal } from "./codeReferences/pendingReveals";
 export * from "./fileKinds/fileKinds";
 export * from "./paths/relativePaths";
 export * as FileSelectionService from "./selection/fileSelectionService";

@@ -1,6 +1,6 @@
 import { raise } from "../../bridge";
 import { LogCategory, logger, withSlashes } from "../../core";
-import { pathBaseName, setPendingRevealLine } from "../../files";
+import { pathBaseName, setPendingReveal } from "../../files";
 import { whenRested } from "../../keyboard";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
@@ -47,7 +47,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     tabs.write({ activeTabId: tab.id });
     tabs.get().scrollToTab(tab.id);
     if (lineNumber === undefined) return;
-    setPendingRevealLine(filePath, lineNumber);
+    setPendingReveal(filePath, { line: lineNumber });
     raise("vantre-monaco-reveal-line", { filePath, lineNumber });
   }
 
@@ -82,7 +82,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     options: OpenFileOptions,
   ): Promise<void> {
     const { placement = "after-source", planSeed, lineNumber, focus = false } = options;
-    if (lineNumber !== undefined) setPendingRevealLine(path, lineNumber);
+    if (lineNumber !== undefined) setPendingReveal(path, { line: lineNumber });
     logger.info(LogCategory.CHAT, `TabStore: Creating new tab for file ${path}`);
     const sourceTab = tabs.findTab(source);
     const activeTab = tabs.findTab(tabs.get().activeTabId);

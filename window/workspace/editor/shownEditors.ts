@@ -1,24 +1,37 @@
 import type { editor } from "monaco-editor";
-import { setPendingRevealLine, takePendingRevealLine } from "../../files";
+import { type PlaceInText, setPendingReveal, takePendingReveal } from "../../files";
 import { isUserWriting } from "../../kit";
 
 /** The editors on screen, by the path of the file that each shows. */
 const shown = new Map<string, editor.IStandaloneCodeEditor>();
 
-function goToLine(codeEditor: editor.IStandaloneCodeEditor, line: number): void {
-  const lineCount = codeEditor.getModel()?.getLineCount() ?? 1;
-  const lineNumber = Math.min(Math.max(line, 1), lineCount);
-  codeEditor.revealLineInCenter(lineNumber);
-  codeEditor.setPosition({ lineNumber, column: 1 });
+function goTo(codeEditor: editor.IStandaloneCodeEditor, { line, match }: PlaceInText): void {
+  const model = codeEditor.getModel();
+  const lineNumber = Math.min(Math.max(line, 1), model?.getLineCount() ?? 1);
+  const text = model?.getLineContent(lineNumber) ?? "";
+  // The line may have changed since.
+  const found = match
+    ? text.startsWith(match.text, match.column)
+      ? match.column
+      : text.indexOf(match.text)
+    : -1;
+  const range = {
+    startLineNumber: lineNumber,
+    endLineNumber: lineNumber,
+    startColumn: Math.max(found, 0) + 1,
+    endColumn: found < 0 ? 1 : found + (match?.text.length ?? 0) + 1,
+  };
+  codeEditor.setSelection(range);
+  codeEditor.revealRangeInCenter(range);
   if (!isUserWriting()) codeEditor.focus();
 }
 
-/** Goes to the line now, or as soon as an editor shows the file. */
-export function revealLine(path: string, line: number): void {
+/** Goes to the place now, or as soon as an editor shows the file. */
+export function revealPlace(path: string, place: PlaceInText): void {
   const codeEditor = shown.get(path);
-  if (!codeEditor) return setPendingRevealLine(path, line);
-  takePendingRevealLine(path);
-  goToLine(codeEditor, line);
+  if (!codeEditor) return setPendingReveal(path, place);
+  takePendingReveal(path);
+  goTo(codeEditor, place);
 }
 
 /** For who opens a file that is on screen already. */
@@ -30,8 +43,8 @@ export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string |
 /** Until the returned function is called. */
 export function noteShownEditor(path: string, codeEditor: editor.IStandaloneCodeEditor): () => void {
   shown.set(path, codeEditor);
-  const line = takePendingRevealLine(path);
-  if (line !== undefined) goToLine(codeEditor, line);
+  const place = takePendingReveal(path);
+  if (place) goTo(codeEditor, place);
   return () => {
     if (shown.get(path) === codeEditor) shown.delete(path);
   };

@@ -17,7 +17,7 @@ export function LineResultRow({ filePath, occurrence }: LineResultRowProps) {
       type="button"
       tabIndex={-1}
       className={styles.line}
-      onClick={() => openSearchResult(filePath, line)}
+      onClick={() => openSearchResult(filePath, occurrence)}
     >
       <span className={styles.number}>{line}</span>
       <Tooltip

@@ -46,10 +46,11 @@ test("a pattern that isn't one finds nothing, and the shown results do without i
   ]);
 });
 
-test("a long line is cut so that twenty characters stand before what was found", () => {
+test("what was found stands near the beginning of its row", () => {
   const content = `${"0123456789".repeat(5)}found it`;
-  const [before, found, after] = snippetOf({ line: 1, content, startPos: 50, length: 5 });
-  expect([before.length, before.slice(0, 4), found, after]).toEqual([20, "...3", "found", " it"]);
+  const startPos = content.indexOf("found");
+  expect(snippetOf({ line: 1, content, startPos, length: 5 })).toEqual(["...3456789", "found", " it"]);
+  expect(snippetOf({ line: 1, content: "\t  a found", startPos: 5, length: 5 })).toEqual(["a ", "found", ""]);
   expect(snippetOf({ line: 1, content, startPos: -1, length: 5 })).toEqual([content, "", ""]);
 });
 

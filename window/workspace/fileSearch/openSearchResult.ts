@@ -1,9 +1,14 @@
 import { raise } from "../../bridge";
 import { focusShownEditor } from "../editor/shownEditors";
+import type { SearchOccurrence } from "./groupHits";
 
-/** Opens a file that was found, at the line when there is one. */
-export function openSearchResult(filePath: string, line?: number): void {
-  const detail = { filePath, ...(line && { startLine: line, endLine: line }) };
-  raise("vantre-show-monaco-editor", detail);
+/** Opens a file that was found, with the occurrence selected when it's one in a line. */
+export function openSearchResult(filePath: string, occurrence?: SearchOccurrence): void {
+  if (occurrence) {
+    const { line, content, startPos, length } = occurrence;
+    const match =
+      startPos < 0 ? undefined : { text: content.slice(startPos, startPos + length), column: startPos };
+    raise("vantre-show-monaco-editor", { filePath, startLine: line, endLine: line, match });
+  } else raise("vantre-show-monaco-editor", { filePath });
   focusShownEditor(filePath);
 }

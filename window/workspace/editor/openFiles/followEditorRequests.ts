@@ -1,7 +1,7 @@
 import { hear } from "../../../bridge";
-import { isPathInside, pathSep } from "../../../files";
+import { isPathInside, type PlaceInText, pathSep } from "../../../files";
 import { showPart } from "../previewScroll";
-import { revealLine } from "../shownEditors";
+import { revealPlace } from "../shownEditors";
 import { followRename } from "./followRename";
 import { discardFile, listOpenFiles, saveFile, showFileAs } from "./openFiles";
 
@@ -17,13 +17,13 @@ export function followEditorRequests(): void {
   });
   hear("file-renamed", followRename);
 
-  const goTo = (path: string, line: number) => {
+  const goTo = (path: string, place: PlaceInText) => {
     showFileAs(path, "edit");
-    revealLine(path, line);
+    revealPlace(path, place);
   };
-  hear("vantre-monaco-reveal-line", ({ filePath, lineNumber }) => goTo(filePath, lineNumber));
-  hear("vantre-show-monaco-editor", ({ filePath, startLine, endLine }) => {
-    if (startLine !== undefined && endLine !== undefined) goTo(filePath, startLine);
+  hear("vantre-monaco-reveal-line", ({ filePath, lineNumber }) => goTo(filePath, { line: lineNumber }));
+  hear("vantre-show-monaco-editor", ({ filePath, startLine, endLine, match }) => {
+    if (startLine !== undefined && endLine !== undefined) goTo(filePath, { line: startLine, match });
   });
   hear("vantre-show-file-part", ({ filePath, part }) => {
     showFileAs(filePath, "preview");
