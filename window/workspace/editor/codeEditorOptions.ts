@@ -4,6 +4,9 @@ import { isLargeText } from "./openFiles/fileTexts";
 
 const BAR_PX = 4;
 
+/** Enter would take the word that the list proposes, and in prose it's meant as a new line. */
+const PROSE = ["markdown", "plaintext", "restructuredtext"];
+
 /** What looks at the whole text after each letter would hold the window in a large one. */
 export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   const isSmall = !isLargeText(model);
@@ -12,6 +15,7 @@ export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
     stickyScroll: { enabled: isSmall },
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
+    quickSuggestions: { other: !PROSE.includes(model.getLanguageId()), comments: false, strings: false },
   };
 };
 
