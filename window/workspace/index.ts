@@ -19,6 +19,7 @@ export type { StayingTabViewProps, TabKinds } from "./panes/tabKinds";
 export { ChatTab, FileTab, ReviewTab } from "./panes/tabViews";
 export { workspaceForChat, workspaceForTranscript } from "./servicesBelow";
 export { useCloseTabConfirmStore } from "./tabs/closing/closeTabConfirmStore";
+export { UnsavedFileList } from "./tabs/closing/UnsavedFileList";
 export { useTabClosing } from "./tabs/closing/useTabClosing";
 export { dockBesideChat, dockTargetOf } from "./tabs/docking";
 export { Favicon } from "./tabs/faces/TabIcon";

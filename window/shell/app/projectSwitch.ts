@@ -19,6 +19,8 @@ interface ProjectSwitch {
   /** Leaves the open project, after asking when work would be lost. */
   request(): void;
   leave(): void;
+  /** Saves all files first. One that can't be saved keeps the user here. */
+  saveAndLeave(): Promise<void>;
   stay(): void;
 }
 
@@ -50,6 +52,11 @@ export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
       raise("monaco-discard-file", { filePath });
     set({ atRisk: null, hasLeft: true });
     getProjectStoreState()?.setCurrentPath(null);
+  },
+  saveAndLeave: async () => {
+    await window.hostAPI?.saveAllUnsavedFiles();
+    if (window.hostAPI?.getUnsavedFiles().length) get().stay();
+    else get().leave();
   },
   stay: () => set({ atRisk: null }),
 }));

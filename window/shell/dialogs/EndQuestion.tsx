@@ -4,8 +4,8 @@ import { getPathSeparator, getProjectStoreState } from "../../core";
 import { toRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal, WarningDialog } from "../../kit";
+import { UnsavedFileList } from "../../workspace";
 import { useHostEvent } from "../app/useHostEvent";
-import styles from "./EndQuestion.module.css";
 import { workTexts } from "./workTexts";
 
 type Asked = Parameters<Events["show-app-close-unsaved-modal"]>;
@@ -67,12 +67,7 @@ export function EndQuestion() {
       }
     >
       {lost && <p>{lost}</p>}
-      <p>{t("fileBrowser:editor.unsavedFilesPrompt")}</p>
-      <ul className={styles.files}>
-        {files.map((file) => (
-          <li key={file}>{shown(file)}</li>
-        ))}
-      </ul>
+      <UnsavedFileList names={files.map(shown)} />
       <strong>{t("fileBrowser:editor.saveBeforeClosing")}</strong>
     </WarningDialog>
   );

@@ -5,7 +5,7 @@ import { useProjectSwitch } from "../app/projectSwitch";
 /** Asks before leaving a project costs the user a reply or unsaved text. */
 export function SwitchProjectConfirmModal() {
   const { t } = useTranslation();
-  const { atRisk, leave, stay } = useProjectSwitch();
+  const { atRisk, leave, saveAndLeave, stay } = useProjectSwitch();
   if (!atRisk) return null;
   const { streamingCount, unsavedCount } = atRisk;
   const losses = [
@@ -27,6 +27,11 @@ export function SwitchProjectConfirmModal() {
           <Button variant="danger" data-testid="switch-project-confirm" onClick={leave}>
             {t("common:app.switchProjectLeave")}
           </Button>
+          {unsavedCount > 0 && (
+            <Button variant="primary" onClick={() => void saveAndLeave()}>
+              {t("common:app.switchProjectSave")}
+            </Button>
+          )}
         </>
       }
     >

@@ -2,48 +2,40 @@ import { useCurrentProjectPath } from "../../../core";
 import { toSlashRelativePath } from "../../../files";
 import { useTranslation } from "../../../i18n";
 import { Button, WarningDialog } from "../../../kit";
-import type { ClosingAnswer, ClosingQuestion } from "./closeTabs";
+import type { ClosingAnswer } from "./closeTabs";
+import { UnsavedFileList } from "./UnsavedFileList";
 
 interface UnsavedChangesModalProps {
-  files: Extract<ClosingQuestion, { kind: "unsavedFile" | "unsavedFiles" }>;
+  paths: readonly string[];
   onAnswer: (answer: ClosingAnswer) => void;
 }
 
-/** Asks what becomes of unsaved text when its tab closes. */
-export function UnsavedChangesModal({ files, onAnswer }: UnsavedChangesModalProps) {
+/** Asks what becomes of unsaved text when its tabs close. */
+export function UnsavedChangesModal({ paths, onAnswer }: UnsavedChangesModalProps) {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();
-  const cancel = () => onAnswer("cancel");
-  const isOneFile = files.kind === "unsavedFile";
+  const names = paths.map((path) => toSlashRelativePath(projectPath, path));
   return (
     <WarningDialog
       title={t("chat:message.unsaved")}
-      onCancel={cancel}
+      onCancel={() => onAnswer("cancel")}
       actions={
         <>
           <Button onClick={() => onAnswer("go on")}>{t("common:buttons.discard")}</Button>
-          {isOneFile ? (
-            <Button variant="primary" autoFocus onClick={() => onAnswer("save")}>
-              {t("common:buttons.save")}
-            </Button>
-          ) : (
-            <Button autoFocus onClick={cancel}>
-              {t("common:buttons.cancel")}
-            </Button>
-          )}
+          <Button variant="primary" autoFocus onClick={() => onAnswer("save")}>
+            {t("common:buttons.save")}
+          </Button>
         </>
       }
     >
-      {isOneFile ? (
-        <>
-          <p>
-            <b>{toSlashRelativePath(projectPath, files.path)}</b> {t("common:unsavedChanges.body")}
-          </p>
-          <strong>{t("common:unsavedChanges.prompt")}</strong>
-        </>
+      {names.length === 1 ? (
+        <p>
+          <b>{names[0]}</b> {t("common:unsavedChanges.body")}
+        </p>
       ) : (
-        <p>{t("chat:tabs.confirmCloseUnsaved", { count: files.count })}</p>
+        <UnsavedFileList names={names} />
       )}
+      <strong>{t("common:unsavedChanges.prompt")}</strong>
     </WarningDialog>
   );
 }

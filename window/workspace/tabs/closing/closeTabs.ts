@@ -10,8 +10,7 @@ export type ClosingQuestion =
   | { kind: "activeWork"; count: number }
   /** a running plan's own tab is among so many */
   | { kind: "runningPlan"; tabCount: number }
-  | { kind: "unsavedFile"; path: string }
-  | { kind: "unsavedFiles"; count: number };
+  | { kind: "unsavedFiles"; paths: readonly string[] };
 /** "cancel" leaves everything as it is */
 export type ClosingAnswer = "save" | "go on" | "cancel";
 export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
@@ -42,18 +41,18 @@ async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
   return count === 0 || (await ask({ kind: "activeWork", count })) !== "cancel";
 }
 
-/** Whether nothing is lost any more when these files close: their text was saved, or given up. */
-async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
+/** Has the text of these files saved or given up. Answers the tabs that keep some, or null when the user cancels. */
+async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<Tab[] | null> {
   const paths = tabs.flatMap(({ filePath }) => filePath ?? []);
-  const [path] = paths;
-  if (!path) return true;
-  const answer = await ask(
-    paths.length === 1 ? { kind: "unsavedFile", path } : { kind: "unsavedFiles", count: paths.length },
-  );
-  if (answer === "cancel") return false;
-  if (answer === "save") return (await Promise.all(paths.map(saveFile))).every(Boolean);
+  if (paths.length === 0) return [];
+  const answer = await ask({ kind: "unsavedFiles", paths });
+  if (answer === "cancel") return null;
+  if (answer === "save") {
+    const isSaved = await Promise.all(paths.map(saveFile));
+    return tabs.filter((_tab, place) => !isSaved[place]);
+  }
   await Promise.all(paths.map(discardFile));
-  return true;
+  return [];
 }
 
 /** The tabs whose pages let go. One that asks its user to stay comes into view, and the next waits for the answer. */
@@ -78,12 +77,15 @@ function divide(store: TabStore, tabIds: readonly string[]) {
 export async function closeTabs(store: TabStore, tabIds: readonly string[], ask: Ask): Promise<void> {
   const { taken, unsaved, others } = divide(store, tabIds);
   if (!(await mayStopWork(taken, ask))) return;
-  await stopWork(taken);
+  const kept = await settleFiles(unsaved, ask);
   const { handleCloseTab, handleSelectTab } = store.getState();
-  const close = (tabs: readonly Tab[]) => Promise.all(tabs.map(({ id }) => handleCloseTab(id)));
-  await close(await leavePages(store, others));
-  if (await settleFiles(unsaved, ask)) await close(unsaved);
-  else if (taken.length === 1) handleSelectTab(taken[0].id);
+  if (kept) {
+    await stopWork(taken);
+    const closing = [...(await leavePages(store, others)), ...unsaved.filter((tab) => !kept.includes(tab))];
+    await Promise.all(closing.map(({ id }) => handleCloseTab(id)));
+  }
+  const [left] = kept ?? (taken.length === 1 ? taken : []);
+  if (left) handleSelectTab(left.id);
   // The focus went with the tab; the user goes on in what shows now.
   if (document.activeElement === document.body) focusActivePane(store);
 }
@@ -95,7 +97,9 @@ export async function closeGroup(store: TabStore, groupId: string, ask: Ask): Pr
     store,
     getTabsInGroup(groupId).map(({ id }) => id),
   );
-  if (!(await mayStopWork(taken, ask)) || !(await settleFiles(unsaved, ask))) return;
+  if (!(await mayStopWork(taken, ask))) return;
+  const kept = await settleFiles(unsaved, ask);
+  if (!kept || kept.length > 0) return;
   if ((await leavePages(store, taken)).length < taken.length) return;
   await stopWork(taken);
   await closeAllTabsInGroup(groupId);

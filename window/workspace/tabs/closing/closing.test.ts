@@ -52,8 +52,8 @@ test("a chat at work closes only when the user agrees", async () => {
 
 test("unsaved files are asked for, also after a chat's work was given up", async () => {
   await closeTabs(store, ["busy", "a", "b", "clean"], answering("go on", "cancel"));
-  expect(asked[1]).toEqual({ kind: "unsavedFiles", count: 2 });
-  expect(closed).toEqual(["busy", "clean"]);
+  expect(asked[1]).toEqual({ kind: "unsavedFiles", paths: ["/p/a", "/p/b"] });
+  expect(closed).toEqual([]);
   await closeGroup(store, "group", answering("cancel"));
   expect(closed).not.toContain("group");
   await closeGroup(store, "group", answering("go on"));
@@ -68,6 +68,9 @@ test("a file that can't be saved keeps its tab", async () => {
   vi.mocked(saveFile).mockResolvedValue(true);
   await closeTabs(store, ["a"], answering("save"));
   expect(closed).toEqual(["a"]);
+  vi.mocked(saveFile).mockImplementation(async (path) => path === "/p/b");
+  await closeTabs(store, ["a", "b", "clean"], answering("save"));
+  expect(closed.slice(1)).toEqual(["clean", "b"]);
 });
 
 test("questions of agents come one after the other, until the user has had enough", async () => {

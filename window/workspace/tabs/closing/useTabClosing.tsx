@@ -21,7 +21,7 @@ export function useTabClosing() {
     question?.kind === "activeWork" || question?.kind === "runningPlan" ? (
       <ActiveWorkModal work={question} onAnswer={answer} />
     ) : (
-      question && <UnsavedChangesModal files={question} onAnswer={answer} />
+      question && <UnsavedChangesModal paths={question.paths} onAnswer={answer} />
     );
   return { ...actions, dialog };
 }
