@@ -18,6 +18,10 @@ export const MIN_LEFT_WIDTH = 250;
 export const MIN_TERMINAL_HEIGHT = 42;
 export const DEFAULT_TERMINAL_HEIGHT = 250;
 
+/** of the two zones of the left column */
+export const MIN_ZONE_HEIGHT = 96;
+export const DEFAULT_SCM_HEIGHT = 320;
+
 interface LayoutState {
   /** px; stays while the left column is collapsed */
   leftWidth: number;
@@ -28,11 +32,14 @@ interface LayoutState {
   terminalCollapsed: ByViewMode;
   /** source control, which stands below the side panel or in its place */
   scmOpen: boolean;
+  /** px; of source control below the side panel */
+  scmHeight: number;
   setBottomHeight(height: number): void;
   /** in the view mode that is shown */
   setTerminalCollapsed(isCollapsed: boolean): void;
   toggleTerminal(): void;
   setScmOpen(isOpen: boolean): void;
+  setScmHeight(height: number): void;
   setLeftWidth(width: number): void;
   /** in the view mode that is shown */
   setTopCollapsed(isCollapsed: boolean): void;
@@ -55,6 +62,12 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
   ),
   terminalCollapsed: parseCollapsedByViewMode(readStoredValue("terminalCollapsed")),
   scmOpen: readStoredValue("sourceControlOpen") === "true",
+  scmHeight: clampStoredSize(
+    readStoredValue("sourceControlHeight"),
+    DEFAULT_SCM_HEIGHT,
+    MIN_ZONE_HEIGHT,
+    4000,
+  ),
   setBottomHeight: (bottomHeight) => {
     set({ bottomHeight });
     store("workspaceTerminalHeight", String(bottomHeight));
@@ -69,6 +82,10 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
   setScmOpen: (scmOpen) => {
     set({ scmOpen });
     store("sourceControlOpen", String(scmOpen));
+  },
+  setScmHeight: (scmHeight) => {
+    set({ scmHeight });
+    store("sourceControlHeight", String(scmHeight));
   },
   setLeftWidth: (leftWidth) => {
     set({ leftWidth });

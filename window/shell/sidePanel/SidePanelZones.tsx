@@ -2,19 +2,20 @@ import { useState } from "react";
 import { useTranslation } from "../../i18n";
 import { ResizableVerticalSplitPane } from "../../kit";
 import { SourceControlFollower, SourceControlPanel } from "../../panels";
-import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
+import {
+  DEFAULT_SCM_HEIGHT,
+  MIN_ZONE_HEIGHT,
+  useIsTopCollapsed,
+  useLayoutStore,
+} from "../layout/layoutStore";
 import { SidePanel } from "./SidePanel";
 import styles from "./SidePanel.module.css";
-
-const SOURCE_CONTROL_HEIGHT = 320;
-const LEAST_ZONE_HEIGHT = 96;
 
 /** The left column: the side panel, source control, or the one above the other. */
 export function SidePanelZones({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
-  const { scmOpen, setScmOpen } = useLayoutStore();
+  const { scmOpen, setScmOpen, scmHeight, setScmHeight } = useLayoutStore();
   const isScmAlone = useIsTopCollapsed() && scmOpen;
-  const [height, setHeight] = useState(SOURCE_CONTROL_HEIGHT);
   // Once the rail shows a count, it stays true with the panel closed.
   const [wasOpen, setWasOpen] = useState(scmOpen);
   if (scmOpen && !wasOpen) setWasOpen(true);
@@ -26,11 +27,11 @@ export function SidePanelZones({ projectPath }: { projectPath: string }) {
         <ResizableVerticalSplitPane
           top={<SidePanel />}
           bottom={isScmAlone ? undefined : sourceControl}
-          bottomHeight={height}
-          setBottomHeight={setHeight}
-          minBottomHeight={LEAST_ZONE_HEIGHT}
-          minTopHeight={LEAST_ZONE_HEIGHT}
-          defaultExpandedHeight={SOURCE_CONTROL_HEIGHT}
+          bottomHeight={scmHeight}
+          setBottomHeight={setScmHeight}
+          minBottomHeight={MIN_ZONE_HEIGHT}
+          minTopHeight={MIN_ZONE_HEIGHT}
+          defaultExpandedHeight={DEFAULT_SCM_HEIGHT}
           isCollapsed={false}
           setIsCollapsed={() => setScmOpen(false)}
           handleCollapse={() => setScmOpen(false)}

@@ -166,23 +166,26 @@ export function CommitBox() {
           </div>
         )}
         {/* Files can be discarded and stashed during a merge too, and that can fail. */}
-        {writeNotice && (!operation || writeNotice.tone === "error") && (
-          <div className={styles.notice} data-tone={writeNotice.tone}>
-            <p>{writeNotice.text}</p>
-            {writeNotice.next && (
-              <Button disabled={isLocked} onClick={NEXT_STEPS[writeNotice.next].run}>
-                {t(NEXT_STEPS[writeNotice.next].label)}
-              </Button>
-            )}
-            <IconButton
-              icon={CloseIcon}
-              iconSize={12}
-              label={t("common:sourceControl.dismiss")}
-              tooltip={{ direction: "left" }}
-              onClick={() => useSourceControlStore.setState({ writeNotice: null })}
-            />
-          </div>
-        )}
+        {writeNotice &&
+          (!operation || (writeNotice.tone === "error" && writeNotice.code !== "CONFLICTS")) && (
+            <div className={styles.notice} data-tone={writeNotice.tone}>
+              <div className={styles.said}>
+                <p>{writeNotice.text}</p>
+                {writeNotice.next && (
+                  <Button disabled={isLocked} onClick={NEXT_STEPS[writeNotice.next].run}>
+                    {t(NEXT_STEPS[writeNotice.next].label)}
+                  </Button>
+                )}
+              </div>
+              <IconButton
+                icon={CloseIcon}
+                iconSize={12}
+                label={t("common:sourceControl.dismiss")}
+                tooltip={{ direction: "left" }}
+                onClick={() => useSourceControlStore.setState({ writeNotice: null })}
+              />
+            </div>
+          )}
       </div>
     </div>
   );
