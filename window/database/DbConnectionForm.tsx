@@ -2,26 +2,8 @@ import { type FormEvent, useEffect, useId, useState } from "react";
 import type { DbType } from "../../contract";
 import { type DbState, useDbSettingsStore } from "../context";
 import { type TextKey, useTranslation } from "../i18n";
-import {
-  Button,
-  DoneIcon,
-  ErrorText,
-  IconButton,
-  InfoIcon,
-  PanelHeader,
-  PlugIcon,
-  Select,
-  Spinner,
-  TextInput,
-} from "../kit";
-import {
-  handleConnect,
-  handleDisconnect,
-  isValidDbHost,
-  isValidDbPort,
-  log,
-  type SslMode,
-} from "./connection";
+import { Button, DoneIcon, ErrorText, PanelHeader, PlugIcon, Select, Spinner, TextInput } from "../kit";
+import { handleConnect, handleDisconnect, isValidDbHost, isValidDbPort, log, sslModeOf } from "./connection";
 import styles from "./DbBrowser.module.css";
 
 const STATUS: Record<DbState, TextKey> = {
@@ -42,7 +24,6 @@ export function DbConnectionForm() {
   const state = useDbSettingsStore(({ dbState }) => dbState);
   const [settings, setSettings] = useState(stored);
   useEffect(() => setSettings(stored), [stored]);
-  const [ssl, setSsl] = useState<SslMode>("require");
   const [error, setError] = useState("");
   const { host, port } = settings;
 
@@ -58,7 +39,7 @@ export function DbConnectionForm() {
     event.preventDefault();
     if (state === "connected") return;
     setError("");
-    setError(await handleConnect(settings, ssl));
+    setError(await handleConnect(settings));
   }
 
   const labelOf = (name: TextField | "type" | "ssl") => (
@@ -90,11 +71,9 @@ export function DbConnectionForm() {
         {state === "connecting" && <Spinner size={14} />}
         {state === "connected" && <DoneIcon size={14} />}
         {t(STATUS[state], { host })}
-        {state === "no_server" && error && (
-          <IconButton icon={InfoIcon} iconSize={14} label={error} tooltip={{ delay: 0 }} />
-        )}
       </p>
       {state === "disconnected" && error && <p className={styles.status}>{error}</p>}
+      {state === "no_server" && error && <ErrorText>{error}</ErrorText>}
       {labelOf("type")}
       <Select
         id={`${id}type`}
@@ -110,7 +89,13 @@ export function DbConnectionForm() {
       {field("port", isValidDbPort(port) ? undefined : "settings:database.errors.portMustBeNumber")}
       {field("database")}
       {labelOf("ssl")}
-      <Select id={`${id}ssl`} value={ssl} onChange={({ target }) => setSsl(target.value as SslMode)}>
+      <Select
+        id={`${id}ssl`}
+        value={sslModeOf(settings)}
+        onChange={({ target }) =>
+          setSettings({ ...settings, sslMode: target.value as "require" | "disable" })
+        }
+      >
         <option value="require">{t("settings:voice.wakeWord.enabled")}</option>
         <option value="disable">{t("settings:voice.wakeWord.disabled")}</option>
       </Select>

@@ -3,8 +3,6 @@ import { getHostErrorMessage } from "../core";
 import { i18n } from "../i18n";
 import { LogCategory, logger } from "../logger";
 
-export type SslMode = "require" | "disable";
-
 const MASK = "***";
 
 export const isValidDbHost = (text: string): boolean => /^(?!\d+$)(?!-)[a-z\d.-]{1,253}(?<!-)$/i.test(text);
@@ -13,11 +11,15 @@ export const isValidDbPort = (text: string): boolean => /^\d*$/.test(text);
 const encodePassword = (password: string) =>
   password.replace(/[%!#$&'()*+,/:;=?@[\]]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
 
-const urlWith = (
-  password: string,
-  { dbType, username, host, port, database }: DbConnectionSettings,
-  ssl: SslMode,
-) => `${dbType}://${username}:${password}@${host}:${port}${database && `/${database}`}?sslmode=${ssl}`;
+/** A server on the user's own machine seldom has SSL, and nobody listens on the way there. */
+export const sslModeOf = ({ sslMode, host }: DbConnectionSettings): "require" | "disable" =>
+  sslMode ?? (/^(localhost|127\.[\d.]+)$/i.test(host.trim()) ? "disable" : "require");
+
+function urlWith(password: string, settings: DbConnectionSettings): string {
+  const { dbType, username, host, port, database } = settings;
+  const place = `${host}:${port}${database && `/${database}`}`;
+  return `${dbType}://${username}:${password}@${place}?sslmode=${sslModeOf(settings)}`;
+}
 
 export const log = (
   level: "info" | "warn" | "error",
@@ -28,7 +30,7 @@ export const log = (
   logger[level](LogCategory.DATABASE, `(${operation}) ${message}${" {}".repeat(values.length)}`, ...values);
 
 /** Nothing when the attempt ends here; the state says why. */
-function computeConnectionString(settings: DbConnectionSettings, ssl: SslMode): string | undefined {
+function computeConnectionString(settings: DbConnectionSettings): string | undefined {
   const { setDbState, setDbSettings } = useDbSettingsStore.getState();
   const operation = "computeConnectionString";
   setDbState("connecting");
@@ -51,19 +53,19 @@ function computeConnectionString(settings: DbConnectionSettings, ssl: SslMode): 
   } else {
     log("info", operation, "Updating global DB settings");
     setDbSettings(settings);
-    return urlWith(encodePassword(settings.password), settings, ssl);
+    return urlWith(encodePassword(settings.password), settings);
   }
   return undefined;
 }
 
 /** Answers what went wrong, for the user; empty when nothing did. */
-export async function handleConnect(settings: DbConnectionSettings, ssl: SslMode): Promise<string> {
+export async function handleConnect(settings: DbConnectionSettings): Promise<string> {
   const { visit, setDbState } = useDbSettingsStore.getState();
   const hasLeft = () => useDbSettingsStore.getState().visit !== visit;
   try {
-    const url = computeConnectionString(settings, ssl);
+    const url = computeConnectionString(settings);
     if (!url) return "";
-    log("info", "handleConnect", "Attempting connection with string:", urlWith(MASK, settings, ssl));
+    log("info", "handleConnect", "Attempting connection with string:", urlWith(MASK, settings));
     const answer = await window.hostAPI?.getDatabaseStructure(settings.dbType, url);
     return hasLeft() ? "" : handleConnectionResponse(answer);
   } catch (error) {

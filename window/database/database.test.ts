@@ -31,7 +31,7 @@ it("keeps one project's tables out of the next, also those that are still on the
   const store = useDbSettingsStore.getState;
   store().setCurrentPath("/one");
   store().setSelectedTables(new Set(["users"]));
-  const connecting = handleConnect({ ...store().dbSettings, host: "localhost" }, "require");
+  const connecting = handleConnect({ ...store().dbSettings, host: "localhost" });
   store().setCurrentPath("/two");
   answer({ structure: { users: "CREATE TABLE users ()" } });
   await connecting;

@@ -10,6 +10,8 @@ export interface DbConnectionSettings {
   port: string;
   database: string;
   schema: string;
+  /** null until the user chooses */
+  sslMode: "require" | "disable" | null;
   useSSHTunnel: boolean;
   sshUser: string;
   sshHost: string;
@@ -46,6 +48,7 @@ const createDbConnectionSettings = (): DbConnectionSettings => ({
   port: "",
   database: "",
   schema: "",
+  sslMode: null,
   useSSHTunnel: false,
   sshUser: "",
   sshHost: "",
