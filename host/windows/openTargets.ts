@@ -1,9 +1,12 @@
 import { stat } from "node:fs/promises";
+import { dirname } from "node:path";
 import { hostText } from "../../contract";
 import type { Caller } from "../channels";
+import { isInside } from "../disk/followLinks";
 import type { KnownProjects } from "../storage/knownProjects";
+import { realFolder } from "../storage/realFolder";
 import type { WindowProjects } from "./windowProjects";
-import type { Windows } from "./windows";
+import type { Page, Windows } from "./windows";
 
 interface Services {
   windows: Windows;
@@ -53,9 +56,18 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     }
   });
 
+  /** The window whose project the file belongs to, else the latest one that has a project. */
+  function windowFor(filePath: string): Page | undefined {
+    const folder = realFolder(dirname(filePath));
+    const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
+    const withProject = pages.filter(({ windowId }) => projects.of(windowId));
+    const holdsFile = ({ windowId }: Page) => isInside(folder, projects.of(windowId) as string);
+    return withProject.findLast(holdsFile) ?? withProject.at(-1) ?? pages.at(-1);
+  }
+
   /** Whether an open window took it; otherwise the next one does. */
   function openFile(filePath: string): boolean {
-    const page = windows.list().findLast(({ pageId }) => ready.has(pageId));
+    const page = windowFor(filePath);
     if (page) windows.send(page, "file-association-open", { filePath });
     else waiting.push(filePath);
     return page !== undefined;
