@@ -18,20 +18,29 @@ export async function openInEditorOrTell(
   paths: readonly string[],
   { chatId, line, part }: OpenRequest,
 ): Promise<void> {
-  let failure: Failure | undefined;
-  for (const path of paths) {
+  const open = async (path: string) => {
     const answer = await window.hostAPI.ipc
       .invoke("file:open-in-editor", path, chatId ?? undefined, line, line, true)
       .catch(() => ({ success: false, code: undefined, reason: undefined }));
-    if (answer.success) {
-      if (part) raise("vantre-show-file-part", { filePath: path, part });
-      return;
-    }
+    if (answer.success && part) raise("vantre-show-file-part", { filePath: path, part });
+    return answer;
+  };
+  let failure: Failure | undefined;
+  for (const path of paths) {
+    const answer = await open(path);
+    if (answer.success) return;
+    for (const page of pagesAt(path)) if ((await open(page)).success) return;
     if (answer.code === "NOT_A_FILE" && (await fileSystemService.revealInFileManager(path)).ok) return;
     failure ??= answer;
   }
   tell(paths[0], failure);
 }
+
+/** The pages that a link can mean in documentation, whose site has addresses without endings. */
+const pagesAt = (path: string): string[] => {
+  const name = path.replace(/[\\/]$/, "");
+  return [`${name}.md`, `${name}/index.md`];
+};
 
 /** The first of the paths that exists; tells the user when none does. */
 export async function findExisting(paths: readonly string[]): Promise<string | undefined> {
