@@ -6,14 +6,16 @@ import { readGfm } from "../../kit";
 import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { InlineCode } from "../links/InlineCode";
 import { MarkdownLink } from "../links/MarkdownLink";
+import { ShownFileContext } from "../links/textPlace";
 import { MarkdownImage } from "../media/MarkdownImage";
 import { DefinitionsContext, definitionsFor } from "./definitions";
+import { drawHtml } from "./drawHtml";
 import { normalizeReasoningIndent } from "./normalizeReasoningIndent";
 import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
 import { TextContext } from "./textContext";
 
-/** A part of a text that reads the same alone, with what the whole defines. Raw HTML in it stays text. */
+/** A part of a text that reads the same alone, with what the whole defines. Only of a file's own HTML something is drawn. */
 export const MarkdownPiece = memo(({ text }: { text: string }) => {
   const definitions = useContext(DefinitionsContext);
   const { isLoose, isCut } = useContext(TextContext);
@@ -46,16 +48,20 @@ interface ParsedMarkdownProps {
 }
 
 /** Parsed again only when its text changes. */
-const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProps) => (
-  <Markdown
-    remarkPlugins={PLUGINS}
-    remarkRehypeOptions={TO_ELEMENTS}
-    components={renderers}
-    urlTransform={keepUrl}
-  >
-    {text}
-  </Markdown>
-));
+const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProps) => {
+  const isOfFile = useContext(ShownFileContext) !== null;
+  return (
+    <Markdown
+      remarkPlugins={PLUGINS}
+      remarkRehypeOptions={isOfFile ? FILE_TO_ELEMENTS : TO_ELEMENTS}
+      rehypePlugins={isOfFile ? FILE_PLUGINS : undefined}
+      components={renderers}
+      urlTransform={keepUrl}
+    >
+      {text}
+    </Markdown>
+  );
+});
 
 /** Links and images judge their addresses themselves. */
 const keepUrl = (url: string) => url;
@@ -81,7 +87,9 @@ const setDirections = () => (tree: TreeNode) => {
 
 const PLUGINS = [readGfm, markLastCode, setDirections];
 
-const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
+const FILE_PLUGINS = [drawHtml];
+
+const FILE_TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {
     // The usual handlers number the notes of each piece anew, and put them at its end.
     footnoteReference: (_state, { identifier }: { identifier: string }) => ({
@@ -99,6 +107,12 @@ const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
             children: state.wrap(state.all(node as never), true),
           }
         : undefined,
+  },
+};
+
+const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
+  handlers: {
+    ...FILE_TO_ELEMENTS.handlers,
     // Tables have no other way to begin a new line.
     html: (_state, { value }: { value: string }) =>
       /^<br\s*\/?>$/i.test(value)
@@ -134,7 +148,9 @@ const RENDERERS: Components = {
       {children}
     </MarkdownLink>
   ),
-  img: ({ src, alt, title }) => <MarkdownImage src={src} alt={alt} title={title} />,
+  img: ({ src, alt, title, width, height }) => (
+    <MarkdownImage src={src} alt={alt} title={title} width={width} height={height} />
+  ),
   code: ({ children }) => <InlineCode>{children}</InlineCode>,
   input: ({ checked }) => (
     <input type="checkbox" aria-label={i18n.t("chat:markdown.taskDone")} checked={checked} disabled />

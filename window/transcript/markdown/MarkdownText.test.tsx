@@ -4,6 +4,7 @@ import { createRoot, type Root } from "react-dom/client";
 import Markdown from "react-markdown";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { readGfm } from "../../kit";
+import { MarkdownContent } from "./MarkdownContent";
 import { MarkdownTextSegment } from "./MarkdownTextSegment";
 
 vi.mock("../codeBlock/CodeBlockBody", () => ({
@@ -104,6 +105,31 @@ it.each(Object.entries(REPLIES))("shows %s the same way while it streams", async
   for (const step of steps)
     shown.push(await outlineOf(<MarkdownTextSegment key="growing" text={step} isLoose />));
   expect(shown).toEqual(expected);
+});
+
+it("draws the harmless part of a file's own HTML, and no other", async () => {
+  const text = `<!-- logo --><h1 align="center" onclick="x()">
+  <a href="https://example.com/?a=1&amp;b=2"><img src="logo.png" width="80" onerror="x()"></a><br/>Tool &amp; Co
+</h1>
+
+<details><summary>More</summary>
+
+**Bold** and <a href="guide">a <sup>link</sup></a><script>x()</script>
+
+</details>
+
+<constructor x="1">After</constructor> <iframe src="https://example.com"></iframe>`;
+  const shown = <MarkdownTextSegment text={text} finalized />;
+  await act(() => root.render(<MarkdownContent file="/p/README.md">{shown}</MarkdownContent>));
+  const parts = [...place.querySelectorAll("h1, img, details strong, details a")];
+  expect(parts.map(({ localName, textContent }) => [localName, textContent?.trim()])).toEqual([
+    ["h1", "Tool & Co"],
+    ["img", ""],
+    ["strong", "Bold"],
+    ["a", "a link"],
+  ]);
+  expect(place.innerHTML).not.toMatch(/onerror|onclick|x\(\)|script|iframe|logo -->/);
+  expect(place.textContent).toContain("After");
 });
 
 it("keeps notes together with their marks over the whole text", async () => {

@@ -11,7 +11,7 @@ import { pathsFrom, ShownFileContext, type TextPlace, useTextPlace } from "../li
 import { getMediaPreviewUrl, isSafeMediaRef } from "./mediaPreviewUrl";
 
 /** An image of a reply; a bare name means a file among the chat's media, or else one of the project. */
-export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img">) {
+export function MarkdownImage({ src = "", alt = "", title, width, height }: ComponentProps<"img">) {
   const chatId = useShownChatId();
   const projectPath = useChatStore((state) => state._projectBySession.get(chatId ?? ""));
   const isOfFile = useContext(ShownFileContext) !== null;
@@ -25,6 +25,8 @@ export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img
       src={contentAddress(url)}
       alt={alt}
       title={title}
+      width={width}
+      height={height}
       loading="lazy"
       onError={() => own && setMissing(own)}
     />
