@@ -86,7 +86,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
             ? t("common:status.saving")
             : state.hasUnsavedChanges
               ? t("fileBrowser:editor.unsavedChanges")
-              : t("fileBrowser:editor.allChangesSaved")}
+              : state.notice?.kind !== "deleted" && t("fileBrowser:editor.allChangesSaved")}
         </div>
       )}
     </section>
