@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
 import { ChevronRightIcon, isCommitEnterKey, lazyView } from "../../kit";
 import styles from "./FileSearch.module.css";
+import type { SearchResultGroup } from "./groupHits";
 import { openSearchResult } from "./openSearchResult";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import { SearchLine } from "./SearchLine";
@@ -13,6 +14,10 @@ import { useSearchKeys } from "./useSearchKeys";
 const FileSearchResults = lazyView(async () => (await import("./FileSearchResults")).FileSearchResults);
 
 const NO_REQUEST: SearchRequest = { term: "", mode: "all", isRegex: false, isCaseSensitive: false };
+
+/** A file whose text was found opens where that begins. */
+const openGroup = ({ filePath, isNameMatch, lines: [first] }: SearchResultGroup) =>
+  openSearchResult(filePath, isNameMatch ? undefined : first);
 
 /** Finds files of the project by name and content, to open them or to pick them for the chat. */
 export function FileSearch() {
@@ -32,12 +37,12 @@ export function FileSearch() {
 
   // Enter opens the first result, also when it comes after the key.
   const [opensFirst, setOpensFirst] = useState(false);
-  const firstPath = groups[0]?.filePath;
+  const [first] = groups;
   useEffect(() => {
     if (!opensFirst || isLoading) return;
     setOpensFirst(false);
-    if (firstPath) openSearchResult(firstPath);
-  }, [opensFirst, isLoading, firstPath]);
+    if (first) openGroup(first);
+  }, [opensFirst, isLoading, first]);
 
   const change = (part: Partial<SearchRequest>) => {
     setCursorPath(undefined);
@@ -79,7 +84,7 @@ export function FileSearch() {
     if (reached === -1 && cursor === 0) focusInput();
     else if (reached !== undefined && reached !== cursor) setCursorPath(groups[reached].filePath);
     else if (file && event.key === "ArrowLeft") toggleResults([file]);
-    else if (file && (event.key === "ArrowRight" || event.key === "Enter")) openSearchResult(file);
+    else if (file && (event.key === "ArrowRight" || event.key === "Enter")) openGroup(groups[cursor]);
     else return;
     event.preventDefault();
   };
