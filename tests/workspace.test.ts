@@ -251,6 +251,24 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   expect(await readdir(at(""))).not.toContain("renamed.txt");
 });
 
+it("opens a file by one click, goes to the word that was found, and takes Enter as a new line", async () => {
+  await writeFile(at("one.txt"), "production\nfind the needle here\n");
+  await page.getByRole("treeitem", { name: "one.txt", exact: true }).click();
+  await until(async () => expect(await firstLine()).toBe("production"));
+  await page.getByRole("textbox", { name: "Search files" }).fill("needle");
+  await page.locator("mark", { hasText: "needle" }).click();
+  await page.locator(".monaco-editor .selected-text").waitFor();
+  await page.keyboard.type("thread");
+  await page.keyboard.press("End");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("I am a pro", { delay: 30 });
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await until(async () =>
+    expect(await onDisk("one.txt")).toBe("production\nfind the thread here\nI am a pro\n\n"),
+  );
+});
+
 it("shows a web page of the tree as a page, whatever signs its name holds", async () => {
   await writeFile(at("C# 100%.html"), "<title>From the tree</title>");
   await open("C# 100%.html");
