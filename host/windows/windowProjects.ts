@@ -84,7 +84,7 @@ export async function openWindowProjects(
         lent.set(windowId, project);
         return;
       }
-      if (before === project) return;
+      if (before?.id === project?.id) return;
       if (project) shown.set(windowId, project);
       else shown.delete(windowId);
       if (before && before.folder === project?.folder) {
