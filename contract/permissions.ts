@@ -102,7 +102,15 @@ export interface PermissionResponse {
   customResult?: string;
 }
 
+/** What the user allowed for the rest of a chat. */
+export interface GrantedInChat {
+  /** of the chat */
+  title: string;
+  grants: { kind: string; value: string }[];
+}
+
 interface ChatPermissions {
+  granted: GrantedInChat;
   permissionMode: PermissionMode;
   fileEditingAllowed: boolean;
   /** the chat has no stored record yet; it will start in `newChatPermissionMode` */

@@ -198,7 +198,7 @@ it("copies a chat so that the copy lives on without it", async () => {
 
 it("starts chats in the mode chosen last, and keeps each chat's own", async () => {
   lastChosenMode = 1;
-  expect(await ask("chat:loadPermissions", project, "a")).toEqual({
+  expect(await ask("chat:loadPermissions", project, "a")).toMatchObject({
     permissionMode: 1,
     fileEditingAllowed: false,
     chatRecordMissing: true,

@@ -15,6 +15,13 @@ export function permissionChannels(chats: OpenChats) {
         fileEditingAllowed: allowsFileWrites(permissionMode),
         chatRecordMissing: record === null,
         newChatPermissionMode,
+        granted: {
+          title: record?.title ?? "",
+          grants: [
+            ...(record?.allowedCommands ?? []).map((value) => ({ kind: "bash", value })),
+            ...(record?.grants ?? []).map(({ kind, value }) => ({ kind, value: String(value) })),
+          ],
+        },
       };
     },
     "chat:updatePermissionMode": async (caller, project, chatId, mode) =>

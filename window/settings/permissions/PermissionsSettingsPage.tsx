@@ -3,6 +3,7 @@ import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingsPage } from "../../kit";
 import { AutoAnswerSettings } from "./AutoAnswerSettings";
+import { ChatGrants } from "./ChatGrants";
 import { CloseChainedTabsSetting } from "./CloseChainedTabsSetting";
 import { PermissionsManager } from "./PermissionsManager";
 import styles from "./PermissionsManager.module.css";
@@ -15,6 +16,7 @@ export function PermissionsSettingsPage() {
     <SettingsPage id="setting-permissions">
       <AutoAnswerSettings />
       <CloseChainedTabsSetting />
+      {projectPath && chatId && <ChatGrants key={chatId} projectPath={projectPath} chatId={chatId} />}
       {projectPath ? (
         <PermissionsManager key={projectPath} projectPath={projectPath} chatId={chatId} />
       ) : (
