@@ -78,6 +78,7 @@ const GO_ON_OR_END =
 /** What can follow a round. Of these rules, the first that has an answer decides. */
 const RULES: Rule[] = [
   {
+    // The provider would only decline once more.
     name: "declined",
     concerns: ({ answer }) => answer.reason === "content-filter",
     next: ({ answer }) => fail([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": ")),
@@ -96,6 +97,7 @@ const RULES: Rule[] = [
     next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),
   },
   {
+    // Who started the agent has limited its calls.
     name: "usedUp",
     concerns: ({ isUsedUp }) => isUsedUp,
     next: () => ({ step: "done", ranOut: true }),
@@ -107,6 +109,7 @@ const RULES: Rule[] = [
     next: ({ cutTool = "" }) => ask(CUT_IN_CALL(cutTool)),
   },
   {
+    // The model hasn't read its results yet, or the user's words.
     name: "newToRead",
     concerns: ({ calls, userWrote }) => calls !== undefined || userWrote,
     next: () => ask(),
@@ -132,6 +135,7 @@ const RULES: Rule[] = [
     countsWholeRun: true,
   },
   {
+    // The model has said what it had to say. A text that was cut off goes on in the window.
     name: "answered",
     concerns: ({ answer }) => answer.text.trim() !== "" || answer.reason !== "stop",
     next: () => DONE,
@@ -144,6 +148,7 @@ const RULES: Rule[] = [
     countsWholeRun: true,
   },
   {
+    // An empty end is no failure when the answer came earlier.
     name: "saidBefore",
     concerns: ({ hasSpoken, answer }) => hasSpoken || answer.reasoning !== "",
     next: () => DONE,
