@@ -26,7 +26,8 @@ export default defineConfig({
             ...notOnWindows.flatMap(([file, , ...tests]) => (isWindows && !tests.length ? [file] : [])),
           ],
           environment: "node",
-          testTimeout: 30_000,
+          // Wine, under which the tests for Windows run, takes its time.
+          testTimeout: isWindows ? 120_000 : 30_000,
         },
       },
       {
