@@ -86,13 +86,20 @@ describe("with a model and a folder that can't be trusted", () => {
   }
 
   /** Asks for every permission, whatever the chat's mode is. Answers all that the window and the model were told. */
-  async function attempt(projectDir: string, chatId: string, call: Part, approve = false) {
+  async function attempt(
+    projectDir: string,
+    chatId: string,
+    call: Part,
+    approve = false,
+  ): Promise<{ answer: string; events: string }> {
     [asked, approves] = [[], approve];
     testbed.provider.next(call);
     testbed.provider.next("Done.");
     const run = await runAgent(testbed.client, "Go", { projectDir, chatId, permissionMode: EverythingYes });
     expect(await run.end()).toMatchObject({ done: true });
     const [result] = testbed.provider.requests.at(-1)?.messages.at(-1)?.results ?? [];
+    // What the chat hasn't read is only replaced when the model insists.
+    if (result.text.includes("exists already")) return attempt(projectDir, chatId, call, approve);
     return { answer: result.text, events: JSON.stringify(run.events()) };
   }
 

@@ -152,6 +152,8 @@ export class OpenChats implements Chats {
 
   async create(project: string, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
+    // Only now a new project has a place for its mark, and a copy of it is told by that.
+    await this.options.homes?.known.leaveMark(this.projectAt(project));
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
   }
