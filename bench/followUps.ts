@@ -60,7 +60,7 @@ export async function followUps(): Promise<Figure[]> {
       {
         what: "of a follow-up's conversation is as it was in the request before",
         value: (100 * shares.reduce((sum, share) => sum + share, 0)) / shares.length,
-        limit: 50,
+        limit: 75,
         isLeast: true,
         unit: "%",
       },

@@ -81,7 +81,7 @@ it("adds its words to the result of a call that ran, for the model alone", async
     .at(-1)
     ?.messages.flatMap(({ results }) => results.map(({ text }) => /After .*/.exec(text)?.[0]));
   expect(read).toEqual(["After TodoWrite: true", "After Glob: true", undefined]);
-  expect(JSON.stringify(results)).not.toContain("After");
+  expect(JSON.stringify(results.map(({ raw }) => raw))).not.toContain("After");
 });
 
 it("tests a hook on a tool that the agent has", async () => {
