@@ -18,7 +18,7 @@ const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp][] = [
   [
     "pytest, python -m pytest, python3 -m pytest",
     "",
-    /^-[cop]|^--(ba|ju|log-f|pa|deb|pdbc|ov|conf|html|json|re[ps])|^(--cov-report=)?[a-z]+:(?!:)/,
+    /^-\w*[cop]|^--(ba|ju|log-f|pa|deb|pdbc|ov|conf|html|json|re[ps])|^(--cov-report=)?[a-z]+:(?!:)/,
   ],
   ["python, python3", "-m unittest"],
   ["cargo", "test, check, clippy, build", /^--(conf|fix|tar|art|out)|^-[CZ]/],

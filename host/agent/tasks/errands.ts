@@ -35,7 +35,9 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
   function of(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
-    const isNew = turn?.userPrompt !== undefined && turn.token !== known?.turn;
+    // Whoever goes on after a stop begins anew, be it without a word.
+    const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
+    const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
     if (known && isNew && known.turn === undefined) known.turn = turn.token;
     else if (!known || isNew) {
       const counts = { chats: 0, agents: 0, requests: 0 };
