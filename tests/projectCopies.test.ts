@@ -111,7 +111,7 @@ it.each([1, 2])("keeps a project and its copy apart, in %i window(s)", async (co
     .first()
     .click();
   await first.getByRole("button", { name: "Revert All" }).click();
-  await first.getByRole("button", { name: "Confirm" }).click();
+  await first.getByRole("button", { name: "Revert 1 file" }).click();
   await expect.poll(() => readFile(at("work/app/a.txt"), "utf8")).toBe("mine\n");
   expect(await readFile(at("copy/a.txt"), "utf8")).toBe("the agent's\n");
 
