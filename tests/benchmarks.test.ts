@@ -306,8 +306,8 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
   await expect.poll(containers, LONG).toEqual([]);
   // A session's folder is no project of the user's.
   expect(await bed.client.request("store:get", "recentProjects")).toMatchObject([{ path: bed.project.path }]);
-  const windows = JSON.parse(readFileSync(join(bed.dataDir, "windows.json"), "utf8"));
-  expect([...new Set(Object.values(windows.projects))]).toEqual([bed.project.path]);
+  const { windows } = JSON.parse(readFileSync(join(bed.dataDir, "windows.json"), "utf8"));
+  expect([...new Set(Object.values(windows))]).toEqual([bed.project.path]);
 });
 
 it(
