@@ -49,7 +49,7 @@ it("settles a waiting call when the user goes on, and never remembers a destruct
   await expect.poll(() => client.events("companion:action-requested")).toHaveLength(1);
   await client.request("companion:submit-text", { conversationId, text: "Never mind" });
   const next = await provider.request(2);
-  expect(JSON.stringify(next.messages)).toMatch(/overtaken.*Never mind/);
+  expect(JSON.stringify(next.messages)).toMatch(/Never mind.*overtaken/);
   expect(next.tools).not.toContain("companion_chat_delete");
   expect(await client.request("companion:always-allow:add", "companion.chat.delete")).toMatchObject({
     ok: false,

@@ -37,7 +37,7 @@ it("starts with what is sound in files of the wrong shape, and keeps each as it 
     "skills.json": { switchedOff: null },
     "notifications.json": { chat: 7 },
     "project-permissions.json": { [project.path]: { allowedCommands: "rm" } },
-    "windows.json": { projects: { 1: {} } },
+    "windows.json": { windows: { 1: {} } },
   }).map(([name, content]) => [join(dataDir, name), JSON.stringify(content)]);
   for (const [path, text] of files) await put(path, text);
   await put(join(dataDir, "apps/installed/b/1/index.html"), "the app");

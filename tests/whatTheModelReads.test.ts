@@ -95,10 +95,12 @@ it("tells the model each earlier turn as it was, and no more of it changes once 
   const firstOfTurn: number[] = [];
   for (const [text, ...rest] of turns) {
     if (text.startsWith("I took")) {
-      await page.getByRole("button", { name: /^Review (\+|Accepted)/ }).hover();
-      await page.getByLabel("Revert all files to baseline").click();
-      await page.getByLabel("Confirm revert all files to baseline").click();
-      await page.getByText("Changes reverted").waitFor();
+      await page.getByRole("button", { name: /^Review (\+|Accepted)/ }).click();
+      const review = page.getByRole("region", { name: "Review changes file list" });
+      await review.getByRole("button", { name: "Revert All" }).click();
+      await review.getByRole("button", { name: "Revert 1 file" }).click();
+      await page.getByRole("tab").first().click();
+      await expect.poll(() => readFile(file, "utf8")).toContain("const value7 ");
     }
     firstOfTurn.push(agentRequests().length);
     rounds.push(...rest[0]);

@@ -60,7 +60,11 @@ const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
 async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   const { written, completed, decisions } = row;
   const file = await stampOf(row.filePath);
-  const state = file && JSON.stringify([file, written, completed, decisions]);
+  // What is accepted or committed becomes the text that the file is compared with.
+  const baseline = row.baselineExisted
+    ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
+    : "none";
+  const state = file && baseline && JSON.stringify([file, baseline, written, completed, decisions]);
   const known = counts.get(row);
   if (state && known?.state === state) return known.count;
   const { entry } = await compare(chat, row);

@@ -22,6 +22,7 @@ export class TitleGenerationAgent {
         currentPath: projectPath,
         sessionId,
         prompt: userPrompt,
+        placeholder,
       });
       if (!messages) return { status: "completed", data: { title: "" } };
       const preset = getHelperModel(sessionId);

@@ -12,22 +12,26 @@ let isCutOff = false;
 /** A question that had the keyboard was answered, and the user has done nothing since: the next one has it. */
 let isHandedOn = false;
 
-function whenTurned(signs: string[], run: () => void): void {
+function whenTurned(signs: string[], run: () => void): AbortSignal {
   const turned = new AbortController();
   const end = () => {
     run();
     turned.abort();
   };
   for (const type of signs) window.addEventListener(type, end, { capture: true, signal: turned.signal });
+  return turned.signal;
 }
 
 /** The keys go nowhere until the user turns to something else. */
 function cutOff(field: HTMLElement): void {
   field.blur();
   isCutOff = true;
-  whenTurned(["pointerdown", "focusin"], () => {
+  const signal = whenTurned(["pointerdown", "focusin"], () => {
     isCutOff = false;
   });
+  // Letters that no field takes would go to the message field.
+  const swallow = (event: globalThis.KeyboardEvent) => isLetter(event) && event.preventDefault();
+  window.addEventListener("keydown", swallow, { capture: true, signal });
 }
 
 function handOn(): void {
@@ -123,7 +127,12 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   return { leadBack, announcement };
 }
 
-const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+const isLetter = ({
+  key,
+  ctrlKey,
+  metaKey,
+  altKey,
+}: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey">): boolean =>
   key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
 
 const isEmptyComposer = (element: Element | null, asked: HTMLElement): element is HTMLElement =>

@@ -6,6 +6,8 @@ interface UntitledChat {
   currentPath: string;
   sessionId: string;
   prompt: string;
+  /** what the chat is called until it has a title */
+  placeholder?: string;
 }
 
 /** Asks for a title from the first message. Nothing when the chat has one, or can't be read. */
@@ -13,10 +15,11 @@ export async function buildChatTitleMessages({
   currentPath,
   sessionId,
   prompt,
+  placeholder,
 }: UntitledChat): Promise<ProviderMessage[] | undefined> {
   try {
     const record = await getChatStorage(currentPath).getChatMetadata(sessionId);
-    if (record && !isDefaultChatTitle(record.title)) {
+    if (record && !isDefaultChatTitle(record.title) && record.title !== placeholder) {
       logger.info(
         LogCategory.RENDERER,
         `Skipping title generation - current title is "${record.title}", not "Chat"`,
