@@ -128,8 +128,10 @@ const STEPS = {
 const words = async () => {
   await page.mouse.move(0, 0);
   if ((await row().count()) === 0) return "";
-  await row().hover();
-  return (await row().innerText()).replaceAll(/\s+/g, " ").trim();
+  // It may go just when it's pointed at.
+  const timeout = 2000;
+  await row().hover({ timeout });
+  return (await row().innerText({ timeout })).replaceAll(/\s+/g, " ").trim();
 };
 
 const BOTH = "Review +4 -3 Revert All Accept All";
