@@ -3,7 +3,8 @@ import type { Part, SeenRequest } from "./script";
 /** Answers anything sensibly, so that the program can be tried without a real model. */
 export function everydayAnswer(request: SeenRequest): Part[] {
   const last = request.messages.at(-1);
-  const said = last?.text.trim() ?? "";
+  // The program's own reminders stand before the user's words.
+  const said = (last?.text ?? "").replace(/<system-reminder>.*?<\/system-reminder>/gs, "").trim();
   if (!request.tools.length) return [shortAnswer(request, said)];
   if (last?.results.length)
     return [
