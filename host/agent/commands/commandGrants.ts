@@ -1,7 +1,8 @@
+import { resolve } from "node:path";
 import type { AllowableProgram } from "../../../contract";
 import { leadsOut, type Surroundings } from "./leadsOut";
 import { freedomOf, onlyFilters } from "./programs";
-import { type Call, isRedirection, readCommand } from "./readCommand";
+import { type Call, readCommand } from "./readCommand";
 
 /** What may run unasked. */
 export interface CommandGrants {
@@ -20,24 +21,32 @@ export interface AllowedCall {
 /** More of them than anybody picks from. */
 const MOST_WORDS = 100;
 
-/** Filters at the end of a line don't count: the model changes them at every turn. */
-function readLine(command: string): { text: string; calls?: Call[]; filters: Call[] } {
-  const calls = readCommand(command);
-  if (!calls?.length) return { text: command, filters: [] };
-  const last = calls.findLastIndex((call) => !onlyFilters(call));
-  return {
-    text: command.slice(0, calls[last].end),
-    calls: calls.slice(0, last + 1),
-    filters: calls.slice(last + 1),
-  };
+/**
+ * What the model changes at every turn doesn't count: filters at the end, and a `cd` at the beginning that leads to
+ * where the line starts anyway.
+ */
+function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
+  const all = readCommand(command);
+  if (!all?.length) return { text: command, filters: [] };
+  const last = all.findLastIndex((call) => !onlyFilters(call));
+  const first = all.findIndex((call, index) => index === last || !staysIn(projectDir, call));
+  const calls = all.slice(first, last + 1);
+  const words = calls.flatMap(({ words, behind }, index) => [
+    ...(index ? [behind] : []),
+    ...words.map(({ source }) => source),
+  ]);
+  return { text: words.join(" "), calls, filters: all.slice(last + 1) };
 }
+
+const staysIn = (folder: string, { words }: Call): boolean =>
+  words.length === 2 && words[0].meaning === "cd" && resolve(folder, words[1].meaning) === folder;
 
 /** The programs of a line, or none where only the whole line can be allowed for later. */
 export async function allowablePrograms(
   command: string,
   surroundings: Surroundings,
 ): Promise<AllowableProgram[]> {
-  const { calls: named = [], filters } = readLine(command);
+  const { calls: named = [], filters } = readLine(command, surroundings.projectDir);
   const all = [...named, ...filters];
   const calls = all.filter((call) => !onlyFilters(call));
   const freedoms = calls.map(freedomOf);
@@ -46,9 +55,8 @@ export async function allowablePrograms(
   if (freedoms.includes("none") || (await leadsOut(allowed, surroundings))) return [];
   return calls.map(({ words }, index) => {
     const freedom = freedoms[index];
-    const redirection = words.findIndex(isRedirection);
     return {
-      words: words.slice(0, redirection < 0 ? undefined : redirection).map(({ source }) => source),
+      words: words.map(({ source }) => source),
       length: typeof freedom === "object" && !freedoms.includes("unknown") ? freedom.start : 0,
     };
   });
@@ -72,15 +80,19 @@ export async function isCommandGranted(
   grants: CommandGrants,
   surroundings: Surroundings,
 ): Promise<boolean> {
-  const allowed = findAllowed(command, grants);
+  const allowed = findAllowed(command, grants, surroundings.projectDir);
   return allowed !== null && !(await leadsOut(allowed, surroundings));
 }
 
-function findAllowed(command: string, { starts, lines }: CommandGrants): AllowedCall[] | null {
+function findAllowed(
+  command: string,
+  { starts, lines }: CommandGrants,
+  projectDir: string,
+): AllowedCall[] | null {
   if ([...lines, ...starts].includes(command)) return [];
-  const { text, calls = [], filters } = readLine(command);
+  const { text, calls = [], filters } = readLine(command, projectDir);
   const behind = filters.map((call) => ({ call, seen: call.program + 1 }));
-  if (lines.some((line) => readLine(line).text === text))
+  if (lines.some((line) => readLine(line, projectDir).text === text))
     return [...calls.map((call) => ({ call, seen: Number.POSITIVE_INFINITY })), ...behind];
   const known = starts.map(readCommand).flatMap((start) => (start?.length === 1 ? start : []));
   const allowed = calls.flatMap((call) => {

@@ -15,7 +15,8 @@ export function findDanger(command: string, projectDir: string): string | undefi
     const targets = rest.filter((word) => !word.startsWith("-"));
     const reason = dangerOf(name.split("/").pop() as string, options, targets, projectDir);
     if (reason) return reason;
-    if (index > 0 && SHELLS.has(name) && DOWNLOADERS.has(parts[index - 1].words[0]))
+    const isScript = !rest.length || /^-($|s|-)/.test(rest[0]);
+    if (index > 0 && SHELLS.has(name) && isScript && DOWNLOADERS.has(parts[index - 1].words[0]))
       return "Runs a script straight from the internet.";
   }
   return undefined;

@@ -4,7 +4,8 @@ import { isAbsolute, parse, resolve, sep } from "node:path";
 import { followLinks } from "../../disk/followLinks";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { AllowedCall } from "./commandGrants";
-import { isRedirection, SPECIAL } from "./readCommand";
+import { textOf } from "./programs";
+import { SPECIAL } from "./readCommand";
 
 const PATTERN = `${SPECIAL}*`;
 /** More than anybody means with one word. */
@@ -31,7 +32,8 @@ export async function leadsOut(
   for (const { call, seen } of allowed) {
     if (call.behind !== "&&") folders = [...possible];
     const name = call.words[call.program].meaning;
-    const named = call.words.slice(seen).filter((word) => !isRedirection(word));
+    const text = textOf(call);
+    const named = call.words.slice(seen).filter((word) => word !== text);
     // Git runs what a repository's settings name, and any folder can be one of its own.
     if (
       /(^|\/)git$/.test(name) &&
@@ -39,6 +41,8 @@ export async function leadsOut(
       folders.some((folder) => !ownFolders.includes(folder))
     )
       return true;
+    // The shell puts in a file's name, and one such as "--pre=sh" would be an option.
+    if (named.some(({ meaning }) => /^-*\0\*/.test(meaning)) && (await haveOptions(folders))) return true;
     for (const place of named.flatMap((word) => placesIn(word, projectDir)))
       for (const folder of folders) {
         const found = place === undefined ? undefined : await placesOf(wayTo(folder, place));
@@ -54,6 +58,11 @@ export async function leadsOut(
     for (const folder of folders) possible.add(folder);
   }
   return false;
+}
+
+async function haveOptions(folders: string[]): Promise<boolean> {
+  const names = await Promise.all(folders.map((folder) => readdir(folder).catch(() => [])));
+  return names.flat().some((name) => name.startsWith("-"));
 }
 
 /** As it stands: behind a link, ".." leads elsewhere than it seems. */

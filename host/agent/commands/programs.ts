@@ -1,19 +1,36 @@
-import { type Call, SPECIAL } from "./readCommand";
+import { type Call, SPECIAL, type Word } from "./readCommand";
+
+/** A script for sed that only prints: `10,20p` or `/begin/,/end/p`. */
+const PRINTS_LINES =
+  /^(?:(?:\d+|\$|\/(?:[^/\\[\n]|\\[^\n])+\/)(?:,(?:\+?\d+|\$|\/(?:[^/\\[\n]|\\[^\n])+\/))?[p=][;\s]*)+$/;
+/** A script for awk that only prints: `{print $1, $3}` or `NR>=10 && NR<=20`. */
+const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*\})?\s*$/;
 
 /**
  * Calls that do no more with other arguments than somebody expects who has seen one of them: the programs, their
- * subcommands (a star stands for a name), and arguments with which they would run, write or follow more after all.
+ * subcommands (a star stands for a name), arguments with which they would run, write or follow more after all, and
+ * what their script must look like.
  */
-const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp][] = [
-  ["cat, head, tail, wc, nl, cut, tr, ls, cd, pwd, echo, stat, du, df, which, basename, dirname, realpath"],
+const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
+  [
+    "cat, head, tail, wc, nl, cut, tr, ls, cd, pwd, echo, stat, du, df, which, basename, dirname, realpath, mkdir, touch",
+    "",
+    /^-\w*L|^--(der|fi)/,
+  ],
   ["grep, egrep, fgrep", "", /^-\w*R|^--d/],
   ["rg", "", /^-\w*[Lz]|^--(pre|host|fo|sea)/],
-  ["sort", "", /^-\w*[oT]|^--[cot]/],
-  ["find", "", /^-(exec|ok|delete|f[lp])/],
+  ["sort", "", /^-\w*[oT]|^--[cfot]/],
+  ["uniq", "", /^[^-]/],
+  ["sed -n", "", /^-/, PRINTS_LINES],
+  ["awk", "", /^-/, PRINTS_FIELDS],
+  ["find", "", /^-(L|exec|ok|delete|f[ilop])/],
   ["git", "status, diff, log, show, blame, rev-parse, ls-files, add", /^--(ou|ext)/],
+  ["git", "branch, remote, tag", /^(?!-[alrv]+$|--(all|list|show-current)$)/],
   ["git --no-pager", "diff, log, show, blame", /^--(ou|ext)/],
   ["git", "commit", /^-\w*n|^--(am|no-v)/],
   ["npm, pnpm, yarn, bun", "test, run *", /^-+(o|scri|node-)/i],
+  ["tsc, npx tsc", "--noEmit", /^(?!-p$|--pretty$|tsconfig[\w.]*$)/],
+  ["eslint, npx eslint, npx prettier --check", "", /^-(?!-(ext|max-warnings|quiet)\b)/],
   ["vitest, jest, npx vitest, npx jest", "", /^-+[cou]/i],
   [
     "pytest, python -m pytest, python3 -m pytest",
@@ -36,15 +53,19 @@ const MIGHTY = new Set(
 /** Without a script's name they run their arguments or what comes through a pipe. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
 /** Behind a pipe they only pass on a part of what they get. */
-const FILTERS = new Set(["tail", "head", "wc", "grep", "sort"]);
+const FILTERS = new Set("tail head wc grep egrep sort uniq cut tr nl cat sed awk".split(" "));
+/** Their first argument is a text, unless an option holds that. */
+const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk"]);
+const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
 
 const list = (text: string) => text.split(", ");
-const harmless = new Map<string, RegExp | undefined>();
+const harmless = new Map<string, { unless?: RegExp; script?: RegExp }>();
 const known = new Set(MIGHTY);
-for (const [programs, subcommands = "", unless] of HARMLESS)
+for (const [programs, subcommands = "", unless, script] of HARMLESS)
   for (const program of list(programs)) {
     known.add(program.split(" ")[0]);
-    for (const subcommand of list(subcommands)) harmless.set(`${program} ${subcommand}`.trim(), unless);
+    for (const subcommand of list(subcommands))
+      harmless.set(`${program} ${subcommand}`.trim(), { unless, script });
   }
 const LONGEST = 3;
 
@@ -59,7 +80,8 @@ export type Freedom =
   /** nothing */
   | "none";
 
-export function freedomOf({ words, program, isFixed }: Call): Freedom {
+export function freedomOf(call: Call): Freedom {
+  const { words, program, isFixed } = call;
   const [path, ...given] = words.slice(program).map(({ meaning }) => meaning);
   const name = path.replace(/^.*\//, "");
   if (isFixed || name.includes(SPECIAL)) return "none";
@@ -68,11 +90,23 @@ export function freedomOf({ words, program, isFixed }: Call): Freedom {
     const any = isName(start.at(-1)) ? [...start.slice(0, -1), "*"] : start;
     const form = [start, any].map((parts) => parts.join(" ")).find((text) => harmless.has(text));
     if (form?.split(" ").length !== length) continue;
-    const unless = harmless.get(form);
-    return given.slice(length - 1).some((word) => unless?.test(word)) ? "none" : { start: program + length };
+    const { unless, script } = harmless.get(form) ?? {};
+    const doesMore =
+      given.slice(length - 1).some((word) => unless?.test(word)) ||
+      script?.test(textOf(call)?.meaning ?? SPECIAL) === false;
+    return doesMore ? "none" : { start: program + length };
   }
   if (INTERPRETERS.has(name)) return isName(given[0]) ? "unknown" : "none";
   return known.has(name) ? "none" : "unknown";
+}
+
+/** The word that says what to look for or to print. It names no place, though it may look like one. */
+export function textOf({ words, program }: Call): Word | undefined {
+  const given = words.slice(program + 1);
+  if (!TAKE_TEXT.has(words[program].meaning) || given.some(({ meaning }) => HOLDS_TEXT.test(meaning)))
+    return undefined;
+  const text = given.find(({ meaning }) => !/^-./s.test(meaning));
+  return text?.meaning.includes(SPECIAL) ? undefined : text;
 }
 
 /** Whether a call needs no consent beside that for the programs before it. */

@@ -1,15 +1,12 @@
-/** A word of a command, or the sign of a redirection. */
-interface Word {
+/** A word of a command, or the sign of a redirection to a file. */
+export interface Word {
   /** as it was written */
   source: string;
   /** equal for words that mean the same to the shell, however they are quoted */
   meaning: string;
 }
 
-/** Whether a word is the sign of a redirection; its place is the next word. */
-export const isRedirection = ({ meaning }: Word): boolean => /^\0[\d&<>]/.test(meaning);
-
-/** One call of a program. */
+/** One call of a program. Where it prints doesn't count, unless that is a file. */
 export interface Call {
   words: Word[];
   /** the place of the program's name among the words: before it stand its variables */
@@ -18,8 +15,6 @@ export interface Call {
   isFixed: boolean;
   /** the separator before it */
   behind: string;
-  /** where it ends in the line */
-  end: number;
 }
 
 /** Stands in a meaning before what the shell doesn't take to the letter. No line holds it. */
@@ -106,7 +101,6 @@ export function readCommand(line: string): Call[] | null {
     const words: Word[] = [];
     let program = -1;
     let isFixed = false;
-    let end = at;
     for (; at < line.length && (sees(REDIRECTION) || !sees(SEPARATOR)); take(BLANKS)) {
       const sign = take(REDIRECTION)?.[0];
       if (sign) take(/[ \t]*/y);
@@ -115,17 +109,18 @@ export function readCommand(line: string): Call[] | null {
       if (sign) {
         // Anything else behind this sign is expanded twice.
         if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
-        words.push({ source: sign, meaning: SPECIAL + sign }, word);
-        if (!sign.endsWith("&") && word.meaning !== "/dev/null") isFixed = true;
+        if (!sign.endsWith("&") && word.meaning !== "/dev/null") {
+          words.push({ source: sign, meaning: SPECIAL + sign }, word);
+          isFixed = true;
+        }
       } else if (program >= 0) words.push(word);
       else if (/^[A-Za-z_]\w*\+?=/.test(word.source))
         words.push({ ...word, meaning: `${SPECIAL}=${word.meaning}` });
       else program = words.push(word) - 1;
-      end = at;
     }
     const name = words[program]?.meaning;
     if (!name || KEYWORDS.has(name) || mayBeSeveral(name)) return undefined;
-    return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), behind, end };
+    return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), behind };
   }
 
   const calls: Call[] = [];
