@@ -1,8 +1,8 @@
 import { type Call, SPECIAL, type Word } from "./readCommand";
 
+const LINE = String.raw`(?:\d+|\$|/(?:[^/\\[\n]|\\[^\n])+/)`;
 /** A script for sed that only prints: `10,20p` or `/begin/,/end/p`. */
-const PRINTS_LINES =
-  /^(?:(?:\d+|\$|\/(?:[^/\\[\n]|\\[^\n])+\/)(?:,(?:\+?\d+|\$|\/(?:[^/\\[\n]|\\[^\n])+\/))?[p=][;\s]*)+$/;
+const PRINTS_LINES = new RegExp(String.raw`^(?:${LINE}(?:,\+?${LINE})?[p=][;\s]*)+$`);
 /** A script for awk that only prints: `{print $1, $3}` or `NR>=10 && NR<=20`. */
 const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*\})?\s*$/;
 
@@ -53,7 +53,7 @@ const MIGHTY = new Set(
 /** Without a script's name they run their arguments or what comes through a pipe. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
 /** Behind a pipe they only pass on a part of what they get. */
-const FILTERS = new Set("tail head wc grep egrep sort uniq cut tr nl cat sed awk".split(" "));
+const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk".split(" "));
 /** Their first argument is a text, unless an option holds that. */
 const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk"]);
 const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
