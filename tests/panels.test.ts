@@ -392,4 +392,16 @@ it("finds, renames, opens and deletes earlier chats", async () => {
   await enter("Earlier 13, renamed");
   await chat("Earlier 13, renamed").click();
   await page.getByRole("tab", { name: /Earlier 13, renamed/, selected: true }).waitFor();
+
+  await history.getByLabel("Search Chats").fill("");
+  await client.request("chat:delete-chat", project.path, "earlier-68");
+  await chat("Earlier 68").waitFor({ state: "detached" });
+  // A chat in which nothing was sent goes with its tab.
+  await page.keyboard.press("Control+t");
+  await page.getByTestId("chat-input").filter({ visible: true }).click();
+  await page.keyboard.type("x");
+  await chat("Chat").waitFor();
+  await page.keyboard.press("Backspace");
+  await page.keyboard.press("Control+w");
+  await chat("Chat").waitFor({ state: "detached" });
 });

@@ -14,7 +14,9 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      for (const page of others()) windows.send(page, "chat:removed", { projectPath: project, chatId, why });
+      // Whoever closes a tab doesn't know whether the chat goes with it.
+      for (const page of change.isUnsent ? windows.list() : others())
+        windows.send(page, "chat:removed", { projectPath: project, chatId, why });
     }
     if (isListChanged)
       for (const page of others())

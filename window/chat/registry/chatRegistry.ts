@@ -90,6 +90,15 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         set({ chatsById: new Map(records.map((record) => [record.id, record])) });
         logger.info(LogCategory.CHAT, "ChatRegistry: holds {} chats", records.length);
       },
+      forgetChat: (chatId) => {
+        const { pagination, chatsById: known } = get();
+        if (!known.has(chatId)) return;
+        const chatsById = new Map(known);
+        chatsById.delete(chatId);
+        // Pages are asked by offset, and every later chat has moved up. To get one twice does no harm.
+        const loadedOffset = Math.max(0, pagination.loadedOffset - 1);
+        set({ chatsById, pagination: { ...pagination, loadedOffset } });
+      },
       touchChat: (chatId) => {
         const updatedAt = Date.now();
         change(chatId, { updatedAt });
@@ -121,14 +130,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
       deleteChat: (chatId) =>
         attempted(`delete chat ${chatId}`, async () => {
           if (!(await storage().deleteChat(chatId))) return false;
-          const chatsById = new Map(get().chatsById);
-          chatsById.delete(chatId);
-          // Pages are asked by offset, and every later chat has moved up. To get one twice does no harm.
-          const { pagination } = get();
-          set({
-            chatsById,
-            pagination: { ...pagination, loadedOffset: Math.max(0, pagination.loadedOffset - 1) },
-          });
+          get().forgetChat(chatId);
           removeTab(chatId);
           return true;
         }),

@@ -27,6 +27,8 @@ export interface ChatRegistry {
   pagination: ChatPagination;
   upsertChats(records: ChatRecord[]): void;
   replaceAllChats(records: ChatRecord[]): void;
+  /** The chat is gone from the project. */
+  forgetChat(chatId: string): void;
   touchChat(chatId: string): void;
   renameChat(chatId: string, title: string): Promise<boolean>;
   closeChat(chatId: string): Promise<void>;

@@ -4,12 +4,14 @@ import { hostAPI } from "../hostAPI";
 import { promptInputStore } from "../input/promptInputStore";
 import { setEphemeralChat } from "../persistence/ephemeralChats";
 import { isSameProjectPath } from "../persistence/projectPath";
+import { peekChatRegistryStore } from "../registry/chatRegistry";
 import { chatStore } from "../store/chatStore";
 import { tabStoresOfChat } from "./liveTabStores";
 
-/** A chat that was deleted or moved elsewhere loses its tabs here. */
+/** A chat that was deleted or moved elsewhere leaves the list and loses its tabs here. */
 export const followRemovedChats = (): void =>
   void hostAPI().onChatRemoved?.(({ projectPath, chatId, why }) => {
+    peekChatRegistryStore(projectPath)?.getState().forgetChat(chatId);
     const stores = tabStoresOfChat(chatId).filter(({ currentPath }) =>
       isSameProjectPath(currentPath, projectPath),
     );

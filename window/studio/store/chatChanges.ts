@@ -26,8 +26,7 @@ const succeeds = (call: Promise<unknown>) =>
 /** The project's registry outlives the window's visit, and would bring the row back. */
 function dropChatRow(path: string, chatId: string): void {
   getState().changeChatRows(path, (rows) => rows.filter(({ id }) => id !== chatId));
-  const registry = peekChatRegistryStore(path)?.getState();
-  registry?.replaceAllChats([...registry.chatsById.values()].filter(({ id }) => id !== chatId));
+  peekChatRegistryStore(path)?.getState().forgetChat(chatId);
 }
 
 export async function renameChat(path: string, chatId: string, typed: string): Promise<void> {
