@@ -9,6 +9,8 @@ export interface TurnReservation {
   token: string;
   /** the user's text, shown while the turn waits */
   prompt: string;
+  /** the names of what is attached, shown where there is no text */
+  files?: string[];
   /** the chat's project folder */
   cwd: string;
   /** a user sent the prompt, so the hooks for prompts see it; the program's hidden turns have prompts too */
@@ -18,6 +20,7 @@ export interface TurnReservation {
 export interface QueuedMessage {
   /** the token of the waiting reservation */
   queueId: string;
+  /** or the names of the files, where the message is nothing else */
   prompt: string;
   /** "sending" once it can't be taken back any more */
   status: "queued" | "sending";

@@ -1,15 +1,15 @@
 /**
  * A message on its way from its first letter into its chat. All that time it has one id, and one record here.
  *
- *     draft ──sent──> waiting ──its turn comes, or the running one is to have it──> entering ──> in the chat
- *       ^                │                                                             │
- *       └────────────────┴── taken back, its turn failed, or its page has gone ────────┘
+ *     draft ──sent──> waiting ──────────────── its turn comes ────────────────> in the chat
+ *       ^                │└──the running turn is to have it──> entering ──> given ──┘
+ *       └────────────────┴── taken back, its turn failed, or its page has gone
  *
  * - draft: It stands in a composer. The record goes with its last letter, or with what it became a part of.
- * - waiting: It has a place in the chat's queue of turns, under the same id. There the user can remove it. When they
- *   stop the chat, it's held back until they send it again.
- * - entering: Its own turn prepares the request, or the running one takes the message at its next step. If that
- *   ends without the message, it's waiting again.
+ * - waiting: It has a place in the chat's queue of turns, under the same id. When the user stops the chat, it's held
+ *   there until they send it again.
+ * - entering: The running turn takes it at its next step. It can still be taken back, as while it was waiting.
+ * - given: The turn's model is being asked with it. If that ends without an answer, it's waiting again.
  * - in the chat: The stored message names the id in `sentAs`, and the record goes.
  *
  * A draft or sent message is looked after by the page that has it. The record says by which, and the queue
@@ -26,6 +26,9 @@ import type { Caller } from "../channels";
 import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
+
+/** How far a sent message has come. One that is done needs no turn of its own. */
+export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface Kept {
   draft: MessageDraft;

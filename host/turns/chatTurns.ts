@@ -1,11 +1,6 @@
 import type { QueuedMessage } from "../../contract";
+import type { Progress } from "../chats/unsentMessages";
 import type { RunningTurn } from "./turns";
-
-/**
- * How far a message has come that waits for its turn. It can be taken back until the running turn's model is given it;
- * when that is done, it needs no turn of its own.
- */
-export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface WaitingTurn extends RunningTurn {
   /** what the user wrote */

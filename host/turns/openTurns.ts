@@ -5,9 +5,10 @@
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
+import type { Progress } from "../chats/unsentMessages";
 import { realFolder } from "../storage/realFolder";
 import type { Windows } from "../windows/windows";
-import { ChatTurns, type Progress } from "./chatTurns";
+import { ChatTurns } from "./chatTurns";
 import type { RunningTurn, StopOptions, TurnListener, Turns } from "./turns";
 import { Watchers } from "./watchers";
 
@@ -43,11 +44,14 @@ export class OpenTurns implements Turns {
   }
 
   /** Resolves when the turn is admitted, and rejects when it's taken back before. */
-  reserve({ chatId, token, prompt, cwd, sentByUser }: TurnReservation, page: Caller): Promise<void> {
+  reserve(
+    { chatId, token, prompt, files = [], cwd, sentByUser }: TurnReservation,
+    page: Caller,
+  ): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);
     return turns.reserve(
       { chatId, token, project: realFolder(cwd), page, ...(sentByUser && { userPrompt: prompt }) },
-      prompt,
+      prompt.trim() || files.join(", "),
     );
   }
 

@@ -1,6 +1,6 @@
 import type { PermissionResponse } from "../../contract";
 import type { Caller } from "../channels";
-import type { Progress } from "./chatTurns";
+import type { Progress } from "../chats/unsentMessages";
 
 /** A turn that was admitted and not yet released. */
 export interface RunningTurn {

@@ -1,5 +1,5 @@
 import type { ContentBlock } from "../../../contract";
-import type { Progress } from "../../turns/chatTurns";
+import type { Progress } from "../../chats/unsentMessages";
 
 export interface Injection {
   id: string;

@@ -12,8 +12,9 @@ export function reserveTurn(submission: Submission): ChatTurnReservation | undef
 
   const message = { chatId };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;
+  const files = input.attachments.map(({ name }) => name);
   return createChatTurnReservation(
-    { chatId, token: messageId, cwd: projectPath, prompt: input.text, sentByUser: true },
+    { chatId, token: messageId, cwd: projectPath, prompt: input.text, files, sentByUser: true },
     {
       releaseChatTurn,
       prepareChatTurn: (reservation) => {
