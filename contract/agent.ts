@@ -79,6 +79,8 @@ export const isModelsFailure = (error = ""): boolean =>
   error.startsWith(PROVIDER_DECLINED);
 /** What answered isn't a provider, such as the sign-in page of a network. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
+/** The server took the request and sent nothing, or something else than a stream. */
+export const ANSWER_UNREADABLE = "The server sent nothing that can be read as an answer";
 /** Begins the error of a server that has moved. The address that it names follows. */
 export const SERVER_MOVED = "The server sends its requests on to ";
 /** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */

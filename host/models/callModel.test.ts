@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
-import { type ContentBlock, type ModelPreset, PROTOCOL_REFUSED } from "../../contract";
+import { ANSWER_UNREADABLE, type ContentBlock, type ModelPreset, PROTOCOL_REFUSED } from "../../contract";
 import { type Part, type ScriptedProvider, startProvider } from "../../tests/support/provider";
 import { createCallModel } from "./callModel";
 import type { Checked } from "./localServers";
@@ -425,6 +425,25 @@ describe("a server that the user added", () => {
       response.end(`data: ${JSON.stringify({ choices: [{ delta: { content: "Hello" } }] })}\n\n`),
     );
     expect((await failure({ preset: model })).details).toEqual({ connectionLost: true });
+  });
+
+  it.each([
+    ["a whole answer instead of a stream", { choices: [{ message: { content: "Hello" } }] }, {}],
+    ["nothing", undefined, { passing: "silent" }],
+  ])("isn't taken for out of reach when it sends %s", async (_what, answer, details) => {
+    const model = await alwaysOk((_request, response) => response.end(JSON.stringify(answer)));
+    expect(await failure({ preset: model })).toMatchObject({ message: ANSWER_UNREADABLE, details });
+  });
+
+  it("may tell its token counts as texts", async () => {
+    const usage = { prompt_tokens: "12", completion_tokens: "many" };
+    const choice = { delta: { content: 'Say "total_tokens": "9"' }, finish_reason: "stop" };
+    const model = await alwaysOk((_request, response) =>
+      response.end(`data: ${JSON.stringify({ choices: [choice], usage })}\n\n`),
+    );
+    const [text, end] = await run({ preset: model });
+    expect(text).toEqual({ type: "text", text: choice.delta.content });
+    expect(end).toMatchObject({ reason: "stop", usage: { inputTokens: 12 } });
   });
 
   it.each([401, 402, 429, 500])("isn't asked in another way after a %i", async (refuse) => {

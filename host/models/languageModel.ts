@@ -5,6 +5,7 @@ import { mendResponseEvents } from "./mendResponseEvents";
 import { asRefusalIfPlainError } from "./plainError";
 import { providerFetch } from "./providerFetch";
 import type { Route } from "./route";
+import { withLines } from "./withLines";
 
 let last: { key: string; model: LanguageModelV3 } | undefined;
 
@@ -52,6 +53,7 @@ async function makeModel(
       const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible");
       return createOpenAICompatible({
         ...settings,
+        fetch: countingFetch as typeof fetch,
         // the package looks under this name for the marks that Gemini models want back on their calls
         name: "google",
         includeUsage,
@@ -66,6 +68,12 @@ const answerFetch: typeof providerFetch = (address, init) =>
 
 const mendingFetch: typeof providerFetch = (address, init) =>
   answerFetch(address, init).then(mendResponseEvents);
+
+/** Some servers tell their token counts as texts, for which the package would throw the answer away. */
+const countingFetch: typeof providerFetch = async (address, init) =>
+  withLines(await answerFetch(address, init), (line) =>
+    line.replace(/("\w+_tokens":\s*)"(\d*)[^"]*"/g, (_all, name, count) => name + (count || null)),
+  );
 
 const renameLimit = ({ max_tokens, ...body }: Record<string, unknown>) => ({
   ...body,

@@ -1,3 +1,5 @@
+import { withLines } from "./withLines";
+
 interface ResponseEvent {
   type?: string;
   output_index?: number;
@@ -20,7 +22,6 @@ const REASONING = "response.reasoning_text.delta";
  * began with, and reasoning in full comes as its summary would.
  */
 export function mendResponseEvents(response: Response): Response {
-  if (!response.ok || !response.body) return response;
   const items = new Map<number | undefined, Item>();
   let latest: Item | undefined;
 
@@ -50,15 +51,5 @@ export function mendResponseEvents(response: Response): Response {
     }
   }
 
-  let begun = "";
-  const lines = new TransformStream<string, string>({
-    transform(text, controller) {
-      const whole = (begun + text).split("\n");
-      begun = whole.pop() as string;
-      if (whole.length) controller.enqueue(`${whole.map(mendLine).join("\n")}\n`);
-    },
-    flush: (controller) => controller.enqueue(mendLine(begun)),
-  });
-  const body = response.body.pipeThrough(new TextDecoderStream()).pipeThrough(lines);
-  return new Response(body.pipeThrough(new TextEncoderStream()), response);
+  return withLines(response, mendLine);
 }

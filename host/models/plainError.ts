@@ -1,10 +1,11 @@
-import { ANSWER_IS_PAGE } from "../../contract";
+import { ANSWER_IS_PAGE, ANSWER_UNREADABLE } from "../../contract";
 import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
  * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would find
- * no event in it and drop its words, so it gets the status that it should have had.
+ * no event in it and drop its words, so it gets the status that it should have had. Any other JSON is an answer in
+ * one piece, which would be billed again at each repetition.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))
@@ -12,8 +13,9 @@ export async function asRefusalIfPlainError(response: Response): Promise<Respons
   if (!response.ok || !response.headers.get("content-type")?.includes("json")) return response;
   if (!(await beginsAsJson(response.clone()))) return response;
   const body = await response.text();
-  const { status, headers } = response;
-  return new Response(body, { status: statusOfError(body) ?? status, headers });
+  const status = statusOfError(body);
+  if (!status) throw new ModelCallError(ANSWER_UNREADABLE);
+  return new Response(body, { status, headers: response.headers });
 }
 
 /** A stream may be labelled as JSON too, and mustn't be read to its end. */

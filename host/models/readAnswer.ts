@@ -3,7 +3,7 @@ import {
   type LanguageModelV3StreamPart,
   type SharedV3ProviderMetadata,
 } from "@ai-sdk/provider";
-import { isRecord } from "../../contract";
+import { ANSWER_UNREADABLE, isRecord } from "../../contract";
 import { brokenAnswer } from "./callFailure";
 import { ModelCallError, type ModelPart } from "./modelCall";
 import { StateCollector } from "./prompt/providerState";
@@ -27,10 +27,12 @@ export async function* readAnswer(
   /** Even the calls of one answer can share an id. They end in the order they began. */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
+  let hasCome = false;
   /** as the server sent it: the package keeps only the fields that it knows */
   let rawError: unknown;
 
   for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>) {
+    hasCome ||= !/^(stream-start|finish|error)$/.test(part.type);
     hasBegun ||= /^(text|reasoning|tool-input)-start$/.test(part.type);
     switch (part.type) {
       case "raw":
@@ -69,11 +71,11 @@ export async function* readAnswer(
         break;
       }
       case "error":
-        if (rawError === undefined && isMissingEnd(part.error)) throw brokenOff();
+        if (rawError === undefined && isMissingEnd(part.error)) throw brokenOff(hasCome);
         throw brokenAnswer(rawError ?? part.error, hasBegun, apiKey);
       case "finish": {
         const { unified, raw } = part.finishReason;
-        if (unified === "other" && raw === undefined) throw brokenOff();
+        if (unified === "other" && raw === undefined) throw brokenOff(hasCome);
         yield {
           type: "finish",
           reason: unified === "other" || unified === "error" ? (raw ?? unified) : unified,
@@ -85,7 +87,7 @@ export async function* readAnswer(
       }
     }
   }
-  throw brokenOff();
+  throw brokenOff(hasCome);
 }
 
 function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): string | undefined {
@@ -98,10 +100,12 @@ function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): st
 }
 
 /** The connection closed in good order, but before the answer's end. */
-const brokenOff = () =>
-  new ModelCallError("premature close: the provider stopped before the end of its answer", {
-    connectionLost: true,
-  });
+const brokenOff = (hasCome: boolean) =>
+  hasCome
+    ? new ModelCallError("premature close: the provider stopped before the end of its answer", {
+        connectionLost: true,
+      })
+    : new ModelCallError(ANSWER_UNREADABLE, { passing: "silent" });
 
 /** One package notices it by itself. */
 const isMissingEnd = (error: unknown): boolean =>

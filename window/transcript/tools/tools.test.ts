@@ -17,6 +17,7 @@ it.each([
   ["push", {}, "to remote"],
   ["mcp__x__run", { command: "c".repeat(75) }, `${"c".repeat(60)}...`],
   ["Think", {}, "Think"],
+  ["__proto__", { path: "a" }, "a"],
   [
     "TodoWrite",
     {

@@ -1,6 +1,7 @@
 import {
   ANSWER_IS_PAGE,
   ANSWER_MISSING,
+  ANSWER_UNREADABLE,
   GETS_NOWHERE,
   PROTOCOL_REFUSED,
   PROVIDER_DECLINED,
@@ -54,6 +55,7 @@ export function buildProviderErrorNotice(
   if (errorText === GETS_NOWHERE) return i18n.t("chat:errors.notice.getsNowhere");
   if (errorText === WENT_ON_ALONE) return i18n.t("chat:errors.notice.wentOnAlone");
   if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
+  if (errorText === ANSWER_UNREADABLE) return i18n.t("chat:errors.notice.unreadable");
   if (errorText.startsWith(SERVER_MOVED))
     return i18n.t("settings:models.provider.failure.moved", { place: errorText.slice(SERVER_MOVED.length) });
   if (errorText.startsWith(PROTOCOL_REFUSED)) return noticeOfProtocol(errorText);
