@@ -13,6 +13,9 @@ export const HOST_TEXTS = {
   projectReplaced:
     "{{folder}} is another folder than the one that was there before. What you had set up or allowed for that one doesn't hold here, such as its hooks, MCP servers and routines.",
   projectRenamed: "The project's folder {{left}} is {{folder}} now. It was opened again there.",
+  projectTakesNoWrites:
+    "Nothing can be written in {{folder}}, and a project's chats are kept there. Check who may write in that folder.",
+  projectDiskFull: "The disk with {{folder}} is full. Free some space, then try again.",
   projectSilent: "The disk with {{folder}} doesn't answer.",
   newMcpServers:
     "This project's .mcp.json names MCP servers ({{names}}). They stay off until you enable them in Settings → MCP.",
@@ -21,6 +24,8 @@ export const HOST_TEXTS = {
   chatDamaged: "A part of the chat “{{title}}” is damaged and can't be shown. A copy of its file was kept.",
   chatNotSaved:
     "A chat can't be saved in {{folder}} ({{reason}}). Its newest part will be saved as soon as that works again, and is lost if Vantre ends before.",
+  chatReplaced:
+    "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",
   linkRemoved: "{{path}} was a link to {{target}}. Chats stay inside their project, so the link was removed.",
   keysUnreadable: `${KEYS_UNREADABLE} ({{reason}}). They lie in {{path}} and are unlocked by {{keyPath}}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,

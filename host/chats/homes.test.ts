@@ -80,6 +80,17 @@ it("gives the chats of a copied folder ids of their own, and what names them fol
   }
 });
 
+it("shows the chats of a project in which nothing can be written", async () => {
+  const ids = await makeChats();
+  for (const file of ["home.json", "index.jsonl"]) {
+    const path = join(at("app"), ".vantre", "chats", file);
+    await rm(path);
+    await mkdir(join(path, "in the way"), { recursive: true });
+  }
+  await start();
+  expect(await idsOf("app")).toEqual(ids);
+});
+
 it("goes on with the new ids that a killed host had begun to give", async () => {
   const ids = await makeChats();
   await cp(at("app"), at("copy"), { recursive: true });

@@ -99,7 +99,8 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
       await renameIn(layoutsIn(chats), changeOwn);
       await moved?.(ids, from, to);
     }
-    await known.leaveMark(project);
+    // A full disk, or a folder that takes no writes, can still be read.
+    await known.leaveMark(project).catch(() => {});
   }
 
   /** Chats without a mark may have come with a copy that was made before the original was first opened. */

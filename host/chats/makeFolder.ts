@@ -1,5 +1,5 @@
 import { chmod, lstat, mkdir, writeFile } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, sep } from "node:path";
 import { hostText } from "../../contract";
 
 const OWN_FOLDER = ".vantre";
@@ -13,6 +13,23 @@ class ProjectGone extends Error {
   constructor(project: string) {
     super(hostText("projectGone", { folder: project }));
   }
+}
+
+const TROUBLES = {
+  ENOSPC: "projectDiskFull",
+  EDQUOT: "projectDiskFull",
+  EACCES: "projectTakesNoWrites",
+  EPERM: "projectTakesNoWrites",
+  EROFS: "projectTakesNoWrites",
+} as const;
+
+/** Why a file of a chat couldn't be written, in such words too. The code stays. */
+export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
+  const { code } = error as NodeJS.ErrnoException;
+  const text = TROUBLES[code as keyof typeof TROUBLES];
+  if (!text) return error as Error;
+  const [folder] = path.split(sep + OWN_FOLDER + sep);
+  return Object.assign(new Error(hostText(text, { folder })), { code });
 }
 
 /**

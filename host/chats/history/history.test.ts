@@ -138,12 +138,13 @@ it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is 
 });
 
 it.each([
-  ["is full", "ENOSPC"],
-  ["is away", "ENOENT"],
-  ["doesn't answer", "ETIMEDOUT"],
+  ["is full", "ENOSPC", "is full. Free some space"],
+  ["takes no writes", "EROFS", "Nothing can be written in"],
+  ["is away", "ENOENT", "no such place"],
+  ["doesn't answer", "ETIMEDOUT", "no such place"],
 ])(
   "keeps a reply while the disk %s and says so, takes no new message, and writes it afterwards",
-  async (_, code) => {
+  async (_, code, words) => {
     const open = histories();
     await open.use(folder, (history) => append(history, message("u1", null), message("a1", "u1")));
     const full = vi.spyOn(HistoryFile.prototype, "add");
@@ -152,13 +153,13 @@ it.each([
       await open.use(folder, async (history) => {
         await grow(history, "a1", "Hello");
         await grow(history, "a1", "Hello you");
-        await expect(append(history, message("u2", "a1"))).rejects.toThrow("no such place");
+        await expect(append(history, message("u2", "a1"))).rejects.toThrow(words);
         await expect(history.flush()).rejects.toThrow("no such place");
       });
     } finally {
       full.mockRestore();
     }
-    expect(damage).toEqual([expect.stringMatching(/can't be saved.*no such place/)]);
+    expect(damage).toEqual([expect.stringMatching(`can't be saved.*${words}`)]);
     const held = await read(open);
     expect(JSON.stringify(held)).toContain("Hello you");
     await expect.poll(() => read(histories())).toStrictEqual(held);
@@ -192,6 +193,7 @@ it("takes up a backup that was put in the file's place, and loses nothing when t
   expect(await read(histories())).toStrictEqual(await toSnapshot(last));
   const [copy] = (await readdir(folder)).filter((name) => name.includes("replaced"));
   expect(await readFile(join(folder, copy))).toEqual(later.subarray(0, -1));
+  expect(damage).toEqual([expect.stringContaining(copy)]);
 });
 
 it("starts the file anew when its changes have outgrown the messages", async () => {

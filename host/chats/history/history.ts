@@ -1,5 +1,6 @@
 import { hostText } from "../../../contract";
 import type { ValueChange } from "../../../contract/valueChange";
+import { writeTrouble } from "../makeFolder";
 import type { HistoryFile } from "./historyFile";
 import { changeBetweenHistories, type HistoryContent, type HistoryState } from "./historyState";
 
@@ -77,8 +78,9 @@ export class History {
       try {
         await this.catchUp();
         await this.file.add(next, change);
-      } catch (error) {
-        const { code = "", message } = error as NodeJS.ErrnoException;
+      } catch (thrown) {
+        const error = writeTrouble(thrown, this.file.path);
+        const { code = "", message } = error;
         if (!DISK_TROUBLE.includes(code) || messages.length !== this.now.messages.length) throw error;
         if (this.unwritten.push([next, change]) === 1) this.file.reportUnwritten(message);
         this.tryAgainSoon();

@@ -175,10 +175,13 @@ export class HistoryFile {
 
   private async keepDamaged(): Promise<void> {
     await copyFile(this.path, this.nameOfCopy("damaged"));
-    const record = await readFile(join(dirname(this.path), "chat.json"), "utf8")
-      .then((text) => JSON.parse(text) as { title?: string })
-      .catch(() => null);
-    this.reportDamage(hostText("chatDamaged", { title: record?.title ?? "Chat" }));
+    this.reportDamage(hostText("chatDamaged", { title: await this.title() }));
+  }
+
+  private title(): Promise<string> {
+    return readFile(join(dirname(this.path), "chat.json"), "utf8")
+      .then((text) => JSON.parse(text).title as string)
+      .catch(() => "Chat");
   }
 
   reportUnwritten(reason: string): void {
@@ -194,7 +197,9 @@ export class HistoryFile {
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
       // The change wouldn't fit what is there now.
-      await copyFile(this.path, this.nameOfCopy("replaced"));
+      const path = this.nameOfCopy("replaced");
+      await copyFile(this.path, path);
+      this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));
       return this.writeAnew(history);
     }
     if (this.hasTornEnd) await truncate(this.path, this.bytes).catch(ignoreMissing);

@@ -11,7 +11,7 @@ import type { ChatRecord, ListedChat, NewChat } from "../chats";
 import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
 import type { LinkGuard } from "../linkGuard";
-import { makeFolder } from "../makeFolder";
+import { makeFolder, writeTrouble } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
@@ -149,6 +149,8 @@ export class ChatRecords {
       await makeFolder(path);
       await replaceFile(join(path, CHAT_FILE), JSON.stringify(latest, null, 2));
       await this.index.add({ chat: latest }, { current: this.content.current });
+    }).catch((error) => {
+      throw writeTrouble(error, chatFolder(this.folder, record.id).path);
     });
     return record;
   }
@@ -245,7 +247,7 @@ export class ChatRecords {
       for (const id of asked) if (!found.some((record) => record.id === id)) await this.clearAbandoned(id);
     }
     if (this.content.current && gone.includes(this.content.current)) this.content.current = null;
-    if (gone.length || added) await this.index.replace(this.content);
+    if (gone.length || added) await this.index.replace(this.content).catch(() => {});
     return { added, removed: gone.length };
   }
 

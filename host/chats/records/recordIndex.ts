@@ -43,7 +43,7 @@ export class RecordIndex {
     const content: IndexContent = { chats: new Map(), current: null };
     const lines = text.split("\n");
     await inSteps(lines, (line) => line && applyLine(content, line));
-    if (lines.length > 2 * content.chats.size + 500) await this.replace(content);
+    if (lines.length > 2 * content.chats.size + 500) await this.replace(content).catch(() => {});
     return content;
   }
 
