@@ -66,7 +66,8 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
   if (FILE_TOOLS.includes(tool)) return summarizeFiles(given);
   if (tool === "commit") return typeof given.message === "string" ? `"${given.message}"` : text;
   if (tool === "push") return i18n.t("chat:toolCall.push.toRemote");
-  if (Object.hasOwn(SUMMARY_ARGUMENTS, tool)) return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
+  if (Object.hasOwn(SUMMARY_ARGUMENTS, tool))
+    return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
   if (Array.isArray(given.todos)) return summarizeTodos(given.todos.filter(isRecord));
   const summary = firstStringArgument(given, ...OTHER_ARGUMENTS) ?? text;
   if (summary === "{}" || summary === "null") return toolName;
