@@ -41,6 +41,9 @@ export const isViewportInLimits = (viewport: Viewport): boolean =>
       viewport[side] <= VIEWPORT_LIMITS[side].max,
   );
 
+/** Whether a screen of this size is a phone's or a tablet's, held either way. */
+export const isHandheld = ({ width, height }: Viewport): boolean => width <= (height > width ? 1024 : 1200);
+
 export const BLANK_PAGE = "about:blank";
 /** How the address of the browser's own page for a failed load begins. */
 export const ERROR_PAGE = "chrome-error://";

@@ -67,6 +67,10 @@ export type PermissionInfo =
       scriptPreview: string;
       /** what the question is about, where it can be allowed for the rest of the chat: all pages of this origin */
       site?: string;
+      /** Clicks and scripts on these pages too, not only a look at them. */
+      acts?: true;
+      /** The user's yes to the open page covers it, so that only a chat that confirms everything asks. */
+      isCovered?: true;
     };
 
 /** A program of a command whose first words can be allowed for later, whatever follows them. */

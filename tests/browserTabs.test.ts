@@ -65,7 +65,9 @@ async function runSteps(...steps: Step[]) {
 describe("a page beside the chat", () => {
   it("lets the user sign in by keyboard, and the agent go on from there", async () => {
     const opened = await runSteps(["OpenBrowserTab", { url: site.address.replace("http://", "") }]);
-    expect(opened.results).toEqual([`Page: ${site.address}/ "Sign in" (HTTP 200)`]);
+    expect(opened.results).toEqual([
+      expect.stringContaining(`Page: ${site.address}/ "Sign in" (HTTP 200)\nViewport: `),
+    ]);
     await address().press("Tab");
     await page.keyboard.type("Adx");
     await page.keyboard.press("Backspace");
@@ -113,7 +115,7 @@ describe("a page beside the chat", () => {
     await page.keyboard.press("Enter");
     await told("size 425x197");
     // The first row is twice as high now.
-    await picture().click({ position: { x: 400, y: 70 } });
+    await picture().click({ position: { x: 400, y: 50 } });
     await page.keyboard.type("z");
     await told("text z");
     await page.getByRole("button", { name: "Reset" }).click();

@@ -90,6 +90,46 @@ it("gets past dialogs and through pop-ups", async () => {
   expect(site.told).toEqual(expect.arrayContaining(["answer Ada", "from the pop-up"]));
 });
 
+it("clicks whatever reacts to the mouse, and says what that changed", async () => {
+  const results = await resultsOf(
+    open("/unmarked"),
+    ["BrowserSnapshot"],
+    click("Book the hall"),
+    click("✕", 1),
+    click("Letter"),
+    ["BrowserAct", { action: "press", key: "End" }],
+    ["BrowserAct", { action: "type", text: "Eve" }],
+    click("Close"),
+  );
+  expect(results[1]).toMatch(/link "Up" → #top/);
+  expect(results[2]).toMatch(/New on the page:\n *"Booked 1"/);
+  expect(results[3]).toContain('Gone: LayoutTableCell "Bob"');
+  expect(results[6]).toContain("DearEve");
+  expect(results[7]).toContain("Nothing has changed");
+});
+
+it("drags as a hand does, so that nothing is dropped where the page takes nothing", async () => {
+  const drag = (to: string): Step => [
+    "BrowserAct",
+    ([, read]) => ({ action: "drag", ref: referenceTo(read, "Tea"), to: referenceTo(read, to) }),
+  ];
+  const results = await resultsOf(open("/board"), ["BrowserSnapshot"], drag("Later"), drag("Done"));
+  expect(results[1]).toContain("(draggable)");
+  expect(results[2]).toContain("Nothing has changed");
+  expect(results[3]).toContain("New on the page");
+});
+
+it("shows a page on a phone as a phone does", async () => {
+  const results = await resultsOf(
+    open("/wide"),
+    ["BrowserSetViewport", { width: 390, height: 844 }],
+    ["BrowserSnapshot"],
+    ["BrowserAct", ([, , read]) => ({ action: "click", ref: referenceTo(read, "Far") })],
+  );
+  expect(results[1]).toContain("the page is 980 wide, so it's drawn at 40 %");
+  await expect.poll(() => site.told).toEqual(expect.arrayContaining(["touched 980", "tapped"]));
+});
+
 it("answers scripts in JSON, and outlives one that never ends", async () => {
   const cases = {
     "for (;;);": "was ended",
@@ -150,19 +190,26 @@ it("opens the project's files without telling their key, and nothing else of the
   await expect(client.request("browser:view:evaluate", "view", "1")).rejects.toThrow("no such web view");
 });
 
-it("asks before it acts with the user's sign-ins, and only looks in a chat that may only read", async () => {
+it("asks once for a site of this machine before it acts with the user's sign-ins, and only looks in a chat that may only read", async () => {
+  const elsewhere = site.address.replace("localhost", "127.0.0.1");
   const { run } = await start(
-    [open("/inner"), ["BrowserSnapshot"], click("Inside")],
+    [
+      open("/inner?once"),
+      ["BrowserSnapshot"],
+      click("Inside"),
+      open("/inner"),
+      script(`location = "${elsewhere}/inner"`),
+      ["BrowserAct", { action: "wait", text: "Framed" }],
+      script("1"),
+    ],
     PermissionMode.EditFreely,
   );
   await expect
     .poll(() =>
       run.events().flatMap(({ toolCall }) => (toolCall?.permissionRequired ? toolCall.permissionInfo : [])),
     )
-    .toMatchObject([
-      { type: "browser_script", site: site.address },
-      { type: "browser_script", scriptDescription: `click button "Inside" (${site.address})` },
-    ]);
+    .toMatchObject([{ site: site.address }, { site: elsewhere }]);
+  expect(site.told).toContain("clicked ?once");
   await testbed.client.request("llm:abort", run.id);
 
   const { tools } = (await (await start([], PermissionMode.ReadOnly)).end).request;

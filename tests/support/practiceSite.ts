@@ -10,7 +10,12 @@ export interface PracticeSite {
   stop(): void;
 }
 
-const page = (title: string, body: string) => `<!doctype html><meta charset="utf-8"><title>${title}</title>
+const FITS_PHONES = '<meta name="viewport" content="width=device-width">';
+
+const page = (
+  title: string,
+  body: string,
+) => `<!doctype html><meta charset="utf-8">${FITS_PHONES}<title>${title}</title>
 <link rel="icon" href="/icon.svg">
 <style>body { margin: 0; font: 16px sans-serif } .rows > * { display: block; box-sizing: border-box; width: 240px; height: 40px }</style>
 <script>const tell = (what) => fetch("/tell", { method: "POST", body: what })</script>${body}`;
@@ -66,7 +71,37 @@ const FORM = page(
   <script>onbeforeunload = (event) => document.forms[0].fruit.value && event.preventDefault()</script>`,
 );
 
+/** Only the first column takes a card, as its script allows it to be dropped there. */
+const BOARD = page(
+  "Board",
+  `<style>li, section { width: 200px } section { min-height: 80px }</style>
+  <ul><li draggable="true" id="card">Tea</li></ul>
+  <section aria-label="Done" id="done"></section><section aria-label="Later"><h2>Later</h2></section>
+  <script>
+    done.ondragover = (event) => event.preventDefault();
+    done.ondrop = () => done.append(card);
+  </script>`,
+);
+
+/** Nothing here is marked as a control. */
+const UNMARKED = page(
+  "Hall",
+  `<div onclick="document.body.append('Booked ' + ++booked)">Book the hall</div><i style="cursor: pointer" title="Close">\ue5cd</i>
+  <table onclick="event.target.matches('td') && event.target.parentNode.remove()"><tr><td>Ada</td><td>✕</td></tr><tr><td>Bob</td><td>✕</td></tr></table>
+  <div contenteditable aria-label="Letter">Dear </div><a href="#top">Up</a>
+  <script>let booked = 0</script>`,
+);
+
+const WITHOUT_VIEWPORT = page(
+  "Wide",
+  `<button onclick="tell('tapped')" style="position: absolute; left: 700px; top: 300px">Far</button>
+  <script>addEventListener("touchend", () => tell("touched " + innerWidth))</script>`,
+).replace(FITS_PHONES, "");
+
 const PAGES: Record<string, (port: number) => string> = {
+  "/board": () => BOARD,
+  "/unmarked": () => UNMARKED,
+  "/wide": () => WITHOUT_VIEWPORT,
   "/controls": () => CONTROLS,
   "/form": () => FORM,
   "/popup": () =>

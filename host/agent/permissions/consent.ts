@@ -130,7 +130,7 @@ function refusalOf(info: PermissionInfo): string {
   if (info.type === "directory")
     return `That lies outside the project, and this chat may only read inside it. ${canChange}`;
   if (info.type === "browser_script" && info.site)
-    return `This chat may only read, so it opens no pages of this machine's servers, or of sites where the user may be signed in. Once the user has opened one beside the chat, you can look at it. ${canChange}`;
+    return `This chat may only read, so it opens no pages of this project or of this machine's servers, or of sites where the user may be signed in. Once the user has opened one beside the chat, you can look at it. ${canChange}`;
   return `This chat may only read: it changes no files and runs no commands. ${canChange}`;
 }
 

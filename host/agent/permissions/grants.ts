@@ -40,7 +40,10 @@ export async function isGranted(
     case "screenshot":
       return project.screenshotAllowed;
     case "browser_script":
-      return info.site !== undefined && has("site", info.site);
+      return (
+        info.site !== undefined &&
+        (has("siteActs", info.site) || (info.acts !== true && has("site", info.site)))
+      );
     default:
       return false;
   }
@@ -70,7 +73,7 @@ export function grantsOf(
     case "read_only":
       return [{ kind: "tool", value: info.toolName }];
     case "browser_script":
-      return info.site ? [{ kind: "site", value: info.site }] : [];
+      return info.site ? [{ kind: info.acts ? "siteActs" : "site", value: info.site }] : [];
     default:
       return [];
   }

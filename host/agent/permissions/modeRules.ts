@@ -6,6 +6,7 @@ import { type PermissionInfo, PermissionMode } from "../../../contract";
  */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";
+  const isCovered = info.type === "browser_script" && info.isCovered === true;
   switch (mode) {
     case PermissionMode.EverythingYes:
       return "allowed";
@@ -14,9 +15,10 @@ export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" |
     case PermissionMode.ConfirmAll:
       return "ask";
     case PermissionMode.AskBeforeEdits:
-      return info.type === "read_only" ? "allowed" : "ask";
+      return info.type === "read_only" || isCovered ? "allowed" : "ask";
     case PermissionMode.EditFreely:
       return info.type === "read_only" ||
+        isCovered ||
         (info.type === "file_editing" && !info.isExternal && !info.startsPrograms)
         ? "allowed"
         : "ask";

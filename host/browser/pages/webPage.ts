@@ -1,6 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
-import { BLANK_PAGE, type PageArea, type Theme, type Viewport, type WebViewEvent } from "../../../contract";
+import {
+  BLANK_PAGE,
+  isHandheld,
+  type PageArea,
+  type Theme,
+  type Viewport,
+  type WebViewEvent,
+} from "../../../contract";
 import { endsInTime } from "../../async/endsInTime";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
@@ -63,6 +70,12 @@ export class WebPage {
   favicon: string | null = null;
   /** in CSS pixels */
   size = DEFAULT_SIZE;
+  /** shown as on a phone or tablet */
+  isHandheld = false;
+  /** A page that isn't made for phones is drawn small there, so that it fits. */
+  scale = 1;
+  /** The sites on which its user lets agents act, each behind the id of a chat. Its pop-ups share them. */
+  workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
   isGone = false;
@@ -196,6 +209,7 @@ export class WebPage {
   addPopup(popup: WebPage, isBehind = false): void {
     void popup.catchUp();
     popup.actsFreely = this.actsFreely;
+    popup.workable = this.workable;
     popup.isOfThisMachine = this.isOfThisMachine;
     popup.opened = this.opened;
     const correlationId = randomUUID();
@@ -204,10 +218,26 @@ export class WebPage {
     this.emit({ type: "popup", correlationId, isBehind });
   }
 
-  resize({ width, height }: Viewport = DEFAULT_SIZE, deviceScaleFactor = 1): Promise<void> {
+  /** Without a `device`, the page has the size of its place in the window. */
+  async resize(
+    { width, height }: Viewport = DEFAULT_SIZE,
+    deviceScaleFactor = 1,
+    device?: Viewport,
+  ): Promise<void> {
     this.size = { width, height };
-    const metrics = { width, height, deviceScaleFactor, mobile: false };
-    return this.session.send("Emulation.setDeviceMetricsOverride", metrics);
+    const mobile = device !== undefined && isHandheld(device);
+    if (!mobile) this.scale = 1;
+    const metrics = { width, height, deviceScaleFactor, mobile };
+    const resizing = [this.session.send("Emulation.setDeviceMetricsOverride", metrics)];
+    if (mobile !== this.isHandheld)
+      resizing.push(
+        this.session.send("Emulation.setTouchEmulationEnabled", {
+          enabled: mobile,
+          ...(mobile && { maxTouchPoints: 5 }),
+        }),
+      );
+    this.isHandheld = mobile;
+    await Promise.all(resizing);
   }
 
   private async catchUp(): Promise<void> {
@@ -289,7 +319,14 @@ export class WebPage {
   /** What is in view, or an area of it, as a JPEG in base64. */
   async capture(area?: PageArea, quality = 80): Promise<string> {
     const scroll = area && (await this.session.send("Page.getLayoutMetrics")).cssVisualViewport;
-    const clip = scroll && { ...area, x: area.x + scroll.pageX, y: area.y + scroll.pageY, scale: 1 };
+    const { scale } = this;
+    const clip = scroll && {
+      x: area.x / scale + scroll.pageX,
+      y: area.y / scale + scroll.pageY,
+      width: area.width / scale,
+      height: area.height / scale,
+      scale,
+    };
     const take = () => this.session.send("Page.captureScreenshot", { format: "jpeg", quality, clip });
     return (await this.shutter.take(take)).data;
   }

@@ -3,19 +3,25 @@ import { pause } from "../../async/linkedAbort";
 import { callInPage } from "../pages/callInPage";
 import { characterKey, pressEditKey, pressKey, readKey } from "../pages/keys";
 import { chooseOption } from "../pages/pageWatcher";
+import { sendPointer } from "../pages/pointer";
 import type { WebPage } from "../pages/webPage";
-import { callWithElement, reach } from "./elements";
+import { areaOf, callWithElement, middleOf, reach } from "./elements";
 import type { PageElement } from "./references";
 
 export interface Act {
   page: WebPage;
   element?: PageElement;
+  /** where to drag it */
+  target?: PageElement;
   text?: string;
   key?: string;
   signal: AbortSignal;
 }
 
 const WAIT_MS = 15_000;
+/** A hand doesn't jump, and pages take one that does for a click. */
+const DRAG_STEPS = 12;
+const DRAG_STEP_MS = 20;
 /** A longer text goes in at once, as if pasted. */
 const MOST_KEYS = 200;
 
@@ -26,10 +32,16 @@ function given<Value>(value: Value | undefined, name: string): Value {
 
 const point = async (page: WebPage, send: () => Promise<unknown>) => (await page.shutter.point(send)).answer;
 
-async function hover({ page, element }: Act): Promise<{ x: number; y: number }> {
+async function moveTo({ page, element }: Act): Promise<{ x: number; y: number }> {
   const place = await reach(given(element, "ref"));
-  await point(page, () => page.session.send("Input.dispatchMouseEvent", { type: "mouseMoved", ...place }));
+  await point(page, () => sendPointer(page, { type: "mouseMoved", ...place }));
   return place;
+}
+
+async function hover(act: Act): Promise<void> {
+  if (act.page.isHandheld)
+    throw new ToolError("A phone or tablet has no pointer that could rest on something. Click instead.");
+  await moveTo(act);
 }
 
 async function focus(element: PageElement): Promise<void> {
@@ -39,27 +51,54 @@ async function focus(element: PageElement): Promise<void> {
 
 async function click(act: Act): Promise<void> {
   const isList = (element: Element) => element.localName === "select";
-  const place = await hover(act);
+  const place = await moveTo(act);
   if (await callWithElement(given(act.element, "ref"), isList))
     throw new ToolError('Choose from this list with the action "select".');
   const press = { ...place, button: "left", clickCount: 1 } as const;
   // Together, so that the button doesn't stay down behind a dialog.
   await point(act.page, () =>
     Promise.all([
-      act.page.session.send("Input.dispatchMouseEvent", { type: "mousePressed", buttons: 1, ...press }),
-      act.page.session.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...press }),
+      sendPointer(act.page, { type: "mousePressed", buttons: 1, ...press }),
+      sendPointer(act.page, { type: "mouseReleased", ...press }),
     ]),
   );
 }
 
-async function type({ page: { session }, element, text, signal }: Act): Promise<void> {
+async function drag(act: Act): Promise<void> {
+  const { page, signal } = act;
+  const target = given(act.target, "to");
+  await reach(target);
+  const from = await moveTo(act);
+  const to = middleOf(await areaOf(target));
+  const { width, height } = page.size;
+  if (to.x < 0 || to.y < 0 || to.x * page.scale > width || to.y * page.scale > height)
+    throw new ToolError("The two don't fit into the view together. Use BrowserSetViewport for a larger one.");
+  const held = { button: "left", buttons: 1, clickCount: 1 } as const;
+  await point(page, () => sendPointer(page, { type: "mousePressed", ...from, ...held }));
+  let place = from;
+  try {
+    for (let step = 1; step <= DRAG_STEPS; step++) {
+      await pause(DRAG_STEP_MS, signal);
+      const part = step / DRAG_STEPS;
+      place = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
+      await point(page, () => sendPointer(page, { type: "mouseMoved", ...place, ...held }));
+    }
+  } finally {
+    const release = { ...place, button: "left", clickCount: 1 } as const;
+    await point(page, () => sendPointer(page, { type: "mouseReleased", ...release }));
+  }
+}
+
+/** Without a field, the text goes where the cursor is. */
+async function type({ page: { session }, element: field, text, signal }: Act): Promise<void> {
   const characters = [...given(text, "text")];
-  const field = given(element, "ref");
-  await focus(field);
-  if (!(await callWithElement(field, (element: Element) => element.matches(":read-write"))))
-    throw new ToolError(`${field.label} takes no text.`);
-  await pressEditKey(session, "selectAll");
-  if (characters.length === 0) return pressKey(session, given(readKey("Backspace"), "key"));
+  if (field) {
+    await focus(field);
+    if (!(await callWithElement(field, (element: Element) => element.matches(":read-write"))))
+      throw new ToolError(`${field.label} takes no text.`);
+    await pressEditKey(session, "selectAll");
+    if (characters.length === 0) return pressKey(session, given(readKey("Backspace"), "key"));
+  }
   if (characters.length > MOST_KEYS || /[\n\r\t]/.test(text ?? ""))
     return session.send("Input.insertText", { text: characters.join("") });
   for (const character of characters) {
@@ -132,6 +171,7 @@ async function back({ page }: Act): Promise<void> {
 /** What BrowserAct does on a page that runs. Real input, since scripts miss what frameworks listen for. */
 export const ACTIONS = {
   click,
+  drag,
   type,
   press,
   select,

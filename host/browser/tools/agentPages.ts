@@ -101,6 +101,9 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       const tabId = views.showing(page)?.needs.tabId;
       return (await askWindow(window, "isTabOfChat", tabId, actor.chatId)) === true ? undefined : site;
     },
+    /** Whether the user has let the site's own scripts run in this page, for this chat. */
+    mayWork: ({ chatId }: Actor, page: WebPage, site: string) => page.workable.has(`${chatId} ${site}`),
+    letWork: ({ chatId }: Actor, page: WebPage, site: string) => void page.workable.add(`${chatId} ${site}`),
     async allowSite(actor: Actor, site: string): Promise<void> {
       const page = await current(actor);
       allowed.set(page, (allowed.get(page) ?? new Set()).add(`${actor.chatId} ${site}`));

@@ -1,20 +1,42 @@
-import { type PreparedCall, ToolError } from "../../agent/tools/tool";
+import { type PreparedCall, type ToolContext, ToolError } from "../../agent/tools/tool";
+import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 import { siteOf } from "./siteOf";
 
-/** Acts and scripts run with the user's sign-ins, so they ask, and run only on the site that the question named. */
-export function askForScript(
+interface ActOnPage {
+  /** for the question */
+  what: string;
+  preview: string;
+  work(): Promise<string>;
+}
+
+/**
+ * Acts and scripts run with the user's sign-ins, so they ask, and run only on the site that the question named. Who has
+ * let the page's own scripts run for this chat has allowed as much already.
+ */
+export async function askForScript(
+  { agentPages }: BrowserTabs,
+  context: ToolContext,
   page: WebPage,
-  what: string,
-  preview: string,
-  work: () => Promise<string>,
-): PreparedCall {
+  { what, preview, work }: ActOnPage,
+): Promise<PreparedCall> {
   const site = siteOf(page);
+  const isUsers = (await agentPages.foreignSite(context)) !== undefined;
+  const isSite = /^(https?|vantre-file):/.test(site);
+  const isCovered = agentPages.mayWork(context, page, site);
   return {
-    consent: { type: "browser_script", scriptDescription: `${what} (${site})`, scriptPreview: preview },
+    consent: {
+      type: "browser_script",
+      scriptDescription: isUsers
+        ? `${what}, in a tab of your own that it then reads (${site})`
+        : `${what} (${site}). "Always" counts for all clicks and scripts there.`,
+      scriptPreview: preview,
+      ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
+    },
     run: async () => {
       // Where it is now may be none of the chat's business: the user can have gone there.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
+      if (isUsers) await agentPages.allowSite(context, site);
       page.actFreely();
       return { raw: page.around.withoutKeys(await work()) };
     },

@@ -7,18 +7,23 @@ import { ACTIONS, type Act } from "./actions";
 import { askForScript } from "./askForScript";
 import { nextFrames } from "./elements";
 import { noteChanges } from "./noteChanges";
+import { followOutline } from "./outline";
+import { lookAtPage } from "./pageReader";
 import { References } from "./references";
 import { describePage, Interruption, workOnPage } from "./workOnPage";
 
 const DIALOG_ANSWERS = ["accept", "dismiss"];
+/** They do nothing to the page, so there's nothing to decide. */
+const LOOKS = ["scroll", "wait"];
 /** for handlers to run, and for a navigation to begin */
 const REACTION_MS = 150;
 
-export const browserAct = ({ agentPages }: BrowserTabs): Tool => ({
+export const browserAct = (tabs: BrowserTabs): Tool => ({
   name: "BrowserAct",
   description: `Does one thing on the open page, as a person would, and says what changed. "ref" comes from BrowserSnapshot.
 - click, hover: {ref}
-- type: {ref, text} replaces what the field holds
+- drag: {ref, to}
+- type: {ref, text} replaces what the field holds; without ref, types at the cursor
 - press: {key, ref?}, such as "Enter" or "Control+a"
 - select: {ref, text} picks an option of a list
 - scroll: {text: "up" or "down", ref?}
@@ -30,27 +35,34 @@ export const browserAct = ({ agentPages }: BrowserTabs): Tool => ({
     properties: {
       action: { type: "string", enum: [...Object.keys(ACTIONS), ...DIALOG_ANSWERS] },
       ref: { type: "string" },
+      to: { type: "string" },
       text: { type: "string" },
       key: { type: "string" },
     },
     required: ["action"],
   },
-  async prepare({ action, ref, text, key }, context) {
-    const page = await agentPages.current(context);
-    const element = ref ? References.of(page).find(ref) : undefined;
-    const what = [action, element?.label, key].filter(Boolean).join(" ");
-    return askForScript(page, what, text ?? "", async () => {
+  async prepare({ action, ref, to, text, key }, context) {
+    const current = await tabs.agentPages.current(context);
+    const find = (page: WebPage, name?: string) => (name ? References.of(page).find(name) : undefined);
+    const target = find(current, to);
+    const what = [action, find(current, ref)?.label, target && `to ${target.label}`, key]
+      .filter(Boolean)
+      .join(" ");
+    const act = async (page: WebPage) => {
       // The page may have moved on while the user was asked.
-      if (ref) References.of(page).find(ref);
+      const [element, target] = [find(page, ref), find(page, to)];
       const changes = noteChanges(page);
-      try {
-        await perform(action, { page, element, text, key, signal: context.signal });
-      } finally {
-        changes.stop();
-      }
-      const lines = [`Done: ${what}.`, describePage(page), ...changes.lines];
+      const news = await perform(action, {
+        page,
+        element,
+        target,
+        text,
+        key,
+        signal: context.signal,
+      }).finally(changes.stop);
+      const lines = [`Done: ${what}.`, describePage(page), ...changes.lines, ...news];
       for (const popup of changes.popups.filter(({ isGone }) => !isGone)) {
-        agentPages.follow(context.chatId, popup);
+        tabs.agentPages.follow(context.chatId, popup);
         await popup.loaded();
         lines.push(
           "It opened a pop-up. The browser tools work on that until it closes.",
@@ -58,11 +70,21 @@ export const browserAct = ({ agentPages }: BrowserTabs): Tool => ({
         );
       }
       return lines.join("\n");
+    };
+    if (LOOKS.includes(action))
+      return lookAtPage(tabs, context, { toolName: "BrowserAct", description: what }, async (page) => ({
+        raw: await act(page),
+      }));
+    return askForScript(tabs, context, current, {
+      what,
+      preview: text ?? "",
+      work: () => act(current),
     });
   },
 });
 
-async function perform(action: string, act: Act): Promise<void> {
+/** Answers what has become new on the page. */
+async function perform(action: string, act: Act): Promise<string[]> {
   const { page, text, signal } = act;
   const { dialog } = page.questions;
   const answers = DIALOG_ANSWERS.includes(action);
@@ -71,15 +93,19 @@ async function perform(action: string, act: Act): Promise<void> {
     if (dialog.kind === "credentials" && action === "accept") throw new ToolError(describePage(page));
     await page.questions.answer({ accept: action === "accept", text: text ?? dialog.defaultText });
     // The answer may have led straight to the next dialog.
-    if (page.questions.dialog || page.isGone) return;
+    if (page.questions.dialog || page.isGone) return [];
   }
   try {
-    await workOnPage(page, signal, async () => {
+    return await workOnPage(page, signal, async () => {
+      const changes = await followOutline(page);
       if (!answers) await ACTIONS[action as keyof typeof ACTIONS](act);
       await settle(page, signal);
+      const news = await changes();
+      return news.length || LOOKS.includes(action) ? news : ["Nothing has changed in the page's outline."];
     });
   } catch (error) {
     if (!(error instanceof Interruption) || action === "wait" || action === "type") throw error;
+    return [];
   }
 }
 

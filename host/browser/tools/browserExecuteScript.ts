@@ -4,7 +4,7 @@ import { runScript } from "../pages/runScript";
 import { askForScript } from "./askForScript";
 import { describePage, workOnPage } from "./workOnPage";
 
-export const browserExecuteScript = ({ agentPages }: BrowserTabs): Tool => ({
+export const browserExecuteScript = (tabs: BrowserTabs): Tool => ({
   name: "BrowserExecuteScript",
   description:
     "Runs JavaScript in the open page and gives the value of its last expression as JSON; promises are awaited. To click or type, use BrowserAct.",
@@ -17,10 +17,11 @@ export const browserExecuteScript = ({ agentPages }: BrowserTabs): Tool => ({
     required: ["script", "description"],
   },
   async prepare({ script, description }, context) {
-    const page = await agentPages.current(context);
-    return askForScript(page, description, script, async () => {
+    const page = await tabs.agentPages.current(context);
+    const work = async () => {
       const value = await workOnPage(page, context.signal, () => runScript(page, script));
       return `${describePage(page)}\n${JSON.stringify(value)}`;
-    });
+    };
+    return askForScript(tabs, context, page, { what: description, preview: script, work });
   },
 });

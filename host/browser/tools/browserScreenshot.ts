@@ -5,7 +5,7 @@ import type { WebPage } from "../pages/webPage";
 import { areaOf } from "./elements";
 import { pageReader } from "./pageReader";
 import { readTree } from "./readTree";
-import { describePage, workOnPage } from "./workOnPage";
+import { describePage, describeSize, workOnPage } from "./workOnPage";
 
 /** Models scale anything larger down themselves. */
 const LONGEST_SIDE = 1568;
@@ -25,10 +25,20 @@ export const browserAnnotatedScreenshot = pageReader(
 
 async function controlsInView(page: WebPage): Promise<(Mark & { what: string })[]> {
   const { controls } = await readTree(page);
+  const { scale } = (await page.session.send("Page.getLayoutMetrics")).cssVisualViewport;
   const marks = await Promise.all(
     [...controls].map(([label, element]) =>
       areaOf(element).then(
-        (area) => [{ ...area, label, what: element.label }],
+        ({ x, y, width, height }) => [
+          {
+            x: x * scale,
+            y: y * scale,
+            width: width * scale,
+            height: height * scale,
+            label,
+            what: element.label,
+          },
+        ],
         // An element that isn't drawn gets no label.
         () => [],
       ),
@@ -65,7 +75,7 @@ async function takePicture(
   );
   const caption = [
     describePage(page),
-    `Viewport: ${width}×${height}`,
+    await describeSize(page),
     ...marks.map(({ label, what }) => `${what} [${label}]`),
   ];
   const capturedSize = Buffer.byteLength(captured, "base64");

@@ -4,7 +4,7 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import { callInPage } from "../pages/callInPage";
 import { nextFrames } from "./elements";
 import { lookAtPage } from "./pageReader";
-import { describePage, workOnPage } from "./workOnPage";
+import { describePage, describeSize, workOnPage } from "./workOnPage";
 
 const { width: WIDE, height: HIGH } = VIEWPORT_LIMITS;
 const LIMITS = `${WIDE.min} to ${WIDE.max} by ${HIGH.min} to ${HIGH.max}; 0 and 0 give the page its usual size again.`;
@@ -24,13 +24,16 @@ export const browserSetViewport = (tabs: BrowserTabs): Tool => ({
     if (!resets && !isViewportInLimits(size)) throw new ToolError(`The size must lie within ${LIMITS}`);
     const description = resets ? "the usual size" : `${width}×${height}`;
     return lookAtPage(tabs, context, { toolName: "BrowserSetViewport", description }, async (page) => {
+      const wasHandheld = page.isHandheld;
       await workOnPage(page, context.signal, async () => {
         const tab = tabs.views.showing(page)?.needs;
         if (tab) tabs.views.setViewport(tab.owner, tab.tabId, size);
-        else await page.resize(resets ? undefined : size);
+        else await (resets ? page.resize() : page.resize(size, 1, size));
         await callInPage(page.session, nextFrames);
       });
-      return { raw: `${describePage(page)}\nViewport: ${description}` };
+      const note = "A page that looks for touch while it loads has to be loaded again.";
+      const lines = [describePage(page), await describeSize(page), page.isHandheld !== wasHandheld && note];
+      return { raw: lines.filter(Boolean).join("\n") };
     });
   },
 });

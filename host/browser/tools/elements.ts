@@ -37,9 +37,10 @@ export async function reach(element: PageElement): Promise<{ x: number; y: numbe
   if (obstacle) throw new ToolError(`${element.label} ${obstacle}. Take a new BrowserSnapshot.`);
   // The frames around it scroll in processes of their own.
   for (let { frame } = element; frame; frame = frame.frame) await callWithElement(frame, nextFrames);
-  const { x, y, width, height } = await areaOf(element);
-  return { x: x + width / 2, y: y + height / 2 };
+  return middleOf(await areaOf(element));
 }
+
+export const middleOf = ({ x, y, width, height }: PageArea) => ({ x: x + width / 2, y: y + height / 2 });
 
 export const nextFrames = (): Promise<unknown> =>
   new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));

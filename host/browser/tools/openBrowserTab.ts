@@ -8,14 +8,16 @@ import { endsInTime } from "../../async/endsInTime";
 import { endsWithin } from "../../async/linkedAbort";
 import { contentType } from "../../disk/contentType";
 import { leadsToThisMachine } from "../../network/isThisMachine";
+import { serverStarts } from "../../network/serverStarts";
 import { LoadError, localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";
 import { ERROR } from "../pages/consoleLog";
 import { ABORTED } from "../pages/netErrors";
 import { actsFreely } from "./agentPages";
 import { consoleText } from "./noteChanges";
-import { describePage, TIME_LIMIT_MS } from "./workOnPage";
+import { describePage, describeSize, TIME_LIMIT_MS } from "./workOnPage";
 
+const SERVER_STARTS_MS = 10_000;
 /** The window draws the page's text in the question. */
 const LONGEST_SHOWN = 200_000;
 
@@ -41,12 +43,20 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       ? `vantre-file://local${pathToFileURL(file).pathname}${localFileOf(written)?.rest ?? ""}`
       : readAddress(written);
     const source = file && (await sourceOfPage(file));
+    const consent = file
+      ? askForFile(context.paths.label(file), url, source)
+      : await askForAddress(url, tabs);
+    const site = consent.type === "browser_script" && consent.acts ? consent.site : undefined;
+    const open = site && (await tabs.agentPages.current(context).catch(() => undefined));
+    // A second page of the site has no more rights than the first.
+    const isCovered = site && open && tabs.agentPages.mayWork(context, open, site);
     return {
-      consent: file ? askForFile(context.paths.label(file), url, source) : await askForAddress(url, tabs),
+      consent: isCovered ? { ...consent, isCovered } : consent,
       run: async () => {
         if (file && (await sourceOfPage(file)) !== source)
           throw new ToolError(`${written} has changed since the user was asked, so it wasn't opened.`);
-        return showPage(url, title, tabs, context);
+        if (site && !file) await serverStarts(new URL(url), SERVER_STARTS_MS, context.signal);
+        return showPage(url, title, tabs, context, site);
       },
     };
   },
@@ -61,8 +71,10 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
     ? justLook(url)
     : {
         type: "browser_script",
-        scriptDescription: `open the page ${name} with its scripts`,
+        scriptDescription: `open the page ${name} with its scripts, and click and type there`,
         scriptPreview: source,
+        site: url.replace(/[?#].*$/, ""),
+        acts: true,
       };
 
 /**
@@ -71,13 +83,15 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
  */
 async function askForAddress(url: string, { browser, isAvailable }: BrowserTabs): Promise<PermissionInfo> {
   const { origin } = new URL(url);
-  const ask = (what: string): PermissionInfo => ({
+  const ask = (what: string, acts?: true): PermissionInfo => ({
     type: "browser_script",
     scriptDescription: `open pages of ${origin}, ${what}`,
     scriptPreview: url,
     site: origin,
+    ...(acts && { acts }),
   });
-  if (await leadsToThisMachine(new URL(url))) return ask("whose scripts can act with your sign-ins");
+  if (await leadsToThisMachine(new URL(url)))
+    return ask("whose scripts can act with your sign-ins, and click and type there", true);
   return isAvailable() && (await browser.knowsUser(url))
     ? ask("where you may be signed in, and read them")
     : justLook(url);
@@ -134,6 +148,7 @@ async function showPage(
   title: string | undefined,
   tabs: BrowserTabs,
   context: ToolContext,
+  workableSite: string | undefined,
 ): Promise<ToolResult> {
   if (!tabs.isAvailable())
     throw new ToolError(
@@ -150,13 +165,16 @@ async function showPage(
     );
   try {
     const page = await opening;
+    if (workableSite) tabs.agentPages.letWork(context, page, workableSite);
     if (page.asksToStay())
       throw new ToolError(
         `${url} loads only when the open page is allowed to be left.\n${describePage(page)}`,
       );
     const errors = page.console.sinceNavigation().filter(({ level }) => level === ERROR);
     return {
-      raw: tabs.content.withoutKeys([describePage(page), ...errors.slice(0, 10).map(consoleText)].join("\n")),
+      raw: tabs.content.withoutKeys(
+        [describePage(page), await describeSize(page), ...errors.slice(0, 10).map(consoleText)].join("\n"),
+      ),
     };
   } catch (error) {
     if (!(error instanceof LoadError)) throw error;

@@ -1,6 +1,7 @@
 import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
 import type { WebPage } from "../pages/webPage";
+import { findReactions, type Reactions } from "./findReactions";
 import { type PageElement, References } from "./references";
 
 type Node = Protocol.Accessibility.AXNode;
@@ -16,7 +17,14 @@ const WRAPPERS = words(
 const NOISE = words("InlineTextBox LineBreak ListMarker");
 const FIELDS = words("textbox searchbox Date DateTime InputTime");
 const STATES = words("checked pressed expanded selected disabled required invalid focused");
+/** An element that hears clicks often means those on its parts. */
+const PARTS = words("cell gridcell LayoutTableCell listitem");
+/** Their parts say the same again. */
+const ROWS = words("row LayoutTableRow");
 const LONGEST_TEXT = 500;
+const LONGEST_LABEL = 100;
+/** Icon fonts draw their signs for characters that mean nothing. */
+const ICONS = /\p{Co}/gu;
 
 export interface PageTree {
   lines: string[];
@@ -28,6 +36,9 @@ export interface PageTree {
 export async function readTree(page: WebPage): Promise<PageTree> {
   const references = References.of(page);
   const tree: PageTree = { lines: [], controls: new Map() };
+  const reactionsOf = new Map<Session, Promise<Reactions>>();
+  const hashless = (url: string) => url.replace(/#.*$/s, "");
+  const here = `${hashless(page.navigation.url)}#`;
 
   async function readFrame(
     session: Session,
@@ -35,30 +46,75 @@ export async function readTree(page: WebPage): Promise<PageTree> {
     depth: number,
     frame?: PageElement,
   ) {
-    const { nodes } = await session.send("Accessibility.getFullAXTree", { frameId });
+    const reading = reactionsOf.get(session) ?? findReactions(session);
+    reactionsOf.set(session, reading);
+    const [{ nodes }, reactions] = await Promise.all([
+      session.send("Accessibility.getFullAXTree", { frameId }),
+      reading,
+    ]);
     const byId = new Map(nodes.map((node) => [node.nodeId, node]));
+    const partsOf = ({ childIds = [] }: Node) => childIds.flatMap((id) => byId.get(id) ?? []);
+    const reacts = ({ backendDOMNodeId: id = 0 }: Node) =>
+      reactions.clicks.has(id) || reactions.drags.has(id) || reactions.drops.has(id);
+    const holdsOperable = (node: Node): boolean =>
+      partsOf(node).some((part) => reacts(part) || isOperable(part, roleOf(part)) || holdsOperable(part));
+    const textIn = (node: Node): string =>
+      partsOf(node)
+        .map((part) => (roleOf(part) === "StaticText" ? textOf(part.name) : textIn(part)))
+        .join(" ");
 
-    async function visit(node: Node | undefined, depth: number, parent?: { role: string; name: string }) {
-      const role = String(node?.role?.value ?? "none");
-      if (!node || NOISE.has(role)) return;
-      const name = String(node.name?.value ?? "").trim();
+    async function visit(
+      node: Node | undefined,
+      depth: number,
+      parent?: { role: string; name: string; isClicked: boolean },
+    ) {
+      if (!node || NOISE.has(roleOf(node))) return;
+      const role = roleOf(node);
       if (role === "StaticText") {
-        if (name && !node.ignored && !parent?.name.includes(name)) write(depth, quote(name));
+        const text = textOf(node.name);
+        if (text && !node.ignored && !parent?.name.includes(text)) write(depth, quote(text));
         return;
       }
-      const isControl = isOperable(node, role) && !(role === "option" && parent?.role === "combobox");
+      const id = node.backendDOMNodeId ?? 0;
+      const isClicked = reactions.clicks.has(id);
+      const hearsClicks = isClicked || (parent?.isClicked === true && ROWS.has(role));
+      const isMovable = reactions.drags.has(id) || reactions.drops.has(id);
+      const isControl =
+        (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
+        (role !== "RootWebArea" &&
+          (isMovable ||
+            // Any place may take what is dragged.
+            (reactions.drags.size > 0 && !WRAPPERS.has(role)) ||
+            (isClicked && !holdsOperable(node)) ||
+            (parent?.isClicked && PARTS.has(role))));
       const isShown = !node.ignored && (isControl || !WRAPPERS.has(role));
-      const label = name ? `${role} ${quote(name)}` : role;
+      const isPlain = isControl && WRAPPERS.has(role);
+      const isNamedByText = (isPlain || (isControl && role === "listitem")) && !holdsOperable(node);
+      const name = ROWS.has(role)
+        ? ""
+        : textOf(node.name) ||
+          (isNamedByText && textIn(node).trim().slice(0, LONGEST_LABEL)) ||
+          (isPlain ? textOf(node.description) : "");
+      const kind = isPlain && isClicked ? "clickable" : role;
+      const label = name ? `${kind} ${quote(name)}` : kind;
       const element = { session, backendNodeId: node.backendDOMNodeId ?? 0, frame, label };
       if (isShown) {
         const reference = isControl && references.name(element);
         if (reference) tree.controls.set(reference, element);
-        write(depth, [label, ...factsOf(node), reference && `[${reference}]`].filter(Boolean).join(" "));
+        const facts = [
+          ...factsOf(node, here),
+          reactions.drags.has(id) && "(draggable)",
+          reactions.drops.has(id) && "(takes drops)",
+          reference && `[${reference}]`,
+        ];
+        write(depth, [label, ...facts].filter(Boolean).join(" "));
         if (FIELDS.has(role)) return;
         if (role === "Iframe") return readInner(element, depth + 1);
       }
+      const said = name + String(node.value?.value ?? "");
+      const inner = { role, name: said, isClicked: hearsClicks };
       for (const id of node.childIds ?? [])
-        await visit(byId.get(id), isShown ? depth + 1 : depth, isShown ? { role, name } : parent);
+        await visit(byId.get(id), isShown ? depth + 1 : depth, isShown ? inner : parent);
     }
     await visit(nodes[0], depth);
   }
@@ -83,6 +139,13 @@ export async function readTree(page: WebPage): Promise<PageTree> {
 const quote = (text: string): string =>
   JSON.stringify(text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT)}…` : text);
 
+const roleOf = ({ role }: Node): string => String(role?.value ?? "none");
+
+const textOf = (value: Node["name"]): string =>
+  String(value?.value ?? "")
+    .replace(ICONS, "")
+    .trim();
+
 const propertyOf = (node: Node, wanted: string): unknown =>
   node.properties?.find(({ name }) => name === wanted)?.value.value;
 
@@ -90,11 +153,13 @@ const isOperable = (node: Node, role: string): boolean =>
   CONTROLS.has(role) ||
   (propertyOf(node, "focusable") === true && role !== "RootWebArea" && role !== "Iframe");
 
-function factsOf(node: Node): string[] {
+/** A link within the page is told without the page's address, which `here` ends with a hash. */
+function factsOf(node: Node, here: string): string[] {
   const states = (node.properties ?? [])
     .filter(({ name, value }) => STATES.has(name) && String(value.value) !== "false")
     .map(({ name, value }) => (value.value === "mixed" ? `(partly ${name})` : `(${name})`));
   const value = String(node.value?.value ?? "");
-  const url = node.role?.value === "link" && propertyOf(node, "url");
-  return [value && `= ${quote(value)}`, ...states, url ? `→ ${String(url).slice(0, 200)}` : ""];
+  const url = node.role?.value === "link" ? String(propertyOf(node, "url") ?? "") : "";
+  const target = url.startsWith(here) ? url.slice(here.length - 1) : url.slice(0, 200);
+  return [value && `= ${quote(value)}`, ...states, target && `→ ${target}`];
 }

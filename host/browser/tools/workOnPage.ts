@@ -32,6 +32,15 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
+/** How large the page is shown. One that isn't made for a phone looks tiny on it, and mustn't pass for well. */
+export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
+  const shown = `Viewport: ${size.width}×${size.height}`;
+  if (!isHandheld) return shown;
+  const { clientWidth, scale } = (await session.send("Page.getLayoutMetrics")).cssVisualViewport;
+  const fault = `, but the page is ${Math.round(clientWidth)} wide, so it's drawn at ${Math.round(scale * 100)} % of its size`;
+  return `${shown}, as on a phone or tablet${scale < 0.99 ? fault : ""}`;
+}
+
 /** Runs the work when the page's other calls are over. Nothing that the page does can keep it from ending. */
 export function workOnPage<Result>(
   page: WebPage,

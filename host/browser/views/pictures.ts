@@ -54,7 +54,8 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
     );
   }
 
-  const stopListening = session.on("Page.screencastFrame", ({ data, sessionId }) => {
+  const stopListening = session.on("Page.screencastFrame", ({ data, sessionId, metadata }) => {
+    page.scale = metadata.pageScaleFactor;
     unheeded(session.send("Page.screencastFrameAck", { sessionId }));
     // Taking a picture makes the page draw at another size, and then the same as before.
     if ((isDense && page.shutter.isOpen) || data === newest) return;

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { WebViewInput } from "../../../contract";
 import { endsInTime } from "../../async/endsInTime";
 import { pressEditKey, sendKey } from "../pages/keys";
+import { sendPointer } from "../pages/pointer";
 import { unheeded } from "../pages/waiting";
 import { HUNG_MS, type WebPage } from "../pages/webPage";
 
@@ -10,7 +11,7 @@ import { HUNG_MS, type WebPage } from "../pages/webPage";
  * what goes over the clipboard.
  */
 export async function giveInput(page: WebPage, input: WebViewInput): Promise<void> {
-  const { session, size, around } = page;
+  const { session, size, scale, around } = page;
   switch (input.type) {
     case "key":
       return void page.expectAnswer(sendKey(session, input.isDown, input));
@@ -18,10 +19,10 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "mouseReleased":
     case "mouseMoved":
     case "mouseWheel": {
-      const place = { x: input.x * size.width, y: input.y * size.height };
-      const { answer } = await page.shutter.point(() =>
-        session.send("Input.dispatchMouseEvent", { ...input, ...place }),
-      );
+      const place = { x: (input.x * size.width) / scale, y: (input.y * size.height) / scale };
+      const { answer } = await page.shutter.point(() => sendPointer(page, { ...input, ...place }));
+      // Only then does the browser make a click of a touch.
+      if (page.isHandheld && input.type === "mouseReleased") await endsInTime(answer, HUNG_MS);
       return void page.expectAnswer(answer);
     }
     case "compose": {

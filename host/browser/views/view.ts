@@ -176,11 +176,13 @@ export class View {
     const { page, layout } = this;
     this.pictures?.stop();
     this.pictures = undefined;
-    const size = this.needs.viewport() ?? layout;
+    const device = this.needs.viewport() ?? undefined;
+    const size = device ?? layout;
     if (!page || !size) return;
     const { zoom = 1, pixelRatio = 1, isShown = false } = layout ?? {};
     const side = (length: number) => Math.max(1, Math.round(length / zoom));
-    unheeded(page.resize({ width: side(size.width), height: side(size.height) }, zoom * pixelRatio));
+    const shown = { width: side(size.width), height: side(size.height) };
+    unheeded(page.resize(shown, zoom * pixelRatio, device));
     if (isShown) this.pictures = streamPictures(page, zoom * pixelRatio > 1, this.needs.sendPicture);
   }
 

@@ -23,6 +23,7 @@ export function ChatGrants({ projectPath, chatId }: { projectPath: string; chatI
   const nameOf = ({ kind, value }: GrantedInChat["grants"][number]): string => {
     if (kind === "file_editing")
       return `${t("common:buttons.edit")}${value === "external" ? `: ${t("chat:fileEdit.outsideProjectDirectory")}` : ""}`;
+    if (kind === "siteActs") return `BrowserAct: ${value}`;
     return kind === "bash" ? `${value} …` : value;
   };
   const remove = async (grant: GrantedInChat["grants"][number]) => {

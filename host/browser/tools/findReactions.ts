@@ -1,0 +1,61 @@
+import type { Protocol } from "devtools-protocol";
+import type { Session } from "../../chromium/protocol";
+
+/** Elements that react to the mouse, by their backend ids, whatever their markup says that they are. */
+export interface Reactions {
+  clicks: Set<number>;
+  drags: Set<number>;
+  drops: Set<number>;
+}
+
+const ELEMENT = 1;
+const CLICKS = new Set(["click", "dblclick", "mousedown", "mouseup", "pointerdown", "pointerup"]);
+const DROPS = new Set(["drop", "dragover"]);
+const HANDS = new Set(["pointer", "grab", "move"]);
+/** A framework listens to everything in one place, which tells nothing of what is there. */
+const MOST_LISTENERS = 20;
+
+export async function findReactions(session: Session): Promise<Reactions> {
+  const [snapshot, listeners] = await Promise.all([
+    session.send("DOMSnapshot.captureSnapshot", { computedStyles: ["cursor"] }),
+    findListeners(session),
+  ]);
+  const reactions: Reactions = { clicks: new Set(), drags: new Set(), drops: new Set() };
+  for (const { nodes, layout } of snapshot.documents) {
+    const { backendNodeId = [], parentIndex = [], nodeType = [], attributes = [] } = nodes;
+    const textOf = (index: number) => snapshot.strings[index];
+    const cursors = new Map(
+      layout.nodeIndex.map((node, index) => [node, textOf(layout.styles[index]?.[0]) ?? ""]),
+    );
+    for (const [node, cursor] of cursors) {
+      if (nodeType[node] !== ELEMENT) continue;
+      const id = backendNodeId[node];
+      // What lies inside has the same cursor.
+      if (HANDS.has(cursor) && cursors.get(parentIndex[node]) !== cursor) reactions.clicks.add(id);
+      const written = (attributes[node] ?? []).map(textOf);
+      if (written[written.indexOf("draggable") + 1] === "true" && written.includes("draggable"))
+        reactions.drags.add(id);
+    }
+  }
+  for (const [id, types] of listeners) {
+    if (types.length > MOST_LISTENERS) continue;
+    if (types.some((type) => CLICKS.has(type))) reactions.clicks.add(id);
+    if (types.some((type) => DROPS.has(type))) reactions.drops.add(id);
+  }
+  return reactions;
+}
+
+async function findListeners(session: Session): Promise<Map<number, string[]>> {
+  const { result } = await session.send("Runtime.evaluate", { expression: "document.documentElement" });
+  const byElement = new Map<number, string[]>();
+  if (!result.objectId) return byElement;
+  const { listeners } = await session.send("DOMDebugger.getEventListeners", {
+    objectId: result.objectId,
+    depth: -1,
+    pierce: true,
+  });
+  void session.send("Runtime.releaseObject", { objectId: result.objectId }).catch(() => {});
+  for (const { backendNodeId, type } of listeners as Protocol.DOMDebugger.EventListener[])
+    if (backendNodeId) byElement.set(backendNodeId, [...(byElement.get(backendNodeId) ?? []), type]);
+  return byElement;
+}
