@@ -58,8 +58,9 @@ export function reasonKeyForRunNote(note: string | null | undefined): RunFailure
   );
 }
 
-/** The notes that name what a routine needs and no longer has. */
+/** The notes that name what a run needs and can't have. */
 export const GONE_NOTES = {
+  answer: (question: string) => `The run had to ask “${question}”, and nobody was there to answer.`,
   folder: (path: string) => `The folder ${path} isn't there any more.`,
   branch: (name: string) => `The branch "${name}" isn't there any more.`,
   model: (name: string) =>

@@ -1,4 +1,5 @@
 /** Routines: prompts that an agent runs unattended, on a schedule or on demand. Times are epoch milliseconds. */
+import type { PermissionMode } from "./permissionModes";
 
 type Flag = 0 | 1;
 
@@ -138,10 +139,12 @@ export interface RoutineNotice {
 export interface RoutineDue {
   runId: string;
   routine: Pick<Routine, "name">;
+  /** It's there already, with the routine's name and permission. */
+  chatId: string;
   prompt: string;
   modelPreset: string | null;
-  permissionMode: string;
-  targetProject: string | null;
+  permissionMode: PermissionMode;
+  targetProject: string;
   /** the project itself, where `targetProject` is a worktree of it */
   project: string | null;
   /** the studio's project whose instructions hold for the run, also in a worktree of it */
@@ -149,9 +152,10 @@ export interface RoutineDue {
 }
 
 export type RunProgress =
+  /** the run has begun in its chat */
   | { chatSessionId: string }
   | { heartbeat: true }
-  /** `deferred`: no chat was made, so nothing has run */
+  /** `deferred`: the page couldn't take its chat, so nothing has run */
   | { status: "done" | "failed"; note: string | null; deferred?: true };
 
 type RunReport = { runId: string } & RunProgress;

@@ -104,6 +104,18 @@ it("finds chats without the index, also one whose record is gone", async () => {
   expect(await ids("chat:get-all-chats")).toEqual(["b"]);
 });
 
+it("keeps a chat that is being made while the list is compared with the folders", async () => {
+  await ask("chat:ensure-repo", project);
+  const made = Array.from({ length: 20 }, (_, number) =>
+    Promise.all([
+      ask("chat:create-chat", project, "Digest", `run-${number}`, 4),
+      ask("chat:reconcile-index", project),
+    ]),
+  );
+  await Promise.all(made);
+  expect(await ids("chat:get-all-chats")).toHaveLength(20);
+});
+
 it("deletes a chat with all that belongs to it", async () => {
   await say("a");
   await ask("chat:save-approved-plan", project, "a__test_plan", { testPlan: {}, metadata: null });

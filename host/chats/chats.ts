@@ -25,8 +25,8 @@ export interface ChatGrant {
 export interface NewChat {
   id: string;
   title: string;
-  /** "headless" for the chat of an agent that works for another chat */
-  sessionType?: "headless";
+  /** Whose words begin the chat, where it isn't the user: an agent's, a routine's or a benchmark's. */
+  sessionType?: "headless" | "routine" | "benchmark";
   parentSessionId?: string;
   permissionMode?: PermissionMode;
 }

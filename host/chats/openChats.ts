@@ -192,7 +192,8 @@ export class OpenChats implements Chats {
     const record = await storing;
     if (record && permissionMode === undefined) {
       const title = record.title === before.title ? undefined : record.title;
-      this.tell({ project, chatId, by, title, isListChanged: title !== undefined });
+      const isListChanged = title !== undefined || record.sessionType !== before.sessionType;
+      this.tell({ project, chatId, by, title, isListChanged });
     }
     return record;
   }

@@ -16,7 +16,7 @@ import {
 } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { Caller } from "../channels";
-import type { Chats } from "../chats/chats";
+import type { OpenChats } from "../chats/openChats";
 import type { Vault } from "../settings/openVault";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
@@ -42,9 +42,12 @@ export interface RoutinesNeeds {
   known: KnownProjects;
   windows: Windows;
   projects: WindowProjects;
-  chats: Pick<Chats, "history" | "record" | "close" | "removeWithFolder" | "onChange">;
+  chats: Pick<
+    OpenChats,
+    "history" | "record" | "create" | "change" | "remove" | "removeWithFolder" | "onChange"
+  >;
   turns: OpenTurns;
-  agent: Pick<Agent, "tasks" | "notifications" | "tools">;
+  agent: Pick<Agent, "tasks" | "notifications" | "requests" | "tools">;
   vault: Pick<Vault, "secrets">;
   log: Pick<Log, "warn">;
   owners: RoutineOwners;
@@ -135,6 +138,18 @@ export async function openRoutines(
     const run = runner.find((record) => record.chat_session_id === chatId);
     // The run's own page stops a turn that has stalled, and reports that itself.
     return by && run && !run.isIn(by) && run.stop();
+  });
+  turns.onTurn({
+    // Whoever goes on in a run's chat makes it one of their own, and finds it among them.
+    admitted({ project, chatId, userPrompt }) {
+      if (userPrompt === undefined || runner.isChat(chatId)) return;
+      const makeOwn = async () => {
+        if ((await chats.record(project, chatId))?.sessionType === "routine")
+          await chats.change(project, chatId, () => ({ sessionType: undefined }));
+      };
+      makeOwn().catch(reportFailure);
+    },
+    ended: () => {},
   });
   // A run whose chat is deleted would work on and leave no record of it.
   chats.onChange(({ project, chatId, isListChanged }) => {

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, utimes } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineInput, type RunProgress } from "../../contract";
+import { GONE_NOTES, ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineInput, type RunProgress } from "../../contract";
 import { routineInput } from "../../tests/support/routines";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { createToolTable } from "../agent/tools/toolTable";
@@ -35,7 +35,8 @@ async function startHost() {
     projects,
     chats: {
       onChange: () => {},
-      close: async () => true,
+      create: async () => {},
+      remove: async () => {},
       history: async () => ({ messages: [{ isUser: false, messageData: { responseContent: ["Begun"] } }] }),
     } as unknown,
     turns: new OpenTurns(windows),
@@ -43,6 +44,12 @@ async function startHost() {
       tools: createToolTable(() => []),
       tasks: { list: () => [] },
       notifications: { peek: () => [] },
+      requests: {
+        leaveAlone: (_chatId: string, onAsked: typeof host.ask) => {
+          host.ask = onAsked;
+          return () => {};
+        },
+      },
     } as unknown,
     vault: { secrets: () => ["hunter2"] },
     log: { warn: () => {} },
@@ -67,7 +74,9 @@ async function startHost() {
     send.mock.calls.filter(([, channel]) => channel === wanted).map((call) => call[2]);
   const openWindow = () =>
     windows.connect({ windowId: "1", pageId: "1", role: "main" }, { send() {}, close() {} });
-  return { routines, projects, pages, sent, openWindow, owners: needs.owners };
+  /** what the run's chat has to ask */
+  const ask: Parameters<RoutinesNeeds["agent"]["requests"]["leaveAlone"]>[1] = () => {};
+  return { routines, projects, pages, sent, openWindow, ask, owners: needs.owners };
 }
 
 beforeEach(async () => {
@@ -272,7 +281,16 @@ test.each<[keyof typeof NOTES, (id: string) => unknown]>([
   expect(host.pages).toMatchObject([{ isClosed: true }]);
 });
 
-test("a run that couldn't make its chat gets one more page, and no third", async () => {
+test("a run that has to ask fails at once, names the question, and lets the next one begin", async () => {
+  const id = await add();
+  await start(id);
+  host.ask({ permissionInfo: { type: "bash", fullCommand: "npm publish\n  --tag next" } });
+  await isOver(id);
+  expect(runs(id)).toMatchObject([{ status: "failed", note: GONE_NOTES.answer("npm publish --tag next") }]);
+  await start(id);
+});
+
+test("a run that couldn't open its chat gets one more page, and no third", async () => {
   const id = await add();
   await start(id);
   await report(id, { status: "failed", note: NOTES.didntStart, deferred: true });

@@ -32,12 +32,17 @@ interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
 
 export interface GivenAnswer extends PermissionResponse {
   autoAnswered?: boolean;
+  nobodyWasThere?: true;
 }
+
+type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
 
 /** Questions to the user that calls wait for. A chat has one open at a time; the others wait their turn. */
 export interface PermissionRequests {
   /** Rejects with the signal's reason when the call ends before the answer. */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer>;
+  /** From now on nobody is there for the chat and its agents: whatever they ask is denied at once, and told. */
+  leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   /** the first answer counts */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
@@ -78,6 +83,7 @@ export async function openPermissionRequests(
   const clocks = createQuestionClocks(windows, settings, modes, store);
   const open = new Map<string, Open>();
   const turns = new Map<string, Promise<unknown>>();
+  const leftAlone = new Map<string, (asked: Asked) => void>();
 
   const isStored = ({ chatId, requestId }: PermissionRequest) => stored.get(chatId)?.requestId === requestId;
 
@@ -163,7 +169,16 @@ export async function openPermissionRequests(
   }
 
   const requests: PermissionRequests = {
-    ask: (request, signal) => {
+    leaveAlone: (chatId, onAsked) => {
+      leftAlone.set(chatId, onAsked);
+      return () => void leftAlone.delete(chatId);
+    },
+    ask: async (request, signal) => {
+      const tellAsked = leftAlone.get(request.parentSessionId ?? request.chatId);
+      if (tellAsked) {
+        tellAsked(request);
+        return { requestId: "", approved: false, nobodyWasThere: true };
+      }
       const before = turns.get(request.chatId) ?? Promise.resolve();
       const answer = untilTurn(before, signal).then(() => raise(request, signal));
       const after = Promise.all([before, answer.catch(() => {})]);

@@ -156,10 +156,13 @@ export class ChatRecords {
   }
 
   /** Writes follow one another, or an older record could end up on the disk. */
-  private inOrder(write: () => Promise<void>): Promise<void> {
-    const written = this.writing.then(write);
-    this.writing = written.catch(() => {});
-    return written;
+  private inOrder<Result>(work: () => Promise<Result>): Promise<Result> {
+    const done = this.writing.then(work);
+    this.writing = done.then(
+      () => {},
+      () => {},
+    );
+    return done;
   }
 
   /**
@@ -221,7 +224,8 @@ export class ChatRecords {
     const { chats } = this.content;
     const listed = [...chats.keys()];
     const removedBefore = [...this.removed.keys()];
-    const names = (await readdir(this.folder).catch(ignoreMissing)) ?? [];
+    // Behind the writes that have begun: a chat is listed before it has its folder.
+    const names = await this.inOrder(async () => (await readdir(this.folder).catch(ignoreMissing)) ?? []);
     // A deleted chat that has a folder again was brought back.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
     const ids = new Set<string>();

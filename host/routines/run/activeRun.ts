@@ -1,4 +1,12 @@
-import type { Routine, RoutineRun, RunProgress } from "../../../contract";
+import { randomUUID } from "node:crypto";
+import {
+  PermissionMode,
+  ROUTINE_FAILURE_MESSAGES,
+  type Routine,
+  type RoutinePermission,
+  type RoutineRun,
+  type RunProgress,
+} from "../../../contract";
 import { type AwakeTimer, startAwakeTimer } from "../../../contract/awakeTimer";
 import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
@@ -27,6 +35,11 @@ export interface RunSteps {
 
 type Reported = Outcome & { deferred?: true };
 
+const MODES: Record<RoutinePermission, PermissionMode> = {
+  readonly: PermissionMode.ReadOnly,
+  all: PermissionMode.EverythingYes,
+};
+
 /** One run, from its record to the closing of its page. The first outcome stands, wherever it comes from. */
 export class ActiveRun {
   /** settles when the outcome is on disk */
@@ -35,6 +48,8 @@ export class ActiveRun {
   readonly finished: Promise<void>;
   /** the folder that it works in, once that is made */
   folder: string | undefined;
+  /** It's made before the page that shows it. */
+  chatId: string | undefined;
   private readonly ending = new AbortController();
   private decide: (outcome: Outcome) => void = () => {};
   private opened: Promise<RunPage> | undefined;
@@ -42,6 +57,7 @@ export class ActiveRun {
   private page: Caller | undefined;
   /** takes the outcome that the present page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
+  private begun: Promise<void> | undefined;
   private isTurnDone = false;
   private silence: AwakeTimer | undefined;
 
@@ -105,11 +121,18 @@ export class ActiveRun {
     this.record.config_snapshot_json = JSON.stringify(place);
     await this.steps.save();
 
-    let outcome = await this.runInNewPage(this.folder);
+    const permissionMode = MODES[this.routine.permission_mode];
+    if (permissionMode === undefined) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.badPermission);
+    this.chatId = randomUUID();
+    const chat = { id: this.chatId, title: this.routine.name, permissionMode };
+    this.begun = this.steps.chatWork.begin(this.folder, chat, (note) => this.end({ status: "failed", note }));
+    await this.begun;
+
+    let outcome = await this.runInNewPage(this.folder, this.chatId);
     // Nothing has run yet, so another try repeats nothing.
     if (outcome.deferred && !this.record.chat_session_id) {
       await this.closePage();
-      outcome = await this.runInNewPage(this.folder);
+      outcome = await this.runInNewPage(this.folder, this.chatId);
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
@@ -121,7 +144,7 @@ export class ActiveRun {
     return note ? { status: "failed", note } : DONE;
   }
 
-  private async runInNewPage(folder: string): Promise<Reported> {
+  private async runInNewPage(folder: string, chatId: string): Promise<Reported> {
     this.ending.signal.throwIfAborted();
     this.opened = this.steps.openPage(folder);
     const { ready, gone } = await this.opened;
@@ -140,9 +163,10 @@ export class ActiveRun {
       this.steps.windows.send(page, "routines:due", {
         runId: this.record.id,
         routine: { name },
+        chatId,
         prompt: instructions,
         modelPreset: model_preset,
-        permissionMode: permission_mode,
+        permissionMode: MODES[permission_mode],
         targetProject: folder,
         project: this.steps.project,
         studioProject: this.steps.studioProject,
@@ -164,10 +188,8 @@ export class ActiveRun {
     if (this.page && (this.takeReport || this.record.status === "stopped"))
       this.steps.windows.send(this.page, "routines:stop", { runId, sessionId: chatId ?? undefined });
     try {
-      if (chatId) await this.steps.chatWork.end(chatId);
-      // A project that is opened for the first time would show the chats of all runs. A worktree has no other chat.
-      const { project } = this.steps;
-      if (chatId && project && this.folder === project) await this.steps.chatWork.close(project, chatId);
+      await this.begun?.catch(() => {});
+      if (this.folder && this.chatId) await this.steps.chatWork.end(this.folder, this.chatId);
     } finally {
       await this.closePage();
     }

@@ -1,7 +1,13 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { type AssistantMessageData, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
+import {
+  type AssistantMessageData,
+  GONE_NOTES,
+  type PermissionInfo,
+  type PermissionMode,
+  ROUTINE_FAILURE_MESSAGES,
+} from "../../../contract";
 import type { Agent } from "../../agent/openAgent";
-import type { Chats } from "../../chats/chats";
+import type { OpenChats } from "../../chats/openChats";
 import type { OpenTurns } from "../../turns/openTurns";
 
 const POLL_MS = 50;
@@ -13,21 +19,28 @@ const LAST_WRITES_MS = 5000;
 
 /** What goes on in a run's chat. */
 export interface ChatWork {
+  /** Makes the chat before any page can show the project. `fail` hears when something in it has to be asked. */
+  begin(
+    project: string,
+    chat: { id: string; title: string; permissionMode: PermissionMode },
+    fail: (note: string) => void,
+  ): Promise<void>;
   /** resolves when no turn, no agent and no notification is left, or with the signal */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** the note for a last reply that failed, else null */
   lastFailure(project: string, chatId: string): Promise<string | null>;
   hasAnswer(project: string, chatId: string): Promise<boolean>;
-  /** ends its commands and agents, and gives its page a moment to store the reply */
-  end(chatId: string): Promise<void>;
-  close: Chats["close"];
+  /** Ends its commands and agents, and gives its page a moment to store the reply. A chat without one goes. */
+  end(project: string, chatId: string): Promise<void>;
 }
 
 export function createChatWork(
   turns: Pick<OpenTurns, "running" | "stop">,
-  { tasks, notifications }: Pick<Agent, "tasks" | "notifications">,
-  chats: Pick<Chats, "history" | "close">,
+  { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
+  chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
+  /** by chat: ends that its questions are answered for nobody */
+  const returns = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||
     tasks.list(chatId).some(({ type, status }) => type === "agent" && status === "running");
@@ -38,6 +51,12 @@ export function createChatWork(
   }
 
   return {
+    async begin(project, chat, fail) {
+      const onAsked = ({ permissionInfo }: { permissionInfo: PermissionInfo }) =>
+        fail(GONE_NOTES.answer(questionOf(permissionInfo)));
+      returns.set(chat.id, requests.leaveAlone(chat.id, onAsked));
+      await chats.create(project, { ...chat, sessionType: "routine" });
+    },
     async rests(chatId, signal) {
       let workedAt = performance.now();
       while (!signal.aborted) {
@@ -60,11 +79,30 @@ export function createChatWork(
           !isUser && (messageData as Partial<AssistantMessageData>).responseContent?.length,
       );
     },
-    async end(chatId) {
+    async end(project, chatId) {
       await turns.stop(chatId, { keepBackgroundTasks: false });
       const limit = performance.now() + LAST_WRITES_MS;
       while (turns.running(chatId) && performance.now() < limit) await sleep(POLL_MS);
+      returns.get(chatId)?.();
+      returns.delete(chatId);
+      const { messages } = await chats.history(project, chatId);
+      if (messages.length === 0) await chats.remove(project, chatId);
     },
-    close: (project, chatId) => chats.close(project, chatId),
   };
+}
+
+const LONGEST_QUESTION = 150;
+
+/** What a call asks for, in one line. */
+function questionOf(info: PermissionInfo): string {
+  const text =
+    info.type === "question"
+      ? (info.questions?.[0]?.question ?? info.question ?? "")
+      : info.type === "bash"
+        ? info.fullCommand
+        : Object.values(info)
+            .filter((value) => typeof value === "string")
+            .join(" ");
+  const line = text.replace(/\s+/g, " ").trim();
+  return line.length > LONGEST_QUESTION ? `${line.slice(0, LONGEST_QUESTION)}…` : line;
 }

@@ -158,6 +158,8 @@ export function createRunner(needs: RunnerNeeds) {
   return {
     find: (isIt: (record: RoutineRun) => boolean) => [...active.values()].find(({ record }) => isIt(record)),
     all: () => [...active.values()],
+    /** also before its page has reported it */
+    isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
     /** `project`: that of whoever asks. A paused routine runs too. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {

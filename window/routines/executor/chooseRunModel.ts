@@ -1,31 +1,45 @@
 import { GONE_NOTES, type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
-import { resolveEffectiveMainPreset } from "../../catalogue";
-import { getActiveMainPreset, useGlobalStore } from "../../core";
+import { isLocalModelId, resolveEffectiveMainPreset, toModelRef } from "../../catalogue";
+import { getActiveMainPreset, resolveStoredPreset, useGlobalStore } from "../../core";
 import { showLocalServer } from "../../models";
 import { modelPresetLabel } from "../texts/labels";
 
-function usable(stored: ModelPreset | null): ModelPreset | null {
-  if (!stored) return getActiveMainPreset();
+/** A choice as it can run now. Null when only another model could take its place: in a run nobody would see that. */
+function usable(choice: Partial<ModelPreset> | null): ModelPreset | null {
+  if (!choice) return getActiveMainPreset();
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
+  // The default is kept by its ids alone.
+  const wanted = choice.model ? (choice as ModelPreset) : resolveStoredPreset(choice, providers);
   const { effectivePreset, intendedPreset } = resolveEffectiveMainPreset(
-    stored,
+    wanted,
     providers,
     apiKeyValidationStatus,
   );
-  // In a chat the user sees that another model stands in. Here nobody would.
   const isOwn =
     effectivePreset?.provider_id === intendedPreset?.provider_id &&
     effectivePreset?.model_id === intendedPreset?.model_id;
   return isOwn ? effectivePreset : null;
 }
 
-/** The routine's own model, or the default one when it names none. Throws the run's note when that can't be used. */
+/**
+ * The routine's own model, or the default one when it names none. That is read from the host: this page may take
+ * another in its place as long as it hasn't looked for a model server on this machine. Throws the run's note.
+ */
 export async function chooseRunModel(json: string | null): Promise<ModelPreset> {
-  const stored = parseJsonRecord<ModelPreset>(json);
-  // A page that nobody sees hasn't looked for a model server on this machine yet.
-  if (!usable(stored)) await showLocalServer().catch(() => {});
-  const preset = usable(stored);
+  const choice =
+    parseJsonRecord<Partial<ModelPreset>>(json) ??
+    ((await window.storeAPI.get("selectedModelPreset")) as Partial<ModelPreset> | null);
+  if (!usable(choice)) await showLocalServer().catch(() => {});
+  const preset = usable(choice);
   if (preset) return preset;
-  const name = modelPresetLabel(stored, useGlobalStore.getState().providers);
+  const name = nameOf(choice);
   throw new Error(name ? GONE_NOTES.model(name) : ROUTINE_FAILURE_MESSAGES.noModel);
+}
+
+function nameOf(choice: Partial<ModelPreset> | null): string | null {
+  const { providers } = useGlobalStore.getState();
+  const ids = toModelRef(choice);
+  const name = modelPresetLabel({ ...choice, ...ids }, providers);
+  // Only its server knows what a local model is called.
+  return isLocalModelId(name ?? "") ? (providers.find(({ id }) => id === ids?.provider_id)?.name ?? name) : name;
 }

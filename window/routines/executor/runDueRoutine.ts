@@ -1,37 +1,25 @@
-import {
-  ROUTINE_FAILURE_MESSAGES as MESSAGES,
-  PermissionMode,
-  type RoutineDue,
-  type RunProgress,
-} from "../../../contract";
+import { ROUTINE_FAILURE_MESSAGES as MESSAGES, type RoutineDue, type RunProgress } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { abortSessionWorkflow } from "../../composer";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { tidyRunErrorText } from "../../kit";
 import { chooseRunModel } from "./chooseRunModel";
-import { createRoutineRunChat } from "./createRoutineRunChat";
+import { openRunChat } from "./openRunChat";
 import { lastReplyOf } from "./lastReply";
 import { runUnattendedTurn, type UnattendedTurn } from "./runUnattendedTurn";
 
-const MODES = new Map<string, PermissionMode>([
-  ["readonly", PermissionMode.ReadOnly],
-  ["all", PermissionMode.EverythingYes],
-]);
-
 /** Carries one run out in this page, and reports how it ends. `signal`: the host has stopped it. */
 export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promise<void> {
-  const { runId, prompt, targetProject, project, studioProject } = due;
+  const { runId, chatId, prompt, permissionMode, targetProject, project, studioProject } = due;
   const report = (progress: RunProgress) => window.routinesAPI.reportRun({ runId, ...progress });
   try {
-    const mode = MODES.get(due.permissionMode);
-    if (mode === undefined) throw new Error(MESSAGES.badPermission);
-    const made = await createRoutineRunChat(
+    const failure = await openRunChat(
       {
+        chatId,
         background: true,
         autoSend: false,
         mode: "agentic",
-        // Stored before the first message: a turn never goes beyond its chat's stored mode.
-        permissionMode: mode,
+        permissionMode,
         title: due.routine.name,
         mainModelPreset: await chooseRunModel(due.modelPreset),
         excludeFromRestore: true,
@@ -39,9 +27,7 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
       targetProject,
       signal,
     );
-    if (made.chatId === null)
-      return await report({ status: "failed", note: MESSAGES[made.reason], deferred: true });
-    const { chatId } = made;
+    if (failure) return await report({ status: "failed", note: MESSAGES[failure], deferred: true });
     await report({ chatSessionId: chatId });
     logger.info(LogCategory.ROUTINES, "Executor started run {} in session {}", runId, chatId);
 
@@ -49,7 +35,7 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
     const note = await failureOfTurn({
       chatId,
       prompt,
-      mode,
+      mode: permissionMode,
       targetProject,
       project,
       studioProject,

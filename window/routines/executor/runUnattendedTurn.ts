@@ -1,5 +1,5 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
-import { type ChatSessionState, chatStore, getCurrentTabStoreActions } from "../../chat";
+import { type ChatSessionState, chatStore } from "../../chat";
 import { LogCategory, logger, readKeptDescription, sleep } from "../../core";
 import {
   buildProjectInstructionsSection,
@@ -23,7 +23,7 @@ export interface UnattendedTurn {
   chatId: string;
   prompt: string;
   mode: PermissionMode;
-  targetProject: string | null;
+  targetProject: string;
   project: string | null;
   studioProject: string | null;
   /** the run was stopped */
@@ -52,16 +52,14 @@ async function send(turn: UnattendedTurn): Promise<"ended"> {
   // The page may have loaded a moment ago, and the prompt lists the skills.
   await fetchSkills();
   const systemPreamble = await preambleOf(turn);
-  const currentPath = targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined;
-  const message = await readPrompt(chatId, prompt, { project: currentPath });
-  const described = turn.project ?? currentPath;
-  const appDescription = described && (await readKeptDescription(described));
+  const message = await readPrompt(chatId, prompt, { project: targetProject });
+  const appDescription = await readKeptDescription(turn.project ?? targetProject);
   if (signal.aborted) return "ended";
   await orchestrationService.handleUserMessage({
     sessionId: chatId,
     ...message,
     systemPreamble,
-    currentPath,
+    currentPath: targetProject,
     appDescription,
     workflowMode: "agentic",
     fileEditingAllowed: allowsFileWrites(mode),

@@ -12,12 +12,15 @@ import { needs } from "../needs";
 const PAUSE_MS = 500;
 const PATIENCE_MS = 60_000;
 
-/** Makes a run's chat among the tabs of its project; tries for a minute, since the window may still be starting. */
-export async function createRoutineRunChat(
+/**
+ * Takes a run's chat among the tabs of its project; tries for a minute, since the window may still be starting.
+ * Answers why it couldn't.
+ */
+export async function openRunChat(
   options: AddChatOptions,
-  targetProject: string | null,
+  targetProject: string,
   signal: AbortSignal,
-): Promise<{ chatId: string } | { chatId: null; reason: RunFailureReason }> {
+): Promise<RunFailureReason | null> {
   let reason: RunFailureReason = "didntStart";
   for (
     const deadline = Date.now() + PATIENCE_MS;
@@ -27,13 +30,12 @@ export async function createRoutineRunChat(
     let tabs = getCurrentTabStoreActions()?.getState();
     if (!tabs) continue;
     reason = "workspaceFailed";
-    if (targetProject && !isSameProjectPath(targetProject, tabs.currentPath)) {
+    if (!isSameProjectPath(targetProject, tabs.currentPath)) {
       const store = acquireTabStore(targetProject, needs.isStudioProject(targetProject) ? "studio" : "code");
       await ensureTabsRestored(store);
       tabs = store.getState();
     }
-    const chatId = await tabs.handleAddChat(options);
-    if (chatId) return { chatId };
+    if (await tabs.handleAddChat(options)) return null;
   }
-  return { chatId: null, reason };
+  return reason;
 }
