@@ -116,6 +116,8 @@ export interface RunConfigSnapshot {
   target_project: string | null;
   target_branch: string | null;
   use_worktree: boolean;
+  /** what `target_project` is a worktree of */
+  project?: string;
 }
 
 export type RunNowResult =

@@ -2,17 +2,21 @@ import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import {
+  GONE_NOTES,
   ROUTINE_FAILURE_MESSAGES,
   type RoutineInput,
   type RoutineRun,
   readRunConfigSnapshot,
 } from "../contract";
+import { localModelId } from "../window/catalogue/localModels";
+import { LOCAL_PROVIDER } from "../window/catalogue/predefined/local";
 import { runAgent } from "./support/agentRun";
 import { addPracticeModel } from "./support/practiceModel";
 import { processesWith } from "./support/processes";
 import { needsProgram } from "./support/programs";
+import { startProvider } from "./support/provider";
 import { accepted, addRoutine, nextEnd, runsOf, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
 
@@ -134,6 +138,29 @@ test("a failed run says why: the provider refused, or its model is gone", async 
   const modelPreset = JSON.stringify({ provider_id: "gone", model_id: "old", name: "Old One" });
   const orphaned = await runToEnd(client, await add({ modelPreset }));
   expect(orphaned).toMatchObject({ status: "failed", note: expect.stringContaining("Old One") });
+  expect(provider.requests).toHaveLength(asked);
+});
+
+test("a routine on a local default model asks nobody else, whether that is there or not", async () => {
+  const { client, provider } = bed;
+  const local = await startProvider();
+  onTestFinished(async () => {
+    await client.request("store:delete", "selectedModelPreset");
+    await local.stop();
+  });
+  await client.request("store:set", "selectedModelPreset", {
+    providerId: LOCAL_PROVIDER.id,
+    modelId: localModelId(LOCAL_PROVIDER.id, "practice-large"),
+  });
+  const asked = provider.requests.length;
+  const routineId = await add();
+  expect(await runToEnd(client, routineId)).toMatchObject({
+    status: "failed",
+    note: GONE_NOTES.model(LOCAL_PROVIDER.name),
+  });
+  await client.request("provider:discover-models", { endpoint: local.address, isUsers: true });
+  local.nextRound("Written at home.");
+  expect(await transcriptOf(await runToEnd(client, routineId))).toContain("Written at home.");
   expect(provider.requests).toHaveLength(asked);
 });
 

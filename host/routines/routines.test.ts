@@ -2,7 +2,12 @@ import { mkdir, mkdtemp, readFile, rm, utimes } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { GONE_NOTES, ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineInput, type RunProgress } from "../../contract";
+import {
+  GONE_NOTES,
+  ROUTINE_FAILURE_MESSAGES as NOTES,
+  type RoutineInput,
+  type RunProgress,
+} from "../../contract";
 import { routineInput } from "../../tests/support/routines";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { createToolTable } from "../agent/tools/toolTable";

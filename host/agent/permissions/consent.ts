@@ -114,10 +114,7 @@ const AFTER_DENIAL = "Not run, since the user denied an earlier call of the same
 const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 
-export function denial({
-  denialReason,
-  nobodyWasThere,
-}: GivenAnswer): Extract<Decision, { kind: "denied" }> {
+export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<Decision, { kind: "denied" }> {
   if (nobodyWasThere)
     return { kind: "denied", reason: "Nobody was there to be asked, so the run ended.", endsRun: true };
   if (denialReason === ABORTED_BY_USER) return { kind: "denied", reason: denialReason, endsRun: true };

@@ -29,7 +29,7 @@ export async function preparePlace(
   if (!use_worktree && wanted === current) return inProject;
   if (wanted && !branches.includes(wanted)) throw new RunFailure(GONE_NOTES.branch(wanted));
   const { folder, branch } = await worktrees.add(routine, runId, project, wanted).catch(failWithGit);
-  return { target_project: folder, target_branch: branch, use_worktree: true };
+  return { target_project: folder, target_branch: branch, use_worktree: true, project };
 }
 
 function failWithGit(cause: NodeJS.ErrnoException): never {

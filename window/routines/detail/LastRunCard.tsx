@@ -9,6 +9,7 @@ import {
   ChevronLeftIcon,
   ChevronRightIcon,
   Chip,
+  FolderIcon,
   IconButton,
   Muted,
   Row,
@@ -18,6 +19,7 @@ import { useNotificationQueueStore } from "../../notices";
 import { Card } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { useRoutinesStore } from "../stores/routinesStore";
+import { projectDisplayName } from "../texts/labels";
 import { formatFullDateTime, formatRunTimes } from "../texts/times";
 import styles from "./detail.module.css";
 import { isRunning } from "./kicks";
@@ -46,7 +48,7 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
   const project = projectOf(run);
   const opensAsTab = !isRunning(run) && isSameProjectPath(project, currentPath);
   const openTitle = opensAsTab ? "reopenTab" : "viewer";
-  const { use_worktree, target_branch: branch } = readRunConfigSnapshot(run);
+  const { use_worktree, target_branch: branch, project: origin = project } = readRunConfigSnapshot(run);
 
   async function open() {
     if (!chatId || !project) return;
@@ -61,6 +63,11 @@ export function LastRunCard({ runs, run, now, onSelectRun }: LastRunCardProps) {
         <RunStatusPill status={status} showLabel dot={isRunning(run) ? "still" : undefined} />
         <Muted title={formatFullDateTime(started_at)}>{formatRunTimes(run, now)}</Muted>
         {/* Where its work is. */}
+        {origin && (
+          <Chip icon={FolderIcon} title={origin}>
+            {projectDisplayName(origin)}
+          </Chip>
+        )}
         {use_worktree && branch && (
           <Chip icon={BranchIcon} title={t("routines:list.branchTitle", { branch })}>
             {branch}

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import type { RoutineRun } from "../../../contract";
+import { chatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { ArrowDownIcon, ChatIcon, EmptyState, Muted, Stack, StopIcon, WarningIcon } from "../../kit";
-import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import { ChatIdProvider, MarkdownContent, MarkdownTextSegment } from "../../transcript";
 import { Skeleton } from "../parts/parts";
 import { runNoteText } from "../texts/runNotes";
 import styles from "./detail.module.css";
@@ -26,6 +27,7 @@ function useFinalText({
   useEffect(() => {
     if (status !== "done" || cache.has(id)) return;
     const read = async (): Promise<Result> => {
+      if (chatId && projectPath) chatStore.getState().setSessionProject(chatId, projectPath);
       const messages =
         chatId && projectPath ? await window.hostAPI.chatGetChatMessages(projectPath, chatId) : [];
       // Its chat was deleted, or went with its worktree; the run may well have said something.
@@ -68,7 +70,14 @@ export function LastRunResult(props: LastRunResultProps) {
         ))}
       </Stack>
     );
-  if (result !== "error" && result.text) return <FinalText text={result.text} />;
+  const { chat_session_id: chatId } = props.run;
+  if (result !== "error" && result.text && chatId)
+    return (
+      // Its links count from where the run worked.
+      <ChatIdProvider chatId={chatId}>
+        <FinalText text={result.text} />
+      </ChatIdProvider>
+    );
   const reason = result === "error" ? "outputUnavailable" : "noFinalMessage";
   return (
     <EmptyState

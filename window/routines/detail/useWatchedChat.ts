@@ -23,6 +23,7 @@ export function useWatchedChat(projectPath: string, chatId: string, isLive: bool
 
   useEffect(() => {
     const chats = chatStore.getState();
+    chats.setSessionProject(chatId, projectPath);
     let isCurrent = true;
     async function read() {
       try {

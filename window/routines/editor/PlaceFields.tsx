@@ -39,7 +39,7 @@ export function PlaceFields({
 
   async function addFolder() {
     const path = await openFolderDialog();
-    if (path) chooseProject(path === currentPath ? "" : path);
+    if (path) chooseProject(path);
   }
 
   return (

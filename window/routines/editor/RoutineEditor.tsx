@@ -5,7 +5,7 @@ import {
   type Routine,
   type RoutineWithTriggers,
 } from "../../../contract";
-import { useCurrentProjectPath, useIsStudioMode } from "../../core";
+import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ErrorText, PlusIcon, Row, TextInput } from "../../kit";
 import { BackLink, Card } from "../parts/parts";
@@ -48,8 +48,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
   const { t } = useTranslation();
   const id = useId();
   const currentPath = useCurrentProjectPath() ?? "";
-  const usualProject = useIsStudioMode() ? currentPath : "";
-  const [form, setForm] = useState(() => initialForm(existing, prefill, usualProject));
+  const [form, setForm] = useState(() => initialForm(existing, prefill, currentPath));
   const [state, setState] = useState<"editing" | "nameMissing" | "saving" | "failed">("editing");
   const isSaving = useRef(false);
   const nameField = useRef<HTMLInputElement>(null);

@@ -3,18 +3,18 @@ import { i18n } from "../../i18n";
 import { projectDisplayName } from "../texts/labels";
 import type { SearchableSelectOption } from "./SearchableSelect";
 
-/** The open project is "Current project"; only a routine that is pinned to it lists it by its path too. */
 export function buildProjectOptions(
   known: string[],
   currentPath: string | null,
   chosen: string,
 ): SearchableSelectOption[] {
-  const paths = new Set([...known.filter((path) => path !== currentPath), chosen].filter(Boolean));
-  const label = currentPath
-    ? i18n.t("routines:project.currentProjectWithName", { name: projectDisplayName(currentPath) })
-    : i18n.t("routines:project.currentProject");
+  const paths = new Set([currentPath ?? "", ...known, chosen].filter(Boolean));
   return [
-    { value: "", label },
+    {
+      value: "",
+      label: i18n.t("routines:project.currentProject"),
+      hint: i18n.t("routines:project.currentProjectHint"),
+    },
     ...[...paths].map((path) => ({ value: path, label: projectDisplayName(path), hint: path })),
   ];
 }

@@ -14,14 +14,14 @@ import {
   type TriggerRow,
 } from "../../../contract";
 import { isSamePresetIdentity } from "../../catalogue";
-import { getActiveMainPreset } from "../../core";
+import { defaultModel } from "../parts/defaultModel";
 import type { RoutineDraft } from "../stores/routinesView";
 
 export interface RoutineForm {
   name: string;
   description: string;
   instructions: string;
-  /** empty: the project that is current when it runs */
+  /** empty: whichever is open when it runs */
   project: string;
   /** empty: the checked-out one */
   branch: string;
@@ -45,7 +45,7 @@ export const keyed = (row: TriggerRow) => ({ key: crypto.randomUUID(), row });
 export function initialForm(
   existing: RoutineWithTriggers | null,
   prefill: RoutineDraft,
-  usualProject: string,
+  openProject: string,
 ): RoutineForm {
   const routine = existing?.routine;
   const rows = existing?.triggers.map(rowOfTrigger) ?? prefill.triggers ?? [];
@@ -53,11 +53,11 @@ export function initialForm(
     name: routine?.name ?? prefill.name ?? "",
     description: routine?.description ?? prefill.description ?? "",
     instructions: routine?.instructions ?? prefill.instructions ?? "",
-    project: routine?.target_project ?? prefill.targetProject ?? usualProject,
+    project: (routine ? routine.target_project : (prefill.targetProject ?? openProject)) ?? "",
     branch: routine?.target_branch ?? prefill.targetBranch ?? "",
     wantsWorktree: routine ? routine.use_worktree === 1 : prefill.useWorktree === true,
     permission: routine?.permission_mode ?? prefill.permissionMode ?? "all",
-    model: routine?.model_preset ? parseJsonRecord<ModelPreset>(routine.model_preset) : getActiveMainPreset(),
+    model: routine?.model_preset ? parseJsonRecord<ModelPreset>(routine.model_preset) : defaultModel(),
     triggers:
       rows.length > 0
         ? rows.map(keyed)
@@ -74,9 +74,7 @@ export const inputOfForm = (form: RoutineForm, hasBranches: boolean): RoutineInp
   runsIn: "renderer",
   // A routine on the default model follows it when another becomes the default.
   modelPreset:
-    form.model && !isSamePresetIdentity(form.model, getActiveMainPreset())
-      ? JSON.stringify(form.model)
-      : null,
+    form.model && !isSamePresetIdentity(form.model, defaultModel()) ? JSON.stringify(form.model) : null,
   targetProject: form.project.trim() || null,
   targetBranch: form.branch.trim() || null,
   useWorktree: form.wantsWorktree && hasBranches,

@@ -41,5 +41,7 @@ function nameOf(choice: Partial<ModelPreset> | null): string | null {
   const ids = toModelRef(choice);
   const name = modelPresetLabel({ ...choice, ...ids }, providers);
   // Only its server knows what a local model is called.
-  return isLocalModelId(name ?? "") ? (providers.find(({ id }) => id === ids?.provider_id)?.name ?? name) : name;
+  return isLocalModelId(name ?? "")
+    ? (providers.find(({ id }) => id === ids?.provider_id)?.name ?? name)
+    : name;
 }

@@ -4,8 +4,8 @@ import { abortSessionWorkflow } from "../../composer";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { tidyRunErrorText } from "../../kit";
 import { chooseRunModel } from "./chooseRunModel";
-import { openRunChat } from "./openRunChat";
 import { lastReplyOf } from "./lastReply";
+import { openRunChat } from "./openRunChat";
 import { runUnattendedTurn, type UnattendedTurn } from "./runUnattendedTurn";
 
 /** Carries one run out in this page, and reports how it ends. `signal`: the host has stopped it. */

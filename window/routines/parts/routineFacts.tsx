@@ -1,12 +1,13 @@
 import { useMemo } from "react";
 import type { Routine } from "../../../contract";
-import { getActiveMainPreset, useGlobalStore, useProviders } from "../../core";
+import { useGlobalStore, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { AppIcon, Chip } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { isAppManagedRoutine, useAppsList } from "../apps/appsCache";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { modelPresetJsonLabel, modelPresetLabel, runNowRefusalText } from "../texts/labels";
+import { defaultModel } from "./defaultModel";
 
 /** The app that brought a routine. */
 export interface ManagingApp {
@@ -20,17 +21,17 @@ export type FactsOf = (routine: Routine) => { model: string | null; app: Managin
 /** Tells of any routine what takes more than its record: the name of its model, and its app. */
 export function useRoutineFacts(): FactsOf {
   const providers = useProviders();
-  const defaultModel = useGlobalStore(({ providers }) => modelPresetLabel(getActiveMainPreset(), providers));
+  const defaultLabel = useGlobalStore(({ providers }) => modelPresetLabel(defaultModel(), providers));
   const { apps, loaded } = useAppsList();
   return useMemo(
     () => (routine) => {
       const app = apps.find(({ id }) => id === routine.app_id);
       return {
-        model: modelPresetJsonLabel(routine.model_preset, providers) ?? defaultModel,
+        model: modelPresetJsonLabel(routine.model_preset, providers) ?? defaultLabel,
         app: isAppManagedRoutine(routine) ? { name: app?.name, isGone: loaded && !app } : null,
       };
     },
-    [providers, defaultModel, apps, loaded],
+    [providers, defaultLabel, apps, loaded],
   );
 }
 
