@@ -51,14 +51,6 @@ export interface LeftText extends UnsavedText {
   windowId: string;
 }
 
-/** Places count in the text as the changes before this one have left it. */
-export interface TextChange {
-  at: number;
-  /** so many characters go */
-  removed: number;
-  added: string;
-}
-
 /** Why a picture can't be attached. */
 export type PictureProblem = "too large" | "unreadable";
 
@@ -189,15 +181,6 @@ export interface FileRequests {
     version?: string,
     pieces?: number,
   ): void;
-  /** False when the host doesn't hold that version: it needs the whole text again. */
-  "unsaved-text:change"(
-    project: string,
-    path: string,
-    version: string,
-    changes: TextChange[],
-    modifiedAt: number,
-  ): boolean;
-  /** after a project's folder has moved */
 
   "media:save"(
     project: string,

@@ -154,7 +154,6 @@ export function filesChannels({
     },
     "unsaved-text:part": ({ windowId }, ...part) => unsaved.addPart(windowId, ...part),
     "unsaved-text:keep": ({ windowId }, ...text) => unsaved.keep(windowId, ...text),
-    "unsaved-text:change": ({ windowId }, ...change) => unsaved.change(windowId, ...change),
 
     "media:save": (_caller, ...file) => media.attach(...file),
     "media:saveBuffer": (_caller, ...file) => media.attach(...file),

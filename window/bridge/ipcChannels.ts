@@ -230,7 +230,6 @@ export const INVOKABLE = [
   "unsaved-text:read",
   "unsaved-text:part",
   "unsaved-text:keep",
-  "unsaved-text:change",
   "browser:view:create",
   "browser:view:leave",
   "browser:view:load",

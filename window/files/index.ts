@@ -14,4 +14,4 @@ export * as fileSystemService from "./service/fileSystemService";
 export { openFolderDialog, pathSep, platform, readFileContent } from "./service/fileSystemService";
 export { useTokenCountStore } from "./tokenCounts/tokenCountStore";
 export * as FileTreeOperations from "./tree/fileTreeOperations";
-export { findKeptTexts, KeptText, keepText } from "./unsaved/KeptText";
+export { findKeptTexts, KeptText, keepText, type TextInPieces } from "./unsaved/KeptText";

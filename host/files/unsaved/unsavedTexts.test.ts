@@ -16,45 +16,16 @@ const closed = new Set<string>();
 const open = (known = unmovedProjects) =>
   openUnsavedTexts(folder, { known, isOpen: (id) => !closed.has(id), reportDamage: console.error });
 
-it("puts a text together from its changes, whatever they do to it", async () => {
+it("puts a large text together from its pieces, or keeps what it had", async () => {
   const texts = open();
   texts.addPart("1", PROJECT, FILE, "v", "äb");
-  await texts.keep("1", PROJECT, FILE, { content: "c\ndef", modifiedAt: 1, older: "old\n" }, "v", 1);
-  let expected = "äbc\ndef";
-  for (let step = 0; step < 300; step++) {
-    const at = (step * 7) % (expected.length + 1);
-    const removed = Math.min(step % 5, expected.length - at);
-    const added = ["", "x", "ß\n", "a longer piece"][step % 4] as string;
-    expected = expected.slice(0, at) + added + expected.slice(at + removed);
-    expect(await texts.change("1", PROJECT, FILE, "v", [{ at, removed, added }], step)).toBe(true);
-  }
-  const all = { at: 0, removed: expected.length, added: "" };
-  expect(await open().read("1", PROJECT, FILE)).toEqual({
-    content: expected,
-    modifiedAt: 299,
-    older: "old\n",
-  });
-  await texts.change("1", PROJECT, FILE, "v", [all, { at: 0, removed: 0, added: "new" }], 300);
-  expect((await texts.read("1", PROJECT, FILE))?.content).toBe("new");
-});
-
-it("asks for the whole text when it doesn't know what a change belongs to", async () => {
-  const texts = open();
-  const add = (version: string, host = texts) =>
-    host.change("1", PROJECT, FILE, version, [{ at: 0, removed: 0, added: "x" }], 2);
-  expect(await add("v")).toBe(false);
-  await texts.keep("1", PROJECT, FILE, { content: "a", modifiedAt: 1 }, "v");
-  const incomplete = texts.keep("1", PROJECT, FILE, { content: "end", modifiedAt: 1 }, "w", 1);
-  await expect(incomplete).rejects.toThrow("missing");
-  await texts.keep("1", PROJECT, FILE, { content: "b", modifiedAt: 1 }, "another window's");
-  expect([await add("v"), await add("another window's"), await add("another window's", open())]).toEqual([
-    false,
-    true,
-    false,
-  ]);
-  expect((await texts.read("1", PROJECT, FILE))?.content).toBe("xb");
+  const whole = { content: "äbc\ndef", modifiedAt: 1, older: "old\n" };
+  await texts.keep("1", PROJECT, FILE, { ...whole, content: "c\ndef" }, "v", 1);
+  await expect(texts.keep("1", PROJECT, FILE, { content: "end", modifiedAt: 2 }, "w", 1)).rejects.toThrow(
+    "missing",
+  );
+  expect(await open().read("1", PROJECT, FILE)).toEqual(whole);
   await texts.keep("1", PROJECT, FILE, null);
-  expect(await add("another window's")).toBe(false);
   expect(await texts.read("1", PROJECT, FILE)).toBeNull();
 });
 
@@ -73,19 +44,19 @@ it("has what the browser kept of each window, unless that has told the host sinc
   const found = { content: "later", modifiedAt: 5, older: "beta more" };
   expect(await texts.read("3", PROJECT, FILE, left)).toEqual(found);
   expect(await open().read("3", PROJECT, FILE)).toEqual(found);
-  // A window that goes on after all has to send its whole text.
-  const change = [{ at: 0, removed: 0, added: "x" }];
-  expect(await texts.change("2", PROJECT, FILE, "b", change, 6)).toBe(false);
 });
 
-it("survives an unfinished line, and moves with its project", async () => {
+it("reads the changes that earlier versions added, up to an unfinished one, and moves with its project", async () => {
   const texts = open();
-  await texts.keep("1", PROJECT, FILE, { content: "a", modifiedAt: 1 }, "v");
-  await texts.change("1", PROJECT, FILE, "v", [{ at: 1, removed: 0, added: "b" }], 2);
+  await texts.keep("1", PROJECT, FILE, { content: "ac", modifiedAt: 1 }, "v");
   const [project = ""] = await readdir(folder);
   const [file = ""] = await readdir(join(folder, project));
-  await appendFile(join(folder, project, file), '{"changes":[{"at"');
-  expect((await texts.read("1", PROJECT, FILE))?.content).toBe("ab");
+  const changes = [{ at: 1, removed: 1, added: "b" }];
+  await appendFile(
+    join(folder, project, file),
+    `${JSON.stringify({ changes, modifiedAt: 2 })}\n{"changes":[{"at"`,
+  );
+  expect(await texts.read("1", PROJECT, FILE)).toMatchObject({ content: "ab", modifiedAt: 2 });
 
   const moved = open({ ...unmovedProjects, at: () => ({ id: PROJECT, folder: "/elsewhere" }) });
   expect(await moved.find("/elsewhere", ["/elsewhere/a.txt", "/elsewhere/b.txt"])).toEqual([

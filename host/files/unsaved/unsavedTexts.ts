@@ -1,16 +1,12 @@
 import { createHash } from "node:crypto";
-import { constants } from "node:fs";
-import { appendFile, mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
-import type { LeftText, TextChange, UnsavedText } from "../../../contract";
+import type { LeftText, UnsavedText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
-import { applyChanges } from "./applyChanges";
 
-/** With more changes, putting the text together would take long. */
-const MOST_CHANGES = 5000;
 const OWN_EYES = { mode: 0o600 };
 /** the text, and the window that has it; other files lie beside a text while it's written, or when it's damaged */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
@@ -38,13 +34,10 @@ interface Entry extends UnsavedText {
 
 /**
  * What the user has typed and not saved or sent, in a folder for each project. A text's file holds a line about
- * it, the text itself, and a line for each change since: so a letter costs the same in a file of any size. Each
- * window has its own, or two with the same file would write over each other's.
+ * it and the text itself. Each window has its own, or two with the same file would write over each other's.
  */
 export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
-  /** the texts to which changes can be added, by their place */
-  const open = new Map<string, { version: string; room: number }>();
   /** large texts on their way */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
@@ -103,20 +96,12 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
 
   /** The window may have told the host since. */
   function takeIn(place: string, text: LeftText): Promise<void> {
-    open.delete(place);
     return inOrder(place, async () => {
       const known = await readEntry(place);
       if (!known || known.modifiedAt <= text.modifiedAt)
         await write(place, [Buffer.from(text.content)], text);
     });
   }
-
-  /** What isn't written whole can't be added to. */
-  const guard = (place: string, version: string, writing: Promise<void>) =>
-    writing.catch((error) => {
-      if (open.get(place)?.version === version) open.delete(place);
-      throw error;
-    });
 
   return {
     async find(project: string, paths: string[]): Promise<string[]> {
@@ -169,42 +154,13 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
       if (!text) {
-        open.delete(place);
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
       }
       // The host may have ended and started anew since the first of them.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
-      open.set(place, { version, room: MOST_CHANGES });
-      await guard(
-        place,
-        version,
-        inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text)),
-      );
+      await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));
       await dropTakenOver(place, text);
-    },
-
-    async change(
-      windowId: string,
-      project: string,
-      path: string,
-      version: string,
-      changes: TextChange[],
-      modifiedAt: number,
-    ): Promise<boolean> {
-      const place = placeOf(windowId, project, path);
-      const text = open.get(place);
-      if (!text || text.version !== version || text.room < changes.length) return false;
-      text.room -= Math.max(1, changes.length);
-      const line = `${JSON.stringify({ changes, modifiedAt })}\n`;
-      // Without its text, a change is worth nothing: the file mustn't be made by it.
-      const flag = constants.O_WRONLY | constants.O_APPEND;
-      await guard(
-        place,
-        version,
-        inOrder(place, () => appendFile(place, line, { flag })),
-      );
-      return true;
     },
   };
 }
@@ -214,31 +170,19 @@ function parse(bytes: Buffer): UnsavedText {
   const { modifiedAt, length, olderLength } = JSON.parse(bytes.toString("utf8", 0, start)) as Head;
   const olderStart = start + length;
   const end = olderStart + (olderLength ?? 0);
-  const steps = readSteps(bytes.toString("utf8", end));
-  return {
-    content: applyChanges(
-      bytes.toString("utf8", start, olderStart),
-      steps.flatMap(({ changes }) => changes),
-    ),
-    modifiedAt: steps.at(-1)?.modifiedAt ?? modifiedAt,
-    older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end),
-  };
+  const text = { content: bytes.toString("utf8", start, olderStart), modifiedAt };
+  addFormerChanges(text, bytes.toString("utf8", end));
+  return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
 }
 
-interface Step {
-  changes: TextChange[];
-  modifiedAt: number;
-}
-
-/** Up to a line that a crash or a power cut has left unfinished. */
-function readSteps(text: string): Step[] {
-  const steps: Step[] = [];
-  try {
-    for (const line of text.split("\n").slice(0, -1)) steps.push(JSON.parse(line));
-  } catch {
-    // what follows counts on the line that is missing
+/** Earlier versions added a line for each change, and a crash can have left the last one unfinished. */
+function addFormerChanges(text: UnsavedText, lines: string): void {
+  for (const line of lines.split("\n").slice(0, -1)) {
+    const { changes, modifiedAt } = JSON.parse(line);
+    for (const { at, removed, added } of changes)
+      text.content = text.content.slice(0, at) + added + text.content.slice(at + removed);
+    text.modifiedAt = modifiedAt;
   }
-  return steps;
 }
 
 const hash = (text: string) => createHash("sha256").update(text).digest("hex").slice(0, 32);

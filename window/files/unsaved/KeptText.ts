@@ -1,4 +1,4 @@
-import type { LeftText, TextChange, UnsavedText } from "../../../contract";
+import type { LeftText, UnsavedText } from "../../../contract";
 import { windowId } from "../../bridge";
 import {
   findProjectStorageKeys,
@@ -10,6 +10,9 @@ import { toSlashRelativePath } from "../paths/relativePaths";
 
 /** The window does other work before it sends the next part of a large text. */
 const PART_CHARACTERS = 100_000;
+/** The larger a text is, the more it costs to send it. */
+const PAUSE_MS = 1000;
+const CHARACTERS_PER_MS = 1000;
 /** After a failure, such as a full disk or a host that is gone. */
 const RETRY_MS = 1000;
 
@@ -48,8 +51,8 @@ export async function findKeptTexts(projectPath: string, paths: string[]): Promi
   return paths.filter((path) => onDisk.has(path) || findBrowserCopies(projectPath, path).length > 0);
 }
 
-/** Putting the pieces of a large text together takes long. */
-interface TextInPieces extends Omit<UnsavedText, "content"> {
+/** Putting the pieces of a large text together takes long. They can be read once. */
+export interface TextInPieces extends Omit<UnsavedText, "content"> {
   pieces: Iterable<string>;
 }
 
@@ -69,33 +72,36 @@ function* partsOf(pieces: Iterable<string>): Generator<string> {
 }
 
 /** For a file that isn't open yet. */
-export const keepText = (projectPath: string, path: string, text: UnsavedText): void =>
-  new KeptText(projectPath, path, { read: () => text, tell() {} }).put(text);
+export function keepText(projectPath: string, path: string, { pieces, ...rest }: TextInPieces): void {
+  const content = [...pieces].join("");
+  const kept = new KeptText(projectPath, path, { read: () => ({ ...rest, pieces: [content] }), tell() {} });
+  kept.noteChange();
+  void kept.send();
+}
 
 interface Needs {
   /** what is to be kept now */
-  read(): UnsavedText | null;
-  /** where the text would outlive the window; null when it wouldn't */
-  tell(place: "host" | "browser" | null): void;
+  read(): TextInPieces | null;
+  /** whether the text would outlive the window */
+  tell(isKept: boolean): void;
 }
 
 /**
- * The copy of a file's unsaved text that outlives the window. It lies on the host's disk, which gets the text
- * once and then each change by itself.
+ * The copy of a file's unsaved text that outlives the window. The host's disk gets the whole text, a moment after the
+ * first change that it doesn't have:
+ *
+ *     kept ──changed──> changed ──after a pause──> sending ──> kept
+ *                          ^                          │
+ *                          └────────changed───────────┴──the host can't──> inBrowser or onlyHere ──> kept
  */
+type Stage = "kept" | "changed" | "sending" | "inBrowser" | "onlyHere";
+
 export class KeptText {
-  /** of the text that the host's changes begin with; empty when it has none from here */
+  private stage: Stage = "kept";
+  /** of the text that was sent last */
   private version = "";
-  private unanswered = 0;
-  /** made while the whole text is on its way */
-  private laterChanges: TextChange[] | null = null;
-  /** of the last edit; a page that outlives its host holds nothing newer than that */
-  private modifiedAt = 0;
-  /** The present text is put there once only: another page may have taken it up since. */
-  private browserCopy: "none" | "older" | "present" = "none";
-  private isLoading = false;
-  private isPutMeanwhile = false;
-  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+  private length = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly projectPath: string,
@@ -103,146 +109,105 @@ export class KeptText {
     private readonly needs: Needs,
   ) {}
 
+  /** What this window or one that is gone has left. */
   async load(): Promise<UnsavedText | null> {
     const { projectPath, path } = this;
     const copies = findBrowserCopies(projectPath, path);
     const ipc = host();
     if (!ipc) return copies.at(-1)?.text ?? null;
-    this.isLoading = true;
-    try {
-      const left = copies.map(({ text }) => text);
-      const text = await ipc.invoke("unsaved-text:read", projectPath, path, left);
-      // A page that has no host may go on writing.
-      const now = findBrowserCopies(projectPath, path);
-      for (const { key, text } of copies)
-        if (now.some((one) => one.key === key && one.text.modifiedAt === text.modifiedAt))
-          removeProjectStorageItem(projectPath, key);
-      return text;
-    } finally {
-      this.isLoading = false;
-      if (this.isPutMeanwhile) this.putAgain();
+    const left = copies.map(({ text }) => text);
+    const text = await ipc.invoke("unsaved-text:read", projectPath, path, left);
+    // A page that has no host may go on writing.
+    const now = findBrowserCopies(projectPath, path);
+    for (const { key, text } of copies)
+      if (now.some((one) => one.key === key && one.text.modifiedAt === text.modifiedAt))
+        removeProjectStorageItem(projectPath, key);
+    return text;
+  }
+
+  noteChange(): void {
+    this.stage = "changed";
+    this.timer ??= setTimeout(this.send, Math.max(PAUSE_MS, this.length / CHARACTERS_PER_MS));
+  }
+
+  /** Doesn't wait for the pause. */
+  readonly send = async (): Promise<void> => {
+    if (this.stage === "kept") return;
+    const text = this.needs.read();
+    if (!text) {
+      this.forget();
+      return this.needs.tell(true);
     }
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    if (this.stage === "changed") this.stage = "sending";
+    const version = crypto.randomUUID();
+    this.version = version;
+    const isTaken = await this.sendWhole(text, version).then(
+      () => true,
+      () => false,
+    );
+    if (version === this.version) this.noteAnswer(isTaken);
+  };
+
+  private noteAnswer(isTaken: boolean): void {
+    if (isTaken) {
+      if (this.stage !== "changed") this.stage = "kept";
+      removeProjectStorageItem(this.projectPath, this.browserKey);
+    } else {
+      this.keepInBrowser();
+      if (host()) this.timer ??= setTimeout(this.send, RETRY_MS);
+    }
+    this.needs.tell(this.stage !== "onlyHere");
   }
 
-  put(text: UnsavedText | TextInPieces): void {
-    this.noteEdit(text.modifiedAt);
-    this.send(text);
-  }
-
-  private noteEdit(modifiedAt: number): void {
-    this.modifiedAt = modifiedAt;
-    if (this.browserCopy === "present") this.browserCopy = "older";
-  }
-
-  private send(text: UnsavedText | TextInPieces): void {
-    // Or the host would lose what this window has left there before.
-    this.isPutMeanwhile = this.isLoading;
-    if (this.retryTimer || this.isLoading) return;
-    this.version = crypto.randomUUID();
-    this.laterChanges = [];
-    void this.expect(this.sendWhole(text, this.version));
-  }
-
-  private async sendWhole(whole: UnsavedText | TextInPieces, version: string): Promise<void> {
+  private async sendWhole({ pieces, ...rest }: TextInPieces, version: string): Promise<void> {
     const { projectPath, path } = this;
     const ipc = host();
     if (!ipc) throw new Error("There is no host.");
-    const { modifiedAt, older } = whole;
     let content = "";
     let ahead = -1;
-    for (const part of partsOf("pieces" in whole ? whole.pieces : [whole.content])) {
+    this.length = 0;
+    for (const part of partsOf(pieces)) {
       if (ahead >= 0) await ipc.invoke("unsaved-text:part", projectPath, path, version, content);
       if (version !== this.version) return;
       content = part;
+      this.length += part.length;
       ahead++;
     }
-    const kept = ipc.invoke(
-      "unsaved-text:keep",
-      projectPath,
-      path,
-      { content, modifiedAt, older },
-      version,
-      ahead,
-    );
-    const changes = this.laterChanges ?? [];
-    this.laterChanges = null;
-    if (changes.length > 0) this.change(changes, modifiedAt && Date.now());
-    await kept;
-  }
-
-  /** False when the whole text has to be put first. */
-  change(changes: TextChange[], modifiedAt: number): boolean {
-    const { projectPath, path, version } = this;
-    if (!version) return false;
-    this.noteEdit(modifiedAt);
-    if (this.laterChanges) return this.laterChanges.push(...changes) > 0;
-    void this.expect(host()?.invoke("unsaved-text:change", projectPath, path, version, changes, modifiedAt));
-    return true;
+    await ipc.invoke("unsaved-text:keep", projectPath, path, { ...rest, content }, version, ahead);
   }
 
   forget(): void {
     const { projectPath, path } = this;
     this.close();
-    this.removeBrowserCopy();
+    this.stage = "kept";
+    removeProjectStorageItem(projectPath, this.browserKey);
     host()
       ?.invoke("unsaved-text:keep", projectPath, path, null)
       .catch(() => {});
   }
 
-  /** What the host hasn't confirmed may never reach it, now that the page goes. */
+  /** The page goes, and what the host hasn't confirmed may never reach it. */
   flush(): void {
-    if (this.unanswered > 0 || this.retryTimer) this.keepInBrowser();
+    if (this.stage !== "kept") this.keepInBrowser();
   }
 
   close(): void {
     this.version = "";
-    clearTimeout(this.retryTimer);
-    this.retryTimer = undefined;
+    clearTimeout(this.timer);
+    this.timer = undefined;
   }
 
-  private async expect(answer: Promise<unknown> | undefined): Promise<void> {
-    const { version } = this;
-    this.unanswered++;
-    const isTaken = await (answer ?? Promise.reject()).then(
-      (taken) => taken !== false,
-      () => null,
-    );
-    this.unanswered--;
-    if (version !== this.version) return;
-    if (isTaken === false) return this.putAgain();
-    if (isTaken && this.unanswered > 0) return;
-    if (isTaken) {
-      this.removeBrowserCopy();
-      return this.needs.tell("host");
-    }
-    this.version = "";
-    if (host()) this.retryTimer ??= setTimeout(() => this.putAgain(), RETRY_MS);
-    this.needs.tell(this.keepInBrowser() ? "browser" : null);
-  }
-
-  private putAgain(): void {
-    this.retryTimer = undefined;
-    const text = this.read();
-    if (text) this.send(text);
-  }
-
-  private read(): UnsavedText | null {
+  /** Each text is put there once only: another page may have taken it up since. */
+  private keepInBrowser(): void {
+    if (this.stage === "inBrowser") return;
     const text = this.needs.read();
-    return text && { ...text, modifiedAt: this.modifiedAt };
-  }
-
-  private keepInBrowser(): boolean {
-    const text = this.browserCopy === "present" ? null : this.read();
-    if (!text) return true;
-    const copy: LeftText = { ...text, windowId: windowId() };
+    if (!text) return this.forget();
+    const { pieces, ...rest } = text;
+    const copy: LeftText = { ...rest, content: [...pieces].join(""), windowId: windowId() };
     const isKept = setProjectStorageItem(this.projectPath, this.browserKey, copy);
-    if (isKept) this.browserCopy = "present";
-    return isKept;
-  }
-
-  private removeBrowserCopy(): void {
-    if (this.browserCopy !== "none") removeProjectStorageItem(this.projectPath, this.browserKey);
-    this.browserCopy = "none";
+    this.stage = isKept ? "inBrowser" : "onlyHere";
   }
 
   private get browserKey(): string {

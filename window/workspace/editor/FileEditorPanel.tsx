@@ -82,9 +82,9 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
       </div>
       {state && !isClosed && (
         <div className={styles.status} role="status">
-          {state.isSaving
+          {state.stage === "saving"
             ? t("common:status.saving")
-            : state.hasUnsavedChanges
+            : state.edits !== "none"
               ? t("fileBrowser:editor.unsavedChanges")
               : state.notice?.kind !== "deleted" && t("fileBrowser:editor.allChangesSaved")}
         </div>

@@ -17,7 +17,7 @@ export function useFilesOfTabs(): void {
       if (hasUnsavedChanges) addUnsavedFile(filePath);
       else removeUnsavedFile(filePath);
     });
-    for (const { path, getState } of listOpenFiles()) if (getState().hasUnsavedChanges) addUnsavedFile(path);
+    for (const { path, getState } of listOpenFiles()) if (getState().edits !== "none") addUnsavedFile(path);
     return stop;
   }, [store]);
 

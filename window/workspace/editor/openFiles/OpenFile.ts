@@ -7,15 +7,14 @@ import {
   fileSystemService,
   findKeptTexts,
   KeptText,
+  type TextInPieces,
 } from "../../../files";
 import { loadCodeEditor } from "../../../kit";
 import {
-  byteOrderMarkOf,
   describeFileFailure,
   hasLostBytes,
   holdsText,
   inFormOf,
-  isPlainText,
   isSameText,
   normalized,
   piecesOf,
@@ -41,20 +40,17 @@ export type FileNotice =
   | { kind: "saveFailed"; reason: string };
 
 export interface OpenFileState {
-  stage: "loading" | "text" | "tooLarge" | "unreadable";
+  stage: "loading" | "text" | "saving" | "tooLarge" | "unreadable" | "closed";
+  /** what the editor has and the disk hasn't; "overtaken" when somebody else has changed the file since */
+  edits: "none" | "unsaved" | "overtaken";
   /** bytes of a file that is too large */
   size: number;
   /** why it can't be read */
   reason: string;
-  isSaving: boolean;
-  hasUnsavedChanges: boolean;
   notice: FileNotice | null;
 }
 
 const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
-/** Typing comes first, comparing after it; and the longer the text, the more it costs. */
-const COMPARE_DELAY_MS = 300;
-const COMPARE_DELAY_MS_PER_CHARACTER = 0.001;
 
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
 
@@ -65,27 +61,15 @@ const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = 
 export class OpenFile {
   /** there once the text is */
   model: editor.ITextModel | null = null;
-  private state: OpenFileState = {
-    stage: "loading",
-    size: 0,
-    reason: "",
-    isSaving: false,
-    hasUnsavedChanges: false,
-    notice: null,
-  };
+  private state: OpenFileState = { stage: "loading", edits: "none", size: 0, reason: "", notice: null };
   private readonly listeners = new Set<() => void>();
-  /** what the unsaved changes started from, normalized */
+  /** what the edits started from, normalized */
   private diskText = "";
-  /** Somebody else has changed the file since: what is unsaved counts as older than it. */
-  private isOvertaken = false;
+  private editedAt = 0;
+  /** unsaved text from before the file's last change */
   private olderEdits: string | undefined;
   private readonly kept: KeptText;
-  /** "stale" has to be written anew */
-  private keptPart: "none" | "edits" | "olderEdits" | "stale" = "none";
-  private keepTimer: ReturnType<typeof setTimeout> | undefined;
-  private isReplacing = false;
-  private isFollowing = false;
-  private isClosed = false;
+  private willFollow = false;
   /** what takes time happens one after the other */
   private lastStep: Promise<unknown>;
 
@@ -95,7 +79,7 @@ export class OpenFile {
   ) {
     this.kept = new KeptText(projectPath, path, {
       read: () => this.textToKeep(),
-      tell: (place) => this.noteKept(place !== null),
+      tell: (isKept) => this.noteKept(isKept),
     });
     this.lastStep = this.load();
   }
@@ -129,17 +113,16 @@ export class OpenFile {
 
   /** Goes along with a change on disk, unless that would cost the user's own. */
   readonly followDisk = async (): Promise<void> => {
-    if (this.isFollowing) return;
-    this.isFollowing = true;
+    if (this.willFollow) return;
+    this.willFollow = true;
     await this.next(async () => {
-      this.isFollowing = false;
-      this.keep();
-      const { notice, hasUnsavedChanges } = this.state;
+      this.willFollow = false;
+      const { notice, edits } = this.state;
       const size = await getFileSize(this.path);
       const isTooLarge = (size ?? 0) > LARGEST_TEXT_BYTES;
-      if (!this.model || notice?.kind === "notText" || (isTooLarge && !hasUnsavedChanges)) return this.load();
+      if (!this.model || notice?.kind === "notText" || (isTooLarge && edits === "none")) return this.load();
       const disk = await readFileContent(this.path).catch(() => null);
-      if (disk !== null) this.takeChange(disk);
+      if (disk !== null) this.takeChange(this.model, disk);
       else this.noteDeletion();
     });
   };
@@ -156,39 +139,20 @@ export class OpenFile {
   };
   readonly dropOlderEdits = (): void => {
     this.olderEdits = undefined;
-    this.keptPart = "stale";
     this.set({ notice: null });
-    this.keep();
-  };
-
-  /** Finds out what is unsaved, and what has to be kept of it. */
-  readonly keep = (): void => {
-    clearTimeout(this.keepTimer);
-    this.keepTimer = undefined;
-    if (!this.model || this.state.notice?.kind === "notText") return;
-    const hasUnsavedChanges = !holdsText(this.model, this.diskText);
-    this.set({ hasUnsavedChanges });
-    const part = hasUnsavedChanges ? "edits" : this.olderEdits === undefined ? "none" : "olderEdits";
-    // The changes of a text that is kept have gone out one by one.
-    if (part === this.keptPart) return;
-    this.keptPart = part;
-    const text = this.textToKeep();
-    if (text) this.kept.put(text);
-    else {
-      this.kept.forget();
-      this.noteKept(true);
-    }
+    this.keepNow();
   };
 
   /** The page goes. */
   readonly flush = (): void => this.kept.flush();
 
-  /** What has to outlive the window, as `keep` has found. */
-  textToKeep(): UnsavedText | null {
-    const { model, olderEdits: older } = this;
-    if (this.keptPart === "olderEdits" && older !== undefined) return { content: older, modifiedAt: 0 };
-    if (this.keptPart !== "edits" || !model) return null;
-    return { content: textOf(model), modifiedAt: this.editedAt(), older };
+  /** What has to outlive the window. */
+  textToKeep(): TextInPieces | null {
+    const { model, olderEdits: older, editedAt } = this;
+    const { edits } = this.state;
+    if (model && edits !== "none")
+      return { pieces: piecesOf(model), modifiedAt: edits === "overtaken" ? 0 : editedAt, older };
+    return older === undefined ? null : { pieces: [older], modifiedAt: 0 };
   }
 
   redraw(): void {
@@ -196,14 +160,16 @@ export class OpenFile {
   }
 
   close(): void {
-    this.isClosed = true;
-    clearTimeout(this.keepTimer);
+    this.set({ stage: "closed" });
     this.kept.close();
     this.model?.dispose();
     this.model = null;
   }
 
-  private readonly editedAt = () => (this.isOvertaken ? 0 : Date.now());
+  private keepNow(): void {
+    this.kept.noteChange();
+    void this.kept.send();
+  }
 
   private noteKept(isKept: boolean): void {
     const { notice } = this.state;
@@ -218,10 +184,11 @@ export class OpenFile {
   }
 
   private set(change: Partial<OpenFileState>): void {
-    const { hasUnsavedChanges: before } = this.state;
+    const { stage, edits: before } = this.state;
+    if (stage === "closed") return;
     this.state = { ...this.state, ...change };
-    const { hasUnsavedChanges } = this.state;
-    if (hasUnsavedChanges !== before)
+    const hasUnsavedChanges = this.state.edits !== "none";
+    if (hasUnsavedChanges !== (before !== "none"))
       raise("monaco-unsaved-changes", { filePath: this.path, hasUnsavedChanges });
     for (const listener of this.listeners) listener();
   }
@@ -233,8 +200,9 @@ export class OpenFile {
       const isTooLarge = size !== null && size > LARGEST_TEXT_BYTES;
       const disk = isTooLarge ? null : await readFileContent(path);
       const isDamaged = hasLostBytes(path, disk ?? "", size);
-      const unsaved = isDamaged || isTooLarge ? null : await this.findStoredEdit(disk ?? "");
-      if (this.isClosed) return;
+      const left = isDamaged || isTooLarge ? null : await this.kept.load();
+      const unsaved = left && (await this.chooseText(left, disk ?? ""));
+      if (this.state.stage === "closed") return;
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
@@ -243,14 +211,19 @@ export class OpenFile {
       this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
       spareLargeText(this.model);
       this.model.onDidChangeContent(this.noteTyping);
-      this.set({ stage: "text", notice: this.noticeAfterLoad(disk === null, isDamaged) });
-      this.keep();
+      this.set({
+        stage: "text",
+        edits: holdsText(this.model, this.diskText) ? "none" : "unsaved",
+        notice: this.noticeAfterLoad(disk === null, isDamaged),
+      });
+      // What another window has left is this one's from now on.
+      if (left) this.keepNow();
     } catch (error) {
       const [kept] = await findKeptTexts(this.projectPath, [path]);
       this.set({
         stage: "unreadable",
         reason: describeFileFailure(error),
-        hasUnsavedChanges: kept !== undefined,
+        edits: kept === undefined ? "none" : "unsaved",
       });
     }
   }
@@ -262,94 +235,67 @@ export class OpenFile {
   }
 
   /** The unsaved text, if it's newer than the file. Older text stays at hand. */
-  private async findStoredEdit(diskText: string): Promise<string | null> {
-    const edit = await this.kept.load();
-    if (!edit) return null;
-    this.keptPart = "stale";
+  private async chooseText(left: UnsavedText, diskText: string): Promise<string | null> {
     const savedAt = await getFileLastModified(this.path);
-    const isNewer = savedAt === null || savedAt < edit.modifiedAt;
-    const older = isNewer ? edit.older : edit.content;
+    const isNewer = savedAt === null || savedAt < left.modifiedAt;
+    const older = isNewer ? left.older : left.content;
     this.olderEdits = older === undefined || isSameText(older, diskText) ? undefined : older;
-    return isNewer ? edit.content : null;
+    this.editedAt = left.modifiedAt;
+    return isNewer ? left.content : null;
   }
 
-  private readonly noteTyping = (event: editor.IModelContentChangedEvent): void => {
+  private readonly noteTyping = (): void => {
     const { model } = this;
-    if (this.isReplacing || !model) return;
-    const wasSaved = !this.state.hasUnsavedChanges;
-    if (wasSaved) this.set({ hasUnsavedChanges: true });
-    if (!this.keepChange(model, event)) {
-      this.keptPart = "edits";
-      // Reading a large text out of the editor takes long, and this one is here.
-      const isKnown = wasSaved && !event.isFlush && !event.isEolChange && isPlainText(model);
-      const pieces = isKnown ? [this.diskText] : piecesOf(model);
-      this.kept.put({ pieces, modifiedAt: this.editedAt(), older: this.olderEdits });
-      if (isKnown) this.keepChange(model, event);
-    }
-    const delay = COMPARE_DELAY_MS + model.getValueLength() * COMPARE_DELAY_MS_PER_CHARACTER;
-    this.keepTimer ??= setTimeout(this.keep, delay);
+    if (!model) return;
+    const { edits } = this.state;
+    this.editedAt = Date.now();
+    if (holdsText(model, this.diskText)) {
+      this.set({ edits: "none" });
+      if (edits === "overtaken") void this.followDisk();
+    } else if (edits === "none") this.set({ edits: "unsaved" });
+    this.kept.noteChange();
   };
-
-  private keepChange(model: editor.ITextModel, event: editor.IModelContentChangedEvent): boolean {
-    if (this.keptPart !== "edits" || event.isFlush || event.isEolChange) return false;
-    // The editor doesn't count the byte order mark.
-    const start = byteOrderMarkOf(model);
-    const changes = event.changes.map(({ rangeOffset, rangeLength, text }) => ({
-      at: start + rangeOffset,
-      removed: rangeLength,
-      added: text,
-    }));
-    return this.kept.change(changes, this.editedAt());
-  }
 
   private giveUp(): void {
     this.olderEdits = undefined;
+    this.kept.noteChange();
     if (this.model) return this.takeDiskText(this.model, this.diskText);
     this.kept.forget();
-    this.set({ hasUnsavedChanges: false });
+    this.set({ edits: "none" });
   }
 
-  private takeChange(disk: string): void {
-    const { model } = this;
-    if (!model) return;
-    this.keep();
-    if (!this.state.hasUnsavedChanges || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
+  private takeChange(model: editor.ITextModel, disk: string): void {
+    const { edits, notice } = this.state;
+    if (edits === "none" || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
     else if (!isSameText(disk, this.diskText)) this.noteConflict();
-    else if (["changedOnDisk", "deleted"].includes(this.state.notice?.kind ?? "")) this.noteReturn();
-  }
-
-  /** The file is again what the edits started from, such as after a change of branch and back. */
-  private noteReturn(): void {
-    this.isOvertaken = false;
-    this.keptPart = "stale";
-    this.set({ notice: this.noticeAfterLoad(false, false) });
-    this.keep();
+    // The file is again what the edits started from, such as after a change of branch and back.
+    else if (["changedOnDisk", "deleted"].includes(notice?.kind ?? ""))
+      this.setEdits("unsaved", this.noticeAfterLoad(false, false));
   }
 
   private noteConflict(): void {
-    this.isOvertaken = true;
-    this.keptPart = "stale";
-    this.set({ notice: { kind: "changedOnDisk" } });
-    this.keep();
+    this.setEdits("overtaken", { kind: "changedOnDisk" });
   }
 
   private takeDiskText(model: editor.ITextModel, disk: string): void {
     this.diskText = normalized(disk);
-    this.isOvertaken = false;
-    this.isReplacing = true;
     if (!holdsText(model, this.diskText)) replaceText(model, disk);
-    this.isReplacing = false;
-    this.set({ notice: this.noticeAfterLoad(false, this.state.notice?.kind === "notText") });
-    this.keep();
+    this.setEdits("none", this.noticeAfterLoad(false, this.state.notice?.kind === "notText"));
+  }
+
+  private setEdits(edits: OpenFileState["edits"], notice: FileNotice | null): void {
+    const isNew = edits !== this.state.edits;
+    this.set({ edits, notice });
+    if (isNew) this.kept.noteChange();
+    void this.kept.send();
   }
 
   private async write(overwrite: boolean): Promise<boolean> {
     const { model, path } = this;
-    this.keep();
-    const { hasUnsavedChanges, notice } = this.state;
-    if (!model || !(hasUnsavedChanges || notice?.kind === "deleted")) return !hasUnsavedChanges;
+    const { edits, notice } = this.state;
+    if (!model || (edits === "none" && notice?.kind !== "deleted")) return edits === "none";
     const text = textOf(model);
-    this.set({ isSaving: true });
+    this.set({ stage: "saving" });
     try {
       const disk = await readFileContent(path);
       if (!overwrite && disk !== null && !isSameText(disk, this.diskText) && !isSameText(disk, text)) {
@@ -359,15 +305,13 @@ export class OpenFile {
       if (!(await writeFileContent(path, inFormOf(disk, text), disk)))
         throw new Error("The host didn't write it.");
       this.diskText = normalized(text);
-      this.isOvertaken = false;
-      this.set({ notice: this.noticeAfterLoad(false, false) });
-      this.keep();
+      this.setEdits(holdsText(model, this.diskText) ? "none" : "unsaved", this.noticeAfterLoad(false, false));
       return true;
     } catch (error) {
       this.set({ notice: { kind: "saveFailed", reason: describeFileFailure(error) } });
       return false;
     } finally {
-      this.set({ isSaving: false });
+      this.set({ stage: "text" });
     }
   }
 }

@@ -20,14 +20,6 @@ export const isSameText = (a: string, b: string): boolean => a === b || normaliz
 export const holdsText = (model: editor.ITextModel, text: string): boolean =>
   model.getValueLength(LF) === text.length && model.getValue(LF) === text;
 
-/** its length */
-export const byteOrderMarkOf = (model: editor.ITextModel): number =>
-  model.getValueLength(undefined, true) - model.getValueLength();
-
-/** Whether its normalized form is the text itself. */
-export const isPlainText = (model: editor.ITextModel): boolean =>
-  model.getEOL() === "\n" && byteOrderMarkOf(model) === 0;
-
 const LARGE_CHARACTERS = 1_000_000;
 export const isLargeText = (model: editor.ITextModel): boolean => model.getValueLength() > LARGE_CHARACTERS;
 
@@ -50,7 +42,7 @@ export const hasLostBytes = (path: string, text: string, fileSize: number | null
   text.includes("\uFFFD") &&
   (isBinaryOrMediaFile(path) || (fileSize !== null && new Blob([text]).size !== fileSize));
 
-/** The same in pieces, which cost nothing before they are read. What is typed meanwhile isn't in them. */
+/** The text in pieces, which cost nothing before they are read. What is typed meanwhile isn't in them. */
 export function piecesOf(model: editor.ITextModel): Iterable<string> {
   const snapshot = model.createSnapshot(true);
   return (function* () {

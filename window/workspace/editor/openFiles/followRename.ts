@@ -6,7 +6,6 @@ import { discardFile, listOpenFiles } from "./openFiles";
 export function followRename({ oldPath, newPath }: { oldPath: string; newPath: string }): void {
   const store = getCurrentTabStoreActions()?.getState();
   if (!store?.currentPath) return;
-  for (const file of listOpenFiles()) file.keep();
   for (const { id, type, filePath = "", planUrl } of store.tabs) {
     const rest = filePath.slice(oldPath.length);
     if (type !== "file" || !filePath.startsWith(oldPath) || !/^(?:$|[/\\])/.test(rest)) continue;

@@ -53,7 +53,7 @@ export function closeFilesOf(projectPath: string): void {
 /** Loads what the user left unsaved, so that the window knows of it, and lets go of what has no tab any more. */
 export async function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): Promise<void> {
   for (const [path, file] of files) {
-    if (paths.has(path) || file.isShown || file.getState().hasUnsavedChanges) continue;
+    if (paths.has(path) || file.isShown || file.getState().edits !== "none") continue;
     file.close();
     files.delete(path);
   }
