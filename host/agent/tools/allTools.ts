@@ -12,7 +12,7 @@ import { createCheckTaskOutput } from "./checkTaskOutput";
 import { createEdit } from "./edit";
 import { endTurn } from "./endTurn";
 import { globTool } from "./glob";
-import { grepTool } from "./grep";
+import { createGrep } from "./grep";
 import { createListTasks } from "./listTasks";
 import { createMessageAgent } from "./messageAgent";
 import { createNotebookEdit } from "./notebookEdit";
@@ -52,7 +52,7 @@ export const allTools = (services: ToolServices): Tool[] => {
     createEdit(fileChanges),
     createNotebookEdit(fileChanges),
     createBash(services),
-    grepTool,
+    createGrep(threads),
     globTool,
     createWebFetch(threads),
     createSearchWeb(vault),

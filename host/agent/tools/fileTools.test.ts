@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { strToU8, zipSync } from "fflate";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
 import { createThreads } from "../../threads/threads";
 import { createShells } from "../commands/shells";
@@ -10,7 +11,7 @@ import { checkArguments } from "./checkArguments";
 import { createEdit } from "./edit";
 import type { WriteKeeper } from "./fileChange";
 import { globTool } from "./glob";
-import { grepTool } from "./grep";
+import { createGrep } from "./grep";
 import { createNotebookEdit } from "./notebookEdit";
 import { createRead } from "./read";
 import type { PreparedCall, Tool, ToolContext } from "./tool";
@@ -282,6 +283,24 @@ it("lists the stored chats only when asked to, also in a project without a repos
   expect(await listed(".vantre/chats")).toBe(".vantre/chats/one/chat.json");
 });
 
+it("searches documents as text, and says which it couldn't", async () => {
+  const body = (text: string) =>
+    `<w:document xmlns:w="w"><w:body><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:body></w:document>`;
+  const docx = (text: string) => Buffer.from(zipSync({ "word/document.xml": strToU8(body(text)) }));
+  await put("Minutes.docx", docx("Music by Ada"));
+  await put("Letter.docx", docx("Dear Bob"));
+  await put("broken.docx", "PK");
+  await put("notes.txt", "no music");
+  const grep = createGrep(threads);
+  expect((await use(grep, { pattern: "Music" })).forModel).toMatch(
+    /^Minutes.docx\n1:Music by Ada\n\[Not searched: broken.docx/,
+  );
+  expect((await use(grep, { pattern: "dear", ignore_case: true, path: "Letter.docx" })).raw).toBe(
+    "Letter.docx:1:Dear Bob",
+  );
+  expect(await use(grep, { pattern: "Music", glob: "*.txt" })).toMatchObject({ forModel: "No match." });
+});
+
 it("finds text and files, and leaves ignored ones out", async () => {
   await mkdir(join(project, ".git"));
   await put(".gitignore", "ignored.ts");
@@ -289,7 +308,7 @@ it("finds text and files, and leaves ignored ones out", async () => {
   await put("a.ts", "hay\nneedle's end\n");
   await put("b.js", "needle");
   await utimes(join(project, "a.ts"), 1, 1);
-  const grep = grepTool;
+  const grep = createGrep(threads);
   expect(await use(grep, { pattern: "needle", glob: "*.ts" })).toEqual({
     raw: "a.ts:2:needle's end",
     forModel: "a.ts\n2:needle's end",

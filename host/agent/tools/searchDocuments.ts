@@ -1,0 +1,91 @@
+import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { fileTasks } from "../../files/threadTasks";
+import type { Threads } from "../../threads/threads";
+import type { FileFilter } from "./fileFilter";
+import { type FoundLines, findLines } from "./findLines";
+import { DOCUMENTS, extensionOf } from "./readPages";
+import type { ToolContext } from "./tool";
+
+const MOST_DOCUMENTS = 500;
+const LARGEST = 50 * 1024 ** 2;
+const READING_MS = 15_000;
+const READ_AT_ONCE = 4;
+const MOST_KEPT = 50_000_000;
+const NO_FILTER: FileFilter = { args: [], accepts: () => true };
+const ONLY_DOCUMENTS = [`--type-add=document:*.{${[...DOCUMENTS].join()}}`, "--type=document"];
+
+export interface DocumentSearch {
+  /** what goes to ripgrep before the places */
+  args: string[];
+  /** how the places to search are written */
+  labels: string[];
+  filter?: FileFilter;
+  most: number;
+}
+
+/** Searches the text of Office and PDF files, which ripgrep takes for binary. `unread` names those that gave none. */
+export function createDocumentSearch(threads: Threads) {
+  const texts = new Map<string, { stamp: string; text: Promise<string> }>();
+  let kept = 0;
+
+  async function textOf(path: string): Promise<string> {
+    const { size, mtimeMs } = await stat(path);
+    if (size > LARGEST) throw new Error("It's too large.");
+    const stamp = `${size} ${mtimeMs}`;
+    const known = texts.get(path);
+    if (known?.stamp === stamp) return known.text;
+    const text = threads.run(fileTasks.readDocument, path, extensionOf(path)).then(({ text }) => text);
+    texts.set(path, { stamp, text });
+    kept += (await text.catch(() => "")).length;
+    if (kept > MOST_KEPT) {
+      texts.clear();
+      kept = 0;
+    }
+    return text;
+  }
+
+  return async function searchDocuments(
+    { args, labels, filter, most }: DocumentSearch,
+    context: ToolContext,
+  ): Promise<FoundLines & { unread: string[] }> {
+    const listing = ["--files", ...(filter ? [] : ONLY_DOCUMENTS), "--", ...labels];
+    const listed = await findLines(
+      { args: listing, filter: filter ?? NO_FILTER, most: MOST_DOCUMENTS },
+      context,
+    );
+    const documents = listed.lines
+      .filter((path) => DOCUMENTS.has(extensionOf(path)))
+      .map((path) => path.replace(/^\.\//, ""));
+    if (documents.length === 0) return { lines: [], cut: false, unread: [] };
+
+    const folder = await mkdtemp(join(tmpdir(), "vantre-search-"));
+    try {
+      const end = Date.now() + READING_MS;
+      const waiting = [...documents.entries()];
+      const unread: string[] = [];
+      const readNext = async (): Promise<void> => {
+        const next = waiting.shift();
+        if (!next) return;
+        const [number, path] = next;
+        context.signal.throwIfAborted();
+        const text = Date.now() < end && (await textOf(resolve(context.projectDir, path)).catch(() => ""));
+        if (text) await writeFile(join(folder, String(number)), text);
+        else unread.push(path);
+        return readNext();
+      };
+      await Promise.all(Array.from({ length: READ_AT_ONCE }, readNext));
+      const found = await findLines(
+        { args: [...args, "--", "."], filter: NO_FILTER, most },
+        { ...context, projectDir: folder },
+      );
+      const lines = found.lines.map((line) =>
+        line.replace(/^(?:\.\/)?(\d+)/, (_all, number) => documents[Number(number)]),
+      );
+      return { lines, cut: found.cut, unread };
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+  };
+}
