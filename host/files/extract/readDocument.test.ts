@@ -59,17 +59,17 @@ it("reads a workbook's cells as they are shown", async () => {
   expect(text).toBe(`[Sheet Costs]\nDay\t\tSum\n2024-01-01\tTRUE\t12.5\n${"\t".repeat(26)}far`);
 });
 
-it("reads a workbook that counts from 1904, with formulas that have no result yet", async () => {
+it("reads a workbook that counts from 1904, with formulas before their results", async () => {
   const bytes = office({
     "xl/workbook.xml": `<workbook ${R}><workbookPr date1904="1"/><sheets><sheet name="A" r:id="r1"/></sheets></workbook>`,
     "xl/_rels/workbook.xml.rels": relations("worksheets/sheet1.xml"),
     "xl/styles.xml": '<styleSheet><cellXfs><xf numFmtId="14"/></cellXfs></styleSheet>',
     "xl/worksheets/sheet1.xml":
-      '<worksheet><row><c r="A1"><v>43830</v></c><c r="B1"><f>SUM(A1:A9)</f><v></v></c><c r="C1" t="str"><f>A1</f><v>x</v></c></row></worksheet>',
+      '<worksheet><row><c r="A1"><v>43830</v></c><c r="B1"><f>SUM(A1:A9)</f><v></v></c><c r="C1" t="str"><f>A1</f><v>x</v></c><c r="D1" t="str"><f t="shared" si="0"/><v>7</v></c></row></worksheet>',
     "xl/charts/chart1.xml": "<chart/>",
   });
   const { text, warnings } = await readDocument(bytes, "xlsx");
-  expect(text).toBe("[Sheet A]\n2024-01-01\t=SUM(A1:A9)\tx");
+  expect(text).toBe("[Sheet A]\n2024-01-01\t=SUM(A1:A9)\t=A1 → x\t=… → 7");
   expect(warnings).toEqual([expect.stringContaining("a picture")]);
 });
 

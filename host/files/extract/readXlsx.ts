@@ -4,18 +4,24 @@ import { countPictures, type OfficeFile, openOfficeFile, readRelations, readXml 
 const WORKBOOK = "xl/workbook.xml";
 const MOST_CELLS = 500_000;
 
-/** The cells of a workbook as they are shown: a line for each row, with tabs between the columns. */
+/**
+ * The cells of a workbook as they are shown: a line for each row, with tabs between the columns. A formula stands before
+ * its result, so that whoever rebuilds the workbook doesn't put a number in its place.
+ */
 export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
+  // A script wrote it, and what stands there for the results is none.
+  const isUncounted = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
   const dateIn = readDates(file);
   const sheets: string[] = [];
   const left = { cells: MOST_CELLS, characters: MOST_CHARACTERS };
   readXml(file.part(WORKBOOK), {
     open: (name, attributes) => {
       if (name !== "sheet" || isUsedUp(left)) return;
-      const rows = readSheet(file.part(targets.get(attributes["r:id"] ?? "") ?? ""), texts, dateIn, left);
+      const xml = file.part(targets.get(attributes["r:id"] ?? "") ?? "");
+      const rows = readSheet(xml, { texts, dateIn, isUncounted }, left);
       sheets.push([`[Sheet ${attributes.name}]`, ...rows.map((row) => row.join("\t"))].join("\n"));
     },
   });
@@ -39,12 +45,18 @@ interface Cell {
   style?: string;
 }
 
-function readSheet(xml: string, texts: string[], dateIn: DateIn, left: Left): string[][] {
+interface Workbook {
+  texts: string[];
+  dateIn: DateIn;
+  isUncounted: boolean;
+}
+
+function readSheet(xml: string, workbook: Workbook, left: Left): string[][] {
   const rows: string[][] = [];
   let row: string[] = [];
   let cell: Cell | undefined;
   let value = "";
-  let formula = "";
+  let formula: string | undefined;
   let isValue = false;
   let isFormula = false;
   readXml(xml, {
@@ -53,16 +65,21 @@ function readSheet(xml: string, texts: string[], dateIn: DateIn, left: Left): st
       else if (name === "c") {
         cell = { column: r ? columnOf(r) : row.length, type: t, style: s };
         value = "";
-        formula = "";
+        formula = undefined;
       } else if (name === "v" || name === "t") isValue = true;
-      else if (name === "f") isFormula = true;
+      else if (name === "f") {
+        isFormula = true;
+        formula = "";
+      }
     },
     close: (name) => {
       if (name === "v" || name === "t") isValue = false;
       else if (name === "f") isFormula = false;
-      else if (name === "c" && cell && (value || formula) && !isUsedUp(left)) {
-        // A workbook that a script wrote has no results until somebody opens it.
-        const text = value ? show(value, cell, texts, dateIn) : `=${formula}`;
+      else if (name === "c" && cell && (value || formula !== undefined) && !isUsedUp(left)) {
+        const result = value && !(workbook.isUncounted && formula) ? show(value, cell, workbook) : "";
+        // What was filled down names its formula only once.
+        const written = formula === undefined ? "" : `=${formula || "…"}`;
+        const text = [written, result].filter(Boolean).join(" → ");
         left.cells--;
         left.characters -= text.length + Math.max(1, cell.column - row.length);
         while (row.length < cell.column) row.push("");
@@ -71,13 +88,13 @@ function readSheet(xml: string, texts: string[], dateIn: DateIn, left: Left): st
     },
     text: (text) => {
       if (isValue) value += text;
-      if (isFormula) formula += text;
+      if (isFormula) formula = (formula ?? "") + text;
     },
   });
   return rows;
 }
 
-function show(value: string, { type, style }: Cell, texts: string[], dateIn: DateIn): string {
+function show(value: string, { type, style }: Cell, { texts, dateIn }: Workbook): string {
   if (type === "s") return texts[Number(value)] ?? "";
   if (type === "b") return value === "1" ? "TRUE" : "FALSE";
   const isNumber = type === undefined || type === "n";
