@@ -293,6 +293,8 @@ function prepare(
   context: ToolContext,
 ): PreparedCall | Promise<PreparedCall> {
   const tool = tools.get(name);
+  if (!tool && name.startsWith("mcp__") && tools.has("tool_search"))
+    throw new ToolError(`You have no tool "${name}" yet. Find it with tool_search.`);
   if (!tool) throw new ToolError(`There is no tool "${name}". You have: ${[...tools.keys()].join(", ")}.`);
   if (!input)
     throw new ToolError(

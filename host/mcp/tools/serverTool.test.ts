@@ -39,6 +39,23 @@ it("shows a page's long picture in pieces that every model takes, and keeps the 
   await folder.remove();
 });
 
+it("refuses a call that its server would refuse, before anybody is asked", () => {
+  const tool = toolOf(null, {
+    type: "object",
+    properties: {
+      path: { type: "string" },
+      depth: { type: ["integer", "null"] },
+      sort: { enum: ["a", "b"] },
+    },
+    required: ["path"],
+    additionalProperties: false,
+  });
+  const context = {} as ToolContext;
+  const wrong = [{}, { path: 1 }, { path: "", dir: "" }, { path: "", depth: "2" }, { path: "", sort: "c" }];
+  for (const input of wrong) expect(() => tool.prepare(input, context)).toThrow("Write the call again");
+  expect(tool.prepare({ path: "x", depth: null, sort: "a" }, context)).toHaveProperty("consent");
+});
+
 it("tells of every argument in a schema that no provider refuses", () => {
   const { description, parameters } = toolOf(null, {
     type: "object",

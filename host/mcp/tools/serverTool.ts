@@ -10,6 +10,7 @@ import {
 } from "../../agent/tools/tool";
 import type { Threads } from "../../threads/threads";
 import type { ServerTool } from "../client/session";
+import { findMistake } from "./findMistake";
 import { showPicture } from "./showPicture";
 
 /** A list must say what it holds, if only "anything". */
@@ -137,6 +138,9 @@ export const serverTool = (
         if (rules.isOff(server.name, name)) throw new ToolError("The user has switched this tool off.");
       };
       refuseIfOff();
+      // The user isn't asked for a call that can only fail.
+      const mistake = findMistake(inputSchema, input);
+      if (mistake) throw new ToolError(`${mistake} Write the call again.`);
       return {
         consent: { type: "mcp_tool", serverName: server.name, toolName: name, serverId: server.id },
         async run() {

@@ -1,0 +1,37 @@
+import { isRecord } from "../../../contract";
+
+const TYPES: Record<string, (value: unknown) => boolean> = {
+  string: (value) => typeof value === "string",
+  number: (value) => typeof value === "number",
+  integer: (value) => Number.isInteger(value),
+  boolean: (value) => typeof value === "boolean",
+  array: Array.isArray,
+  object: isRecord,
+  null: (value) => value === null,
+};
+
+/**
+ * What a server would refuse about a call's arguments, as far as its schema plainly says so. Alternatives and what lies
+ * deeper are left to the server.
+ */
+export function findMistake(schema: unknown, input: Record<string, unknown>): string | undefined {
+  if (!isRecord(schema)) return undefined;
+  const properties = isRecord(schema.properties) ? schema.properties : {};
+  const missing = [schema.required].flat().find((name) => name && input[String(name)] === undefined);
+  if (missing) return `The call lacks "${missing}".`;
+  const isClosed =
+    schema.additionalProperties === false &&
+    !["patternProperties", "anyOf", "oneOf", "allOf", "$ref"].some((part) => part in schema);
+  for (const [name, value] of Object.entries(input)) {
+    const wanted = properties[name];
+    if (wanted === undefined && isClosed)
+      return `The tool takes no "${name}", only ${Object.keys(properties).join(", ") || "a call without arguments"}.`;
+    if (!isRecord(wanted)) continue;
+    const types = [wanted.type].flat().filter((type): type is string => String(type) in TYPES);
+    if (types.length && !types.some((type) => TYPES[type](value)))
+      return `"${name}" must be of the type ${types.join(" or ")}.`;
+    if (Array.isArray(wanted.enum) && !isRecord(value) && !wanted.enum.includes(value))
+      return `"${name}" must be one of ${wanted.enum.map((one) => JSON.stringify(one)).join(", ")}.`;
+  }
+  return undefined;
+}
