@@ -17,7 +17,7 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
       what: { type: "string", description: "What changes, in a few words" },
       why: { type: "string", description: "Why, in a few words" },
     },
-    required: ["file_path", "old_string", "new_string", "what", "why"],
+    required: ["file_path", "old_string", "new_string"],
   },
   prepare({ file_path, old_string, new_string, replace_all = false, what, why }, context) {
     const path = context.paths.resolve(file_path);

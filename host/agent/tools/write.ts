@@ -17,7 +17,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
         what: { type: "string", description: "What changes, in a few words" },
         why: { type: "string", description: "Why, in a few words" },
       },
-      required: ["file_path", "content", "what", "why"],
+      required: ["file_path", "content"],
     },
     prepare({ file_path, content, what, why }, context) {
       const path = context.paths.resolve(file_path);
