@@ -178,7 +178,7 @@ it("lets a command and an agent end after their turn, and tells the chat", async
     ["I found it.", { usage: { input: 50, output: 5 } }],
   );
   provider.next(
-    { call: "Bash", input: { command: "sleep 0.5; echo finished", description: "Wait", background: true } },
+    { call: "Bash", input: { command: "sleep 2.5; echo finished", description: "Wait", background: true } },
     { call: "SpawnAgent", input: { name: "Finder", prompt: "Find it", background: true } },
   );
   provider.next("They work.");
@@ -286,7 +286,10 @@ it("answers questions by itself when the user lets it, and leaves keys out of er
 });
 
 it("tells a page that was loaded later, and a host that was started anew, of the tasks there were", async () => {
-  provider.next({ call: "Bash", input: { command: "echo hi", description: "Greet", background: true } });
+  provider.next({
+    call: "Bash",
+    input: { command: "sleep 2.5; echo hi", description: "Greet", background: true },
+  });
   provider.next({ call: "Bash", input: { command: "sleep 63", description: "Wait", background: true } });
   provider.next("They run.");
   await (await run("Start")).end();

@@ -211,7 +211,7 @@ it("reads what the user wrote beside an open question together with its answer",
 
 it("learns within a turn that a background command has ended, and isn't told twice", async () => {
   await open(PermissionMode.EverythingYes);
-  const build = { command: "echo built", description: "Build", background: true };
+  const build = { command: "sleep 2.5; echo built", description: "Build", background: true };
   await turn("Build it", [[{ call: "Bash", input: build }], [bash("sleep 3")], ["It is built."]]);
   await turn("Thanks", [["Any time."]]);
   const told = agentRequests().map(({ messages }) =>

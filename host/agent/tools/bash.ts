@@ -7,15 +7,20 @@ import { findDanger } from "../commands/findDanger";
 import type { CommandEnd, Shells } from "../commands/shells";
 import { skimCommand } from "../commands/skimCommand";
 import type { BackgroundCommands } from "../tasks/backgroundCommands";
+import { readOutput } from "../tasks/readOutput";
+import { isOver, type Tasks } from "../tasks/tasks";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
 const DEFAULT_SECONDS = 120;
 const MOST_SECONDS = 3600;
+/** A server whose port is taken ends at once, and its caller mustn't go on as if it ran. */
+const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
 
 export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
+  tasks: Pick<Tasks, "wait" | "get" | "control">;
   fileChanges: Pick<FileChanges, "writeForChat" | "beginCommand" | "checkAfterCommand">;
 }
 
@@ -30,7 +35,7 @@ export const createBash = (services: BashServices): Tool => ({
       timeout: { type: "integer", description: `Seconds, at most ${MOST_SECONDS}` },
       background: {
         type: "boolean",
-        description: "Answer at once with a task id; you're told when the command ends",
+        description: "Answer soon with a task id and the first lines; you're told when the command ends",
       },
     },
     required: ["command", "description"],
@@ -68,7 +73,7 @@ const environmentOf = ({ projectDir }: ToolContext) => ({ VANTRE_PROJECT: projec
 async function startInBackground(
   command: string,
   context: ToolContext,
-  { backgroundCommands }: BashServices,
+  { backgroundCommands, tasks }: BashServices,
 ): Promise<ToolResult> {
   const { id, outputFile } = await backgroundCommands.start({
     command,
@@ -78,11 +83,22 @@ async function startInBackground(
     toolCallId: context.callId,
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
   });
+  const { signal } = context;
+  await tasks.wait(id, AbortSignal.any([signal, AbortSignal.timeout(FIRST_LOOK_MS)]));
+  if (signal.aborted) await tasks.control(id)?.stop();
+  signal.throwIfAborted();
   const task = { task_id: id, outputFile };
+  const printed = stripVTControlCharacters((await readOutput(outputFile)).text).trimEnd();
+  const record = tasks.get(id);
+  if (record && isOver(record)) {
+    const text = `It has ended already, with exit code ${record.exitCode ?? "unknown"}.\n${printed || "(no output)"}`;
+    if (record.status !== "completed") throw new ToolError(text, { outputFile, outputLineCount: 0 });
+    return { raw: text, task };
+  }
   return {
     raw: task,
     task,
-    forModel: `It runs in the background as task ${id}; its output goes to ${outputFile}. You'll be told when it ends. CheckTaskOutput shows what it has printed, WaitForTask waits for it, StopTask ends it.`,
+    forModel: `It runs in the background as task ${id}; its output goes to ${outputFile}. You'll be told when it ends. CheckTaskOutput shows what it has printed, WaitForTask waits for it, StopTask ends it.\n${printed ? `It has printed so far:\n${printed}` : "It has printed nothing yet."}`,
   };
 }
 
