@@ -127,11 +127,16 @@ export interface LocalEngineRequests {
   "local-llm:get-engine-state"(): LocalEngineState;
   "local-llm:get-profile"(): LocalHardwareProfile;
   "local-llm:get-catalog"(): LocalModelSelection;
-  /** Downloads what is missing and starts the model; null means the recommended one. Answers how that ended. */
-  "local-llm:install"(modelId: string | null): LocalInstallProgress;
+  /** the titles of the chats whose work would end with the engine */
+  "local-llm:working-chats"(): string[];
+  /**
+   * Downloads what is missing and starts the model; null means the recommended one. Answers how that ended.
+   * This and whatever else takes the engine from working chats is refused unless the user has agreed to it.
+   */
+  "local-llm:install"(modelId: string | null, isAgreed?: boolean): LocalInstallProgress;
   "local-llm:cancel"(): void;
-  "local-llm:uninstall"(modelId: string): void;
-  "local-llm:stop-engine"(): void;
+  "local-llm:uninstall"(modelId: string, isAgreed?: boolean): void;
+  "local-llm:stop-engine"(isAgreed?: boolean): void;
   "local-llm:rewarm"(): LocalPrewarmState;
   "local-llm:set-warm-prompt"(prompt: WarmPrompt): void;
 }

@@ -108,6 +108,42 @@ describe("with a stand-in for the engine", () => {
     }
   });
 
+  it("asks before another model takes the engine from a working chat, which is told at once", async () => {
+    await Promise.all([putModel(bed.dataDir, "one", "GGUF"), putModel(bed.dataDir, "two", "GGUF")]);
+    // The first window of a host has the project open.
+    await bed.restart();
+    await install("one");
+    const browser = await launchBrowser();
+    try {
+      const page = await openWindow(browser, bed.vantre.address);
+      const pick = async (model: RegExp) => {
+        await page.getByRole("button", { name: "Main model" }).click();
+        await page.getByRole("option", { name: model }).first().click();
+      };
+      await pick(/^one/i);
+      bed.provider.nextRound("It begins", { silence: true });
+      await page.getByRole("textbox", { name: "Message" }).fill("Work for long");
+      await page.keyboard.press("Enter");
+      await page.getByText("It begins").waitFor();
+      await expect(install("two")).rejects.toThrow("These chats work with the local engine");
+
+      const question = page.getByRole("alertdialog", { name: "Break off this work?" });
+      await pick(/^two/i);
+      await question.getByRole("button", { name: "Let it work" }).click();
+      expect((await engine()).modelId).toBe("one");
+      await pick(/^two/i);
+      const title = await page.getByRole("tab", { selected: true }).first().innerText();
+      expect(await question.getByRole("listitem").allInnerTexts()).toEqual([title.trim()]);
+      await question.getByRole("button", { name: "Break off" }).click();
+      await page
+        .getByText(/one.* no longer runs: the local engine was started with two/i)
+        .waitFor({ timeout: 5000 });
+      await expect.poll(engine).toMatchObject({ status: "ready", modelId: "two" });
+    } finally {
+      await browser.close();
+    }
+  });
+
   it("keeps a cancelled download over a network's sign-in page, and begins anew where the hub knows no ranges", async () => {
     hub.mishaps.push("stall", "signInPage", "noRanges");
     const first = install();

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished } from "vitest";
 import { PermissionMode } from "../contract";
-import { type ScriptedProvider, type SeenRequest, startProvider } from "./support/provider";
+import { type ScriptedProvider, type SeenRequest, startProvider, VENDORS } from "./support/provider";
 import type { Part } from "./support/provider/script";
 import {
   closePages,
@@ -162,4 +162,60 @@ it("keeps a local server and its settings in every window while it comes, goes a
   await again.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
   await expect.poll(() => card(again).getByLabel("Model Name").count()).toBe(3);
   expect(await card(again).getByLabel("Context").first().inputValue()).toBe("65536");
+});
+
+/** Its first tool limits a text as date fields often are; the second has a type that doesn't exist. */
+const toolServer = (...schemas: object[]) => `
+require("readline").createInterface({ input: process.stdin }).on("line", (line) => {
+  const { id, method, params } = JSON.parse(line);
+  const result = {
+    initialize: { ...params, capabilities: { tools: {} }, serverInfo: { name: "search", version: "1" } },
+    "tools/list": { tools: ${JSON.stringify(
+      schemas.map((field, at) => ({
+        name: `search_${at}`,
+        inputSchema: { type: "object", properties: { field } },
+      })),
+    )} },
+  }[method];
+  if (result) console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
+});`;
+
+it("chats with a server that makes a grammar of MCP tools, and names the tool that it can't take", async () => {
+  const server = await startProvider({
+    vendor: VENDORS["llama-server"],
+    models: [{ id: "/models/Qwen3-8B-Q4_K_M.gguf", context: 131_072 }],
+  });
+  onTestFinished(() => server.stop());
+  const [page] = windows;
+  const addTools = (name: string, ...schemas: object[]) =>
+    page.evaluate(
+      ([name, command, script]) => window.mcpAPI?.addServer(name, { command, args: ["-e", script] }, "user"),
+      [name, process.execPath, toolServer(...schemas)],
+    );
+  const say = async (text: string) => {
+    await page.getByRole("textbox", { name: "Message" }).fill(text);
+    await page.keyboard.press("Enter");
+  };
+  await addTools(
+    "dates",
+    { type: "string", pattern: "^\\d{4}-\\d{2}-\\d{2}$" },
+    { type: "string", maxLength: 2000 },
+  );
+  await openModels(page);
+  await page.getByLabel("http://localhost:").fill(new URL(server.address).port);
+  await page
+    .getByRole("region", { name: "Local" })
+    .getByRole("status", { name: "Connection Successful" })
+    .waitFor();
+  await page.keyboard.press("Escape");
+  await openProject(page, folder.path);
+  await page.getByRole("button", { name: "Main model: Local Qwen3-8B-Q4_K_M" }).waitFor();
+  server.nextRound("Hello to you.");
+  await say("Hello");
+  await page.getByText("Hello to you.").waitFor();
+  expect(server.requests.flatMap(({ tools }) => tools)).toContain("mcp__dates__search_0");
+
+  await addTools("odd", { type: "string" }, { type: "any" });
+  await say("Hello again");
+  await page.getByText('can\'t take the tool "search_1" of the MCP server "odd"').waitFor();
 });

@@ -35,7 +35,7 @@ import { type McpRules, openMcpRules } from "./permissions/mcpRules";
 import { openPermissionRequests, type PermissionRequests } from "./permissions/permissionRequests";
 import { openProjectGrants, type ProjectGrants } from "./permissions/projectPermissions";
 import { createResumePermission, type ResumePermission } from "./permissions/resumePermission";
-import { createRunLoop } from "./runLoop";
+import { createRunLoop, type Working } from "./runLoop";
 import { createCallRecords } from "./runs/callRecords";
 import { createPromptHooks } from "./runs/promptHooks";
 import { createRuns, type Runs } from "./runs/runs";
@@ -71,6 +71,8 @@ type FilesThatRun = (project: string) => string[] | Promise<string[]>;
 /** Model requests, their tools, and all that works for chats beside them. */
 export interface Agent {
   runs: Runs;
+  /** the chats at work now */
+  working(): Working[];
   requests: PermissionRequests;
   resumePermission: ResumePermission;
   projectGrants: ProjectGrants;
@@ -147,7 +149,9 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   };
 
   const errands = createErrands(turns);
+  const working = new Set<Working>();
   const runLoop = createRunLoop({
+    working,
     errands,
     callModel: needs.callModel,
     consent,
@@ -202,6 +206,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   return {
     runs,
+    working: () => [...working],
     requests,
     resumePermission,
     projectGrants,

@@ -13,8 +13,17 @@ export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
     /** does the work when the provider no longer has the helper model */
     standIn?: ModelPreset | null;
+    /** the chat that would miss its answer */
+    worksFor?: { chatId: string; project: string };
   },
 ) => Promise<LoopEnd>;
+
+/** A chat at work, itself or through an agent, and the model that does it. */
+export interface Working {
+  preset: ModelPreset;
+  chatId: string;
+  project: string;
+}
 
 export function createRunLoop(shared: {
   callModel: CallModel;
@@ -23,6 +32,7 @@ export function createRunLoop(shared: {
   warmUp(): void;
   errands: Pick<Errands, "countRequest">;
   table(): ToolTable;
+  working: Set<Working>;
 }): RunLoop {
   const code = firstUse(() => import("./loop/runToolLoop"));
   const run: RunLoop = async ({ standIn, ...loop }) =>
@@ -41,7 +51,13 @@ export function createRunLoop(shared: {
         if (standIn && foundNoModel(error)) return run({ ...loop, preset: { ...standIn } });
         throw error;
       });
-  return run;
+  return async (loop) => {
+    const { preset, worksFor } = loop;
+    if (!worksFor) return run(loop);
+    const working = { preset, ...worksFor };
+    shared.working.add(working);
+    return run(loop).finally(() => shared.working.delete(working));
+  };
 }
 
 /** At its first request, so that nothing is done twice. */

@@ -4,9 +4,11 @@
  * other.
  */
 
+import { hostText } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Chats } from "../chats/chats";
+import { type LocalServers, localPortOf } from "../models/localServers";
 import type { CallModel } from "../models/modelCall";
 import type { Ending } from "../windows/ending";
 import type { Windows } from "../windows/windows";
@@ -17,6 +19,7 @@ import type { Machine } from "./machine";
 import { createWarming } from "./warming";
 
 interface LocalEngineServices {
+  localServers: LocalServers;
   dataDir: string;
   machine: Machine;
   windows: Windows;
@@ -35,6 +38,7 @@ export function localEngineChannels({
   chats,
   callModel,
   ending,
+  localServers,
 }: LocalEngineServices) {
   const warming = createWarming({
     tools: agent.tools,
@@ -42,10 +46,31 @@ export function localEngineChannels({
     callModel,
     onChange: (state) => windows.broadcast("local-llm:prewarm-state", state),
   });
-  const engine = createEngine((state, model) => {
-    windows.broadcast("local-llm:engine-state", state);
-    warming.setServed(model && state.baseUrl ? { model: model.path, apiEndpoint: state.baseUrl } : undefined);
+  const engine = createEngine({
+    onChange: (state, model) => {
+      const port = localPortOf(state.baseUrl);
+      if (port) localServers.engines.set(port, undefined);
+      windows.broadcast("local-llm:engine-state", state);
+      warming.setServed(
+        model && state.baseUrl ? { model: model.path, apiEndpoint: state.baseUrl } : undefined,
+      );
+    },
+    onEnd: (port, why) => localServers.engines.set(port, why),
   });
+
+  /** The titles of the chats that would lose their model with the engine. */
+  async function workingChats(): Promise<string[]> {
+    const working = agent.working().filter(({ preset }) => localServers.runsEngine(preset.apiEndpoint));
+    const projects = new Map(working.map(({ chatId, project }) => [chatId, project]));
+    const records = await Promise.all([...projects].map(([id, project]) => chats.record(project, id)));
+    return [...new Set(records.map((record) => record?.title ?? ""))];
+  }
+  async function refuseWhileUsed(isAgreed = false): Promise<void> {
+    if (isAgreed) return;
+    const titles = await workingChats();
+    if (titles.length) throw new Error(hostText("engineInUse", { chats: titles.join(", ") }));
+  }
+
   const installs = createInstalls({
     dataDir,
     files,
@@ -62,11 +87,21 @@ export function localEngineChannels({
       "local-llm:get-state": () =>
         getState(() => ({ install: installs.progress(), engine: engine.state(), prewarm: warming.state() })),
       "local-llm:get-engine-state": engine.state,
-      "local-llm:install": async (_page, modelId) =>
-        installs.install(modelId ?? recommendedFor((await getProfile()).memoryBytes).id),
+      "local-llm:working-chats": workingChats,
+      "local-llm:install": async (_page, modelId, isAgreed) => {
+        const id = modelId ?? recommendedFor((await getProfile()).memoryBytes).id;
+        if (engine.state().modelId !== id) await refuseWhileUsed(isAgreed);
+        return installs.install(id);
+      },
       "local-llm:cancel": installs.cancel,
-      "local-llm:uninstall": (_page, modelId) => installs.uninstall(modelId),
-      "local-llm:stop-engine": engine.stop,
+      "local-llm:uninstall": async (_page, modelId, isAgreed) => {
+        if (engine.state().modelId === modelId) await refuseWhileUsed(isAgreed);
+        await installs.uninstall(modelId);
+      },
+      "local-llm:stop-engine": async (_page, isAgreed) => {
+        await refuseWhileUsed(isAgreed);
+        await engine.stop();
+      },
       "local-llm:rewarm": warming.warm,
       "local-llm:set-warm-prompt": (_page, prompt) => warming.setPrompt(prompt),
     } satisfies Partial<RequestHandlers>,

@@ -1,4 +1,4 @@
-import { hostText, type LocalEngineState } from "../../contract";
+import { type HostText, hostText, type LocalEngineState } from "../../contract";
 import { CONTEXT_SIZE } from "./catalogue";
 import type { ModelOnDisk } from "./modelFiles";
 import { freePort, serverFlags, startServer } from "./serverProcess";
@@ -13,8 +13,15 @@ export interface Engine {
 const MOST_RESTARTS = 3;
 const RESTARTS_WITHIN_MS = 5 * 60_000;
 
+interface EngineListener {
+  onChange(state: LocalEngineState, model?: ModelOnDisk): void;
+  /** No model is served at this port any more, for a reason that its chats are told. */
+  onEnd(port: number, why: string): void;
+}
+
 /** Keeps one model served, and never two in memory. */
-export function createEngine(onChange: (state: LocalEngineState, model?: ModelOnDisk) => void): Engine {
+export function createEngine({ onChange, onEnd }: EngineListener): Engine {
+  let served: { port: number; model: string } | undefined;
   let state: LocalEngineState = { status: "stopped", modelId: null };
   let wanted = new AbortController();
   /** resolves when no process is left */
@@ -25,12 +32,18 @@ export function createEngine(onChange: (state: LocalEngineState, model?: ModelOn
     onChange(state, model);
   }
 
+  function tellEnd(reason: HostText, values: Record<string, string> = {}): void {
+    if (served) onEnd(served.port, hostText(reason, { ...values, model: served.model }));
+    served = undefined;
+  }
+
   /** Resolves when it was stopped, and throws when it has crashed for good. */
   async function serve(program: string, model: ModelOnDisk, signal: AbortSignal, onReady: () => void) {
     const names = { modelId: model.modelId, displayName: model.displayName };
     tell({ status: "starting", ...names });
     // Restarts keep the port, so that a request that is tried again finds the server.
     const port = await freePort();
+    served = { port, model: model.displayName };
     const flags = await serverFlags(program, model.path, port, signal);
     let restarts: number[] = [];
     while (!signal.aborted) {
@@ -52,7 +65,9 @@ export function createEngine(onChange: (state: LocalEngineState, model?: ModelOn
     }
   }
 
-  function stop(): Promise<void> {
+  function stop(next?: ModelOnDisk): Promise<void> {
+    if (next) tellEnd("engineTaken", { next: next.displayName });
+    else tellEnd("engineStopped");
     wanted.abort();
     const { status, modelId, displayName } = state;
     if (status === "crashed") tell({ status: "stopped", modelId: null });
@@ -63,9 +78,9 @@ export function createEngine(onChange: (state: LocalEngineState, model?: ModelOn
 
   return {
     state: () => state,
-    stop,
+    stop: () => stop(),
     start(program, model) {
-      const before = stop();
+      const before = stop(model);
       wanted = new AbortController();
       const { signal } = wanted;
       const { modelId, displayName } = model;
@@ -74,8 +89,10 @@ export function createEngine(onChange: (state: LocalEngineState, model?: ModelOn
           .then(() => (signal.aborted ? undefined : serve(program, model, signal, () => resolve("ready"))))
           .then(
             () => tell({ status: "stopped", modelId: null }),
-            ({ message, logTail }) =>
-              tell({ status: "crashed", modelId, displayName, error: message, logTail }),
+            ({ message, logTail }) => {
+              tellEnd("engineGone", { reason: message });
+              tell({ status: "crashed", modelId, displayName, error: message, logTail });
+            },
           )
           .then(() => resolve(state.status));
       });

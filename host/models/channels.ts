@@ -56,7 +56,8 @@ export function modelsChannels({
         ({ message }: Error): DiscoveryResult => ({ ok: false, models: [], endpoint, error: message }),
       );
       const port = result.ok ? localPortOf(result.endpoint) : undefined;
-      if (port && !takenPorts().includes(port)) notes.setLocalServer(port).catch(console.error);
+      const isOthers = port && !localServers.engines.has(port) && !takenPorts().includes(port);
+      if (isOthers) notes.setLocalServer(port).catch(console.error);
       return result;
     },
     "provider:model-info": (_caller, { endpoint, apiKey }) =>

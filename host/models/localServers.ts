@@ -26,10 +26,23 @@ export type LocalServers = ReturnType<typeof createLocalServers>;
  * the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
+  /** The ports of the program's own engine, each with the reason why no model is served there any more. */
+  engines: new Map<number, string | undefined>(),
+  runsEngine(endpoint: string | undefined): boolean {
+    const port = localPortOf(endpoint) ?? 0;
+    return this.engines.has(port) && this.engines.get(port) === undefined;
+  },
+  /** Nothing for an engine that runs, and for any other server. */
+  whyEnded(endpoint: string | undefined): Error | undefined {
+    const why = this.engines.get(localPortOf(endpoint) ?? 0);
+    return why === undefined ? undefined : new Error(why);
+  },
   /** Answers the server that has this address. Throws if another account has taken its port. */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;
+    const ended = this.whyEnded(endpoint);
+    if (ended) throw ended;
     const known = await notes.ownerOf(port);
     if (known === undefined) await this.connect(endpoint);
     else if (await isTakenFrom(known, port)) throw new Error(hostText("portOfOther", { port }));

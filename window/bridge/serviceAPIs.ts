@@ -130,7 +130,9 @@ export function createLocalLlmAPI({ request, message, subscription }: Channels) 
     getState: request("local-llm:get-state"),
     getProfile: request("local-llm:get-profile"),
     getCatalog: request("local-llm:get-catalog"),
-    install: (modelId?: string | null) => request("local-llm:install")(modelId ?? null),
+    getWorkingChats: request("local-llm:working-chats"),
+    install: (modelId?: string | null, isAgreed?: boolean) =>
+      request("local-llm:install")(modelId ?? null, isAgreed),
     cancel: request("local-llm:cancel"),
     uninstall: request("local-llm:uninstall"),
     stopEngine: request("local-llm:stop-engine"),

@@ -10,12 +10,12 @@ const patterns = Object.entries(HOST_TEXTS).map(([name, text]) => {
   return { name, values, pattern: new RegExp(`^${parts.join("(.*?)")}$`, "s") };
 });
 
-/**
- * A text of the host in the shown language, if it's one of those that it says to the user; else as it is. What
- * stands in it can be such a text too.
- */
-export function localizeHostText(text: string): string {
-  if (text.length > LONGEST) return text;
+/** A text of the host in the shown language, if it's one of those that it says to the user; else as it is. */
+export const localizeHostText = (text: string): string => wordsOfHost(text) ?? text;
+
+/** Nothing for any other text. What stands in it can be a text of the host too. */
+export function wordsOfHost(text: string): string | undefined {
+  if (text.length > LONGEST) return undefined;
   for (const { name, values, pattern } of patterns) {
     const found = pattern.exec(text);
     if (found)
@@ -24,5 +24,5 @@ export function localizeHostText(text: string): string {
         Object.fromEntries(values.map((value, at) => [value, localizeHostText(found[at + 1])])),
       );
   }
-  return text;
+  return undefined;
 }

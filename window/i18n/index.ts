@@ -10,7 +10,7 @@
  */
 
 export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";
-export { localizeHostText } from "./hostTexts";
+export { localizeHostText, wordsOfHost } from "./hostTexts";
 export { i18n, showLanguage } from "./i18n";
 export { nameOfKey } from "./keyNames";
 export type { TextKey, Translate } from "./textKeys";

@@ -11,9 +11,11 @@
  */
 
 export { useVantreAutoSetup } from "./hosted/useVantreAutoSetup";
+export { EngineInUseModal } from "./localEngine/EngineInUseModal";
 export { useLocalEngineStore } from "./localEngine/localEngineStore";
 export { prepareLocalEngine } from "./localEngine/prepareLocalEngine";
 export { subscribeLocalEngineState } from "./localEngine/subscribeLocalEngineState";
+export { takeEngine } from "./localEngine/takeEngine";
 export { useLocalEngineProviderRegistration } from "./localEngine/useLocalEngineProviderRegistration";
 export { withInstalledModel } from "./localEngine/withInstalledModel";
 export * from "./localServer/connectLocalServer";

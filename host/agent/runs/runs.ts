@@ -116,8 +116,10 @@ export function createRuns({
         helper: request.helperModelPreset,
         standIn: request.standInPreset && sizedFor(request, request.standInPreset),
         messages: await withPromptHooks(request, abort.signal),
-        projectDir: request.projectDir,
+        projectDir,
         actor,
+        worksFor:
+          projectDir && chatId && !request.utilityRequest ? { chatId, project: projectDir } : undefined,
         news:
           actor && token
             ? () => newsOf({ chatId: actor.chatId, token, page, paths: actor.paths })

@@ -70,6 +70,7 @@ export async function workAgent(
           paths: pathsOf(project, chatId),
           agent: { name, parentChatId: parent.chatId },
         },
+        worksFor: { chatId: parent.chatId, project },
         steering,
         signal,
         emit: live.take,

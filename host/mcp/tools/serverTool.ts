@@ -13,12 +13,28 @@ import type { ServerTool } from "../client/session";
 import { findMistake } from "./findMistake";
 import { showPicture } from "./showPicture";
 
-/** A list must say what it holds, if only "anything". */
-function withItems(schema: unknown): unknown {
-  if (Array.isArray(schema)) return schema.map(withItems);
+const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
+
+/**
+ * A schema that every model server takes. A list must say what it holds, if only "anything". Limits are told in words:
+ * local servers make one grammar of all offered tools, and a limit that this can't hold would refuse every request.
+ */
+function plainSchema(schema: unknown): unknown {
+  if (Array.isArray(schema)) return schema.map(plainSchema);
   if (!isRecord(schema)) return schema;
-  const fields = Object.entries(schema).map(([name, value]) => [name, withItems(value)]);
-  return { ...([schema.type].flat().includes("array") && { items: {} }), ...Object.fromEntries(fields) };
+  // Among properties these are names, with a schema each.
+  const isLimit = (name: string) => LIMITS.includes(name) && !isRecord(schema[name]);
+  const limits = Object.keys(schema).filter(isLimit);
+  const words = limits.map((name) => `${name}: ${schema[name]}`).join(", ");
+  return {
+    ...([schema.type].flat().includes("array") && { items: {} }),
+    ...Object.fromEntries(
+      Object.entries(schema).flatMap(([name, value]) =>
+        limits.includes(name) ? [] : [[name, plainSchema(value)]],
+      ),
+    ),
+    ...(words && { description: `${schema.description ?? ""} (${words})`.trim() }),
+  };
 }
 
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
@@ -37,7 +53,7 @@ function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: stri
     enum: _,
     required,
     ...rest
-  } = (isRecord(schema) ? withItems(schema) : {}) as Record<string, unknown>;
+  } = (isRecord(schema) ? plainSchema(schema) : {}) as Record<string, unknown>;
   const properties = [...[anyOf, oneOf, allOf].flat(), rest]
     .filter(isRecord)
     .flatMap((part) => (isRecord(part.properties) ? Object.entries(part.properties) : []))

@@ -3,8 +3,8 @@ import { ownerOf } from "../../network/ownerOf";
 import { askForJson } from "./askForJson";
 import { readModelList } from "./readModelList";
 
-/** Where the usual model servers listen: Ollama, LM Studio, vLLM and LocalAI. */
-const USUAL_PORTS = [11434, 1234, 8000, 8080];
+/** Where the usual model servers listen: Ollama, LM Studio, vLLM, LocalAI and llama.cpp, which had port 8080 before. */
+const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
 /** The window waits for the answer while it starts. */
 const ANSWER_MS = 800;
 const UNKNOWN_WINDOW = 8192;

@@ -1,3 +1,4 @@
+import { basename } from "node:path";
 import { type DiscoveredModel, isRecord } from "../../../contract";
 
 /** The models of a listing in any of the usual forms; nothing when it is none. */
@@ -37,9 +38,10 @@ function readModel(entry: Entry): DiscoveredModel[] {
   return [
     withoutGaps({
       id,
-      displayName: [entry.display_name, entry.displayName, entry.name].find(
-        (text): text is string => typeof text === "string" && text !== "" && text !== id,
-      ),
+      displayName:
+        [entry.display_name, entry.displayName, entry.name].find(
+          (text): text is string => typeof text === "string" && text !== "" && text !== id,
+        ) ?? fileNameIn(id),
       max_tokens: count(
         "context_length",
         "max_model_len",
@@ -66,6 +68,12 @@ function readModel(entry: Entry): DiscoveredModel[] {
     }),
   ];
 }
+
+/** Local servers name a model by the path of its file. */
+const fileNameIn = (id: string): string | undefined =>
+  /^([\\/]|[A-Z]:)|\.gguf$/i.test(id)
+    ? basename(id.replaceAll("\\", "/")).replace(/\.gguf$/i, "")
+    : undefined;
 
 const positive = (value: unknown): number | undefined =>
   Number(value) > 0 ? Math.floor(Number(value)) : undefined;

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { everydayAnswer } from "./everyday";
+import { grammarRefusal } from "./grammar";
 import { type ListedModel, listing, modelsAt } from "./listings";
 import { play, promptTokens } from "./play";
 import { createModelReader } from "./readAsModel";
@@ -123,6 +124,10 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
     if (!acceptsKey(request.key, host))
       return json(401, form.refusal(401, "Invalid API key", "authentication_error", "invalid_api_key"));
     if (problems.list.length) return json(400, form.refusal(400, problems.list.join("; ")));
+    const noGrammar =
+      vendor.makesGrammar &&
+      grammarRefusal(parsedBody.tools?.map((tool: { function: object }) => tool.function));
+    if (noGrammar) return json(400, form.refusal(400, noGrammar));
     const tokens = promptTokens(request);
     if (options.takes && tokens > options.takes) {
       const message = `This model's maximum context length is ${options.takes} tokens. However, your messages resulted in ${tokens} tokens.`;

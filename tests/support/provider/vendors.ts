@@ -11,6 +11,8 @@ export interface Vendor {
   countsReasoningApart?: boolean;
   /** over the Responses interface: sends reasoning in full, and gives an item a new id in every event */
   hasLooseResponses?: boolean;
+  /** makes one grammar of all offered tools, and refuses the request if it can't */
+  makesGrammar?: boolean;
   /** reads no more tokens of a prompt, and says so only by its count */
   silentWindow?: number;
 }
@@ -23,7 +25,7 @@ export const VENDORS = {
   "api.x.ai": { countsReasoningApart: true },
   ollama: { reasoningField: "reasoning", silentWindow: 4096 },
   "lm-studio": { hasLooseResponses: true },
-  "llama-server": {},
+  "llama-server": { makesGrammar: true },
   vllm: { reasoningField: "reasoning", refusesUserAfterTool: true },
 } satisfies Record<string, Vendor>;
 

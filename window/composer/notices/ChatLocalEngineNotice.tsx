@@ -1,5 +1,6 @@
 import { localModelDirName, localModelLabel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
+import { takeEngine } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { LocalEngineNotice } from "./LocalEngineNotice";
@@ -11,7 +12,7 @@ export function ChatLocalEngineNotice() {
   const start = () => {
     const modelId = localModelDirName(intendedPreset);
     if (modelId)
-      window.localLlmAPI?.install(modelId).catch((error) => {
+      takeEngine(async () => window.localLlmAPI?.install(modelId, true)).catch((error) => {
         logger.warn(
           LogCategory.RENDERER,
           "[local-llm] starting the engine from the composer failed: {}",

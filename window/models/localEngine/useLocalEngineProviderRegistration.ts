@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import type { LocalEngineState } from "../../../contract";
 import { isManualModel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
-import { connectLocalServer } from "../localServer/connectLocalServer";
+import { listEngineModel } from "../localServer/connectLocalServer";
 import { disconnectLocalServer } from "../localServer/disconnectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalEndpoint, normalizeLocalEndpoint } from "../localServer/localEndpoints";
@@ -24,7 +24,7 @@ function followServedModel(): (() => void) | undefined {
     if (key === registered?.key) return;
     registered = { key, url };
     callsInFlight++;
-    const connection = await connectLocalServer(url, {
+    const isListed = await listEngineModel(url, {
       displayName: displayName || modelId,
       contextSize,
     }).catch((error) =>
@@ -35,7 +35,7 @@ function followServedModel(): (() => void) | undefined {
       ),
     );
     callsInFlight--;
-    if (connection?.status !== "connected" && registered?.key === key) registered = undefined;
+    if (!isListed && registered?.key === key) registered = undefined;
   }
 
   function follow(engine: LocalEngineState): void {

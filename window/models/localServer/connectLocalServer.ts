@@ -1,5 +1,6 @@
 import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
 import {
+  isManualModel,
   LOCAL_PROVIDER,
   localModelId,
   modelsByName,
@@ -12,7 +13,7 @@ import { failureText } from "../failureText";
 import { stopTrying, tryAgainLater } from "../keys/outages";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
-import { isSameLocalEndpoint } from "./localEndpoints";
+import { isSameLocalEndpoint, isSameLocalServer } from "./localEndpoints";
 
 /** What the local engine tells of the one model that it serves. */
 export interface ServedModel {
@@ -68,7 +69,7 @@ async function connect(
     const discovered = await discoverProviderModels(endpoint, undefined, !isRepeated);
     if (attempt !== newestAttempt) throw new Error("Another server was chosen meanwhile");
     if (discovered.length === 0) throw new Error("No models found");
-    const models = storeLocalModels(discovered, served);
+    const models = storeLocalModels(discovered, endpoint, served);
     store.updateApiKeyValidationStatus(provider.id, { status: "valid" });
     tell({ isFetching: false });
     stopTrying(provider.id);
@@ -93,6 +94,15 @@ function connectAgain(): void {
     void connect(provider.apiEndpoint, undefined, true);
 }
 
+/**
+ * Adds the model that the program's own engine serves, beside those of the user's server. Answers whether the engine
+ * listed one.
+ */
+export async function listEngineModel(address: string, served: ServedModel): Promise<boolean> {
+  const discovered = await discoverProviderModels(address);
+  return discovered.length > 0 && storeLocalModels(discovered, address, served).length > 0;
+}
+
 function servedByEngine(address: string): ServedModel {
   const { engine } = useLocalEngineStore.getState();
   if (!engine || !isSameLocalEndpoint(engine.baseUrl, address)) return {};
@@ -102,11 +112,21 @@ function servedByEngine(address: string): ServedModel {
 const findLocalProvider = (): ModelProvider | undefined =>
   findLocalEngineProvider(useGlobalStore.getState().providers);
 
-function storeLocalModels(discovered: ProviderModel[], served: ServedModel): ProviderModel[] {
+/** The provider stands for two servers: the user's, which it is pointed at, and the program's own engine. */
+function storeLocalModels(
+  discovered: ProviderModel[],
+  address: string,
+  served: ServedModel,
+): ProviderModel[] {
   const { updateProviderFields, setProviders } = useGlobalStore.getState();
   const provider = findLocalProvider();
   if (!provider) return [];
-  const merged = mergeLocalModels(provider, discovered, served);
+  const servers = [provider.apiEndpoint, useLocalEngineStore.getState().engine?.baseUrl];
+  const other = servers.find((server) => server && !isSameLocalServer(server, address));
+  const ofOther = provider.models.filter(
+    (model) => !isManualModel(model) && isSameLocalServer(model.apiEndpoint, other),
+  );
+  const merged = mergeLocalModels(provider, discovered, served, ofOther);
   // Taking a list in would keep the address that a model of the same name had on another server.
   updateProviderFields(provider.id, merged);
   // Choices that waited for their model find it now.
@@ -114,16 +134,20 @@ function storeLocalModels(discovered: ProviderModel[], served: ServedModel): Pro
   return merged.models;
 }
 
-/** The models that a server lists, known ones with the user's names, then those that the user has added. */
+/**
+ * The models that a server lists, known ones with the user's names, then those of the other server and those that the
+ * user has added.
+ */
 export function mergeLocalModels(
   provider: ModelProvider,
   discovered: readonly ProviderModel[],
   { displayName, contextSize }: ServedModel = {},
+  ofOther: readonly ProviderModel[] = [],
 ): ReturnType<typeof withListedModels> {
   const isOnly = discovered.length === 1;
   const byName = modelsByName(provider.models);
   // A listed model that the user has renamed keeps its id.
-  const taken = new Set(ownModelsBeside(discovered, provider.models).map(({ id }) => id));
+  const taken = new Set([...ofOther, ...ownModelsBeside(discovered, provider.models)].map(({ id }) => id));
   const listed = discovered.map((model, position) => {
     const id = localModelId(provider.id, model.name);
     const known = byName.get(model.name);
@@ -138,5 +162,5 @@ export function mergeLocalModels(
       ...(isOnly && contextSize ? { max_tokens: contextSize } : {}),
     };
   });
-  return withListedModels(provider, listed);
+  return withListedModels(provider, [...listed, ...ofOther]);
 }

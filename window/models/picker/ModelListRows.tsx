@@ -51,7 +51,7 @@ export function ModelListRows({ rows, scroller, selected, highlighted, rowId, on
             aria-selected={isSelected(row, selected)}
             aria-setsize={options.length}
             aria-posinset={options.indexOf(row) + 1}
-            aria-disabled={row.kind === "stopped" || undefined}
+            aria-disabled={(row.kind === "stopped" && row.entry.isStarting) || undefined}
             data-highlighted={index === highlighted || undefined}
             className={styles.row}
             style={place}

@@ -4,6 +4,7 @@ import { LOCAL_PROVIDER, localizeProviderName, localModelId } from "../../catalo
 import { getErrorMessage, LogCategory, logger, useIsSignInSkipped } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
+import { takeEngine } from "../localEngine/takeEngine";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { useMainContext } from "../mainContext/MainProvider";
 import { ModelList } from "./ModelList";
@@ -56,9 +57,8 @@ export function OfferedModels({ selected, effort, recent, notice, onPick }: Offe
       onPick={(row) => {
         if (row.kind === "model") pick(row.provider, row.model);
         if (row.kind !== "stopped") return;
-        startEngine(row.entry);
         const model = local && servedModel(local, row.entry);
-        if (model) pick(local, model);
+        startEngine(row.entry, () => model && pick(local, model));
       }}
     />
   );
@@ -67,16 +67,17 @@ export function OfferedModels({ selected, effort, recent, notice, onPick }: Offe
 const titled = (key: string, text: string, rows: ModelRow[]): ModelRow[] =>
   rows.length > 0 ? [{ kind: "title", key, text }, ...rows] : [];
 
-function startEngine({ modelId }: StoppedLocalModelEntry): void {
-  window.localLlmAPI
-    ?.install(modelId)
-    .catch((error) =>
-      logger.warn(
-        LogCategory.RENDERER,
-        "[local-llm] starting the engine from the picker failed: {}",
-        getErrorMessage(error),
-      ),
-    );
+function startEngine({ modelId }: StoppedLocalModelEntry, onStart: () => void): void {
+  takeEngine(async () => {
+    onStart();
+    await window.localLlmAPI?.install(modelId, true);
+  }).catch((error) =>
+    logger.warn(
+      LogCategory.RENDERER,
+      "[local-llm] starting the engine from the picker failed: {}",
+      getErrorMessage(error),
+    ),
+  );
 }
 
 /** The model as the engine will list it once it runs. */

@@ -1,8 +1,10 @@
+import type { ProviderModel } from "../../../contract";
 import { isManualModel, LOCAL_PROVIDER } from "../../catalogue";
 import { useGlobalStore } from "../../core";
 import { tryAgainLater } from "../keys/outages";
 import { connectLocalServer } from "../localServer/connectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
+import { isSameLocalServer } from "../localServer/localEndpoints";
 
 /** Connects the model server that runs on this machine, unless the user has connected one by then. */
 export async function showLocalServer(): Promise<void> {
@@ -10,7 +12,9 @@ export async function showLocalServer(): Promise<void> {
   const { providers, updateApiKeyValidationStatus, updateLocalServerConnectionState } =
     useGlobalStore.getState();
   const provider = findLocalEngineProvider(providers);
-  if (!provider?.models.every(isManualModel)) return;
+  const isListed = (model: ProviderModel) =>
+    !isManualModel(model) && isSameLocalServer(model.apiEndpoint, provider?.apiEndpoint);
+  if (!provider || provider.models.some(isListed)) return;
   if (port) return void (await connectLocalServer(`http://localhost:${port}`));
   // What is known of the connection comes from an earlier run.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });

@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import { AppNotificationStack } from "../../apps";
 import { CompanionOverlays } from "../../companion";
+import { EngineInUseModal } from "../../models";
 import { TransientErrorToasts } from "../../notices";
 import { PlanRunners } from "../../taskgraph";
 import { MainWindowDictationHotkey } from "../../voice";
@@ -17,6 +18,7 @@ import { Updates } from "../updates/Updates";
 export const WINDOW_OVERLAYS: Record<string, ComponentType<{ isOnboardingDone: boolean }>> = {
   AppSettings,
   SwitchProjectConfirmModal,
+  EngineInUseModal,
   FolderPickerHost,
   TransientErrorToasts,
   AppNotificationStack,

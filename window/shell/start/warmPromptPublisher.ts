@@ -13,7 +13,7 @@ import {
 } from "../../core";
 import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from "../../engine";
 import { isSkillSearchMode, useSkillsStore } from "../../extensions";
-import { findLocalEngineProvider } from "../../models";
+import { findLocalEngineProvider, isSameLocalServer, useLocalEngineStore } from "../../models";
 
 /** The settings that a request's prompt or tools depend on. */
 const INPUTS = [
@@ -94,6 +94,10 @@ async function buildWarmPrompt(reason: string): Promise<WarmPrompt | undefined> 
   const provider = findLocalEngineProvider(state.providers);
   const project = getProjectStoreState();
   if (!project || !provider?.models.length) return undefined;
+  const { engine } = useLocalEngineStore.getState();
+  const servedModel =
+    provider.models.find(({ apiEndpoint }) => isSameLocalServer(apiEndpoint, engine?.baseUrl)) ??
+    provider.models[0];
   const projectPath = project.currentProjectPath;
   const { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled } = state;
   const context = {
@@ -105,7 +109,7 @@ async function buildWarmPrompt(reason: string): Promise<WarmPrompt | undefined> 
     },
   };
   const toolInputs = {
-    ...buildRequestLLMExtras(state, buildPreset(provider, provider.models[0]), { withApiKeys: false }),
+    ...buildRequestLLMExtras(state, buildPreset(provider, servedModel), { withApiKeys: false }),
     skillSearch: isSkillSearchMode(),
     disableDAGTools: !enableDAGOrchestration || isStudioPromptKey(systemPromptKeyFor(context)),
   };

@@ -5,10 +5,12 @@ import {
   GETS_NOWHERE,
   PROTOCOL_REFUSED,
   PROVIDER_DECLINED,
+  parseMcpToolName,
   SERVER_MOVED,
+  TOOL_REFUSED,
   WENT_ON_ALONE,
 } from "../../../../contract";
-import { formatNumber, i18n } from "../../../i18n";
+import { formatNumber, i18n, wordsOfHost } from "../../../i18n";
 import {
   classifySubscriptionError,
   isConnectionErrorText,
@@ -46,6 +48,8 @@ export function buildProviderErrorNotice(
 ): string {
   if (!errorText) return "";
   if (isOwnErrorText(errorText)) return errorText;
+  const ofHost = wordsOfHost(errorText);
+  if (ofHost) return ofHost;
   const tooSmall = windowNotice(errorText);
   if (tooSmall) return tooSmall;
   if (errorText.startsWith(PROVIDER_DECLINED))
@@ -59,6 +63,7 @@ export function buildProviderErrorNotice(
   if (errorText.startsWith(SERVER_MOVED))
     return i18n.t("settings:models.provider.failure.moved", { place: errorText.slice(SERVER_MOVED.length) });
   if (errorText.startsWith(PROTOCOL_REFUSED)) return noticeOfProtocol(errorText);
+  if (errorText.startsWith(TOOL_REFUSED)) return noticeOfTool(errorText.slice(TOOL_REFUSED.length));
   if (/timed out: no output for/.test(errorText)) return i18n.t("chat:errors.notice.silentProvider");
   const { message, attempts } = splitAttemptsSuffix(errorText);
   const status = statusCodeInText(message);
@@ -80,6 +85,13 @@ function noticeOfProtocol(errorText: string): string {
   };
   const protocol = errorText.slice(PROTOCOL_REFUSED.length);
   return i18n.t("chat:errors.notice.protocolRefused", { protocol: names[protocol] ?? protocol });
+}
+
+function noticeOfTool(name: string): string {
+  const { isMcp, toolName: tool, serverName: server } = parseMcpToolName(name);
+  return isMcp
+    ? i18n.t("chat:errors.notice.mcpToolRefused", { tool, server })
+    : i18n.t("chat:errors.notice.toolRefused", { tool });
 }
 
 const withReason = (notice: string, reason: string): string =>

@@ -43,6 +43,7 @@ const press = (name: string | RegExp, role = "button", at = 0) =>
 beforeEach(async () => {
   host = createFakeTransport();
   host.answer("local-llm:get-state", () => SNAPSHOT);
+  host.answer("local-llm:working-chats", () => []);
   window.localLlmAPI = createLocalLlmAPI(createChannels(host));
   await act(async () => void render(<LocalModelInstallPanel />));
 });

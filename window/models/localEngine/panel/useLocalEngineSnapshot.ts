@@ -3,6 +3,8 @@ import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { LocalEngineSnapshot } from "../../../../contract";
 import { getHostErrorMessage, LogCategory, logger } from "../../../core";
+import { useLocalEngineStore } from "../localEngineStore";
+import { takeEngine } from "../takeEngine";
 
 type Api = NonNullable<Window["localLlmAPI"]>;
 /** What events have told since the snapshot was asked for. */
@@ -76,14 +78,17 @@ function openPanel(api: Api) {
     commands: {
       /** starts a model that is installed; without an id, the host takes the one that it recommends */
       async install(modelId?: string) {
-        if (await runAfresh("install", async () => lay({ install: await api.install(modelId) })))
-          await refresh();
+        const install = async () => lay({ install: await api.install(modelId, true) });
+        if (await runAfresh("install", () => takeEngine(install))) await refresh();
       },
       async uninstall(modelId: string) {
-        if (await runAfresh("uninstall", () => api.uninstall(modelId))) await refresh();
+        const isServed = modelId === useLocalEngineStore.getState().engine?.modelId;
+        const uninstall = () => api.uninstall(modelId, true);
+        if (await runAfresh("uninstall", () => (isServed ? takeEngine(uninstall) : uninstall())))
+          await refresh();
       },
       cancel: () => run("cancel", () => api.cancel()),
-      stopEngine: () => run("stopEngine", () => api.stopEngine()),
+      stopEngine: () => run("stopEngine", () => takeEngine(() => api.stopEngine(true))),
       rewarm: () => runAfresh("rewarm", async () => lay({ prewarm: await api.rewarm() })),
     },
   };

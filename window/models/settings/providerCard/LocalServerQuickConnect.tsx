@@ -7,6 +7,7 @@ const LOCAL_SERVER_PRESETS = [
   { id: "ollama", label: "Ollama", port: 11434 },
   { id: "lmstudio", label: "LM Studio", port: 1234 },
   { id: "vllm", label: "vLLM", port: 8000 },
+  { id: "llamacpp", label: "llama.cpp", port: 9931 },
   { id: "localai", label: "LocalAI", port: 8080 },
 ];
 

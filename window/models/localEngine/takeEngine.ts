@@ -1,0 +1,27 @@
+import { create } from "zustand";
+
+interface EngineQuestion {
+  /** the titles of the chats that would lose their model */
+  chats: string[];
+  answer(isAgreed: boolean): void;
+}
+
+/** `EngineInUseModal` shows it. */
+export const useEngineQuestion = create<{ question?: EngineQuestion }>()(() => ({}));
+
+/** Starts, stops or removes a model, unless the user keeps the engine for the chats that work with it. */
+export async function takeEngine(take: () => Promise<unknown>): Promise<void> {
+  const chats = (await window.localLlmAPI?.getWorkingChats()) ?? [];
+  if (chats.length === 0 || (await ask(chats))) await take();
+}
+
+function ask(chats: string[]): Promise<boolean> {
+  useEngineQuestion.getState().question?.answer(false);
+  return new Promise((resolve) => {
+    const answer = (isAgreed: boolean) => {
+      useEngineQuestion.setState({ question: undefined });
+      resolve(isAgreed);
+    };
+    useEngineQuestion.setState({ question: { chats, answer } });
+  });
+}
