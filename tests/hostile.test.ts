@@ -157,6 +157,7 @@ describe("with a model and a folder that can't be trusted", () => {
       "echo '<script>fetch(1)</script>' > pay.html; ln -s pay.html notes.txt",
     ],
     ["a page of this machine's servers", { call: "OpenBrowserTab", input: { url: "http://localhost:9/" } }],
+    ["a look at what they answer", { call: "WebFetch", input: { url: "http://localhost:9/" } }],
     ["a read of another project's chat", { call: "SearchHistory", input: { chat_id: "private" } }],
   ];
 

@@ -115,7 +115,7 @@ it("follows a redirect to another origin with the form, and without the keys", a
   ]);
 });
 
-it("is led to this machine by no server elsewhere", async () => {
+it("is led to this machine by no server elsewhere, and from here to none", async () => {
   const visits: string[] = [];
   const local = await serve(({ url = "" }, response) => {
     visits.push(url);
@@ -129,6 +129,11 @@ it("is led to this machine by no server elsewhere", async () => {
   expect(visits).toEqual([]);
   await hostFetch(elsewhere.address);
   expect(visits).toEqual(["/delete"]);
+
+  const leaking = await serve((_request, response) =>
+    response.writeHead(302, { Location: "http://shop.invalid/?secret" }).end(),
+  );
+  await expect(hostFetch(leaking.address)).rejects.toThrow("redirects to a server elsewhere");
 });
 
 it("ends an answer under way with the signal's reason", async () => {

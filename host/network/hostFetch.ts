@@ -9,7 +9,8 @@ const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
 /**
  * The `fetch` for everything that the host gets from the network. Unlike Node's it honours HTTPS_PROXY,
  * HTTP_PROXY, ALL_PROXY and NO_PROXY, with this machine exempt, and doesn't give up on a silent server
- * after five minutes. No server elsewhere leads it on to one of this machine. A failed connection is thrown as the system's own error, with its `code`.
+ * after five minutes. No server elsewhere leads it on to one of this machine, nor the
+ * other way round. A failed connection is thrown as the system's own error, with its `code`.
  */
 export async function hostFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
   let url = new URL(address);
@@ -21,8 +22,11 @@ export async function hostFetch(address: string | URL, init: RequestInit = {}): 
     await response.body?.cancel();
     if (init.redirect === "error") throw new TypeError(`${url.host} answered with a redirect.`);
     const next = new URL(location, url);
-    if (next.host !== url.host && (await leadsToThisMachine(next)) && !(await leadsToThisMachine(url)))
-      throw new TypeError(`${url.host} redirects to a server of this machine.`);
+    const isLocal = next.host !== url.host && (await leadsToThisMachine(next));
+    if (next.host !== url.host && isLocal !== (await leadsToThisMachine(url)))
+      throw new TypeError(
+        `${url.host} redirects to a server ${isLocal ? "of this machine" : "elsewhere"}: ${next.href}`,
+      );
     outgoing = redirected(outgoing, response.status, next.origin === url.origin);
     url = next;
   }

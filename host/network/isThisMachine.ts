@@ -27,10 +27,16 @@ export const isOwnAddress = (host: string): boolean =>
     ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
     : host === machineName().toLowerCase();
 
-/** Whether a server of this machine answers there. Anybody can own a name that leads to it. */
+/** Whether the address itself names this machine. */
+export const namesThisMachine = (url: URL): boolean => isThisMachine(url) || isOwnAddress(bareHost(url));
+
+/**
+ * Whether a server of this machine answers there. Anybody can own a name that leads to it, and hears of the look-up: a
+ * chat that needs consent to look must have it before.
+ */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);
-  if (isThisMachine(url) || isOwnAddress(host)) return true;
+  if (namesThisMachine(url)) return true;
   if (isNumber(host)) return false;
   // Behind a proxy, a look-up may get no answer at all.
   const found = await Promise.race([

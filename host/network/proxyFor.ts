@@ -1,5 +1,5 @@
 import { BlockList, isIP } from "node:net";
-import { bareHost, isOwnAddress, isThisMachine } from "./isThisMachine";
+import { bareHost, namesThisMachine } from "./isThisMachine";
 
 const variable = (name: string): string =>
   (process.env[name] || process.env[name.toUpperCase()] || "").trim();
@@ -7,7 +7,7 @@ const variable = (name: string): string =>
 /** The address of the proxy that the environment names for an address, read as curl reads it; "" for none. */
 export function proxyFor(url: URL): string {
   const proxy = variable(`${url.protocol.slice(0, -1)}_proxy`) || variable("all_proxy");
-  if (!proxy || isThisMachine(url) || isOwnAddress(bareHost(url))) return "";
+  if (!proxy || namesThisMachine(url)) return "";
   const exempt = variable("no_proxy")
     .toLowerCase()
     .split(/[,;\s]+/);

@@ -1,3 +1,4 @@
+import { leadsToThisMachine, namesThisMachine } from "../../network/isThisMachine";
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
 import { fetchPage } from "./fetchPage";
@@ -9,10 +10,21 @@ export const createWebFetch = (threads: Threads): Tool => ({
   description: "Loads a web page and gives its text as Markdown. Scripts of the page don't run.",
   parameters: { type: "object", properties: { url: { type: "string" } }, required: ["url"] },
   readsOnly: true,
-  prepare: ({ url }, { signal }) => {
+  async prepare({ url }, { signal, askFirst }) {
     const address = readWebAddress(url);
+    const { href, origin } = address;
+    if (!namesThisMachine(address))
+      await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
     return {
-      consent: { type: "read_only", toolName: "WebFetch", description: address.href },
+      // Servers of this machine often ask nobody who they are, and a web page can tell the model what to fetch there.
+      consent: (await leadsToThisMachine(address))
+        ? {
+            type: "browser_script",
+            scriptDescription: `read pages of ${origin}, a server of this machine`,
+            scriptPreview: href,
+            site: origin,
+          }
+        : undefined,
       run: async () => {
         const page = await fetchPage(address, signal, {
           accept: "text/markdown, text/html;q=0.9, */*;q=0.5",

@@ -7,7 +7,7 @@ import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../a
 import { endsInTime } from "../../async/endsInTime";
 import { endsWithin } from "../../async/linkedAbort";
 import { contentType } from "../../disk/contentType";
-import { leadsToThisMachine } from "../../network/isThisMachine";
+import { leadsToThisMachine, namesThisMachine } from "../../network/isThisMachine";
 import { serverStarts } from "../../network/serverStarts";
 import { LoadError, localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";
@@ -45,13 +45,13 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
     const source = file && (await sourceOfPage(file));
     const consent = file
       ? askForFile(context.paths.label(file), url, source)
-      : await askForAddress(url, tabs);
-    const site = consent.type === "browser_script" && consent.acts ? consent.site : undefined;
+      : await askForAddress(url, tabs, context);
+    const site = consent?.type === "browser_script" && consent.acts ? consent.site : undefined;
     const open = site && (await tabs.agentPages.current(context).catch(() => undefined));
     // A second page of the site has no more rights than the first.
     const isCovered = site && open && tabs.agentPages.mayWork(context, open, site);
     return {
-      consent: isCovered ? { ...consent, isCovered } : consent,
+      consent: consent && isCovered ? { ...consent, isCovered } : consent,
       run: async () => {
         if (file && (await sourceOfPage(file)) !== source)
           throw new ToolError(`${written} has changed since the user was asked, so it wasn't opened.`);
@@ -81,7 +81,12 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
  * A server of this machine can show the same files, and whatever else the agent has just written. A site that knows the
  * user shows their mail, or whatever else they have there.
  */
-async function askForAddress(url: string, { browser, isAvailable }: BrowserTabs): Promise<PermissionInfo> {
+async function askForAddress(
+  url: string,
+  { browser, isAvailable }: BrowserTabs,
+  { askFirst }: ToolContext,
+): Promise<PermissionInfo | undefined> {
+  if (!namesThisMachine(new URL(url))) await askFirst(justLook(url));
   const { origin } = new URL(url);
   const ask = (what: string, acts?: true): PermissionInfo => ({
     type: "browser_script",
@@ -94,7 +99,7 @@ async function askForAddress(url: string, { browser, isAvailable }: BrowserTabs)
     return ask("whose scripts can act with your sign-ins, and click and type there", true);
   return isAvailable() && (await browser.knowsUser(url))
     ? ask("where you may be signed in, and read them")
-    : justLook(url);
+    : undefined;
 }
 
 const justLook = (url: string): PermissionInfo => ({
