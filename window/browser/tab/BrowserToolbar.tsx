@@ -27,7 +27,7 @@ interface BrowserToolbarProps {
 export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }: BrowserToolbarProps) {
   const { t } = useTranslation();
   const actions = useTabActions();
-  const { address, canGoBack, canGoForward, isBusy } = useStore(load.store);
+  const { address, canGoBack, canGoForward, loading } = useStore(load.store);
   const placeholder = t("common:browser.urlBarPlaceholder");
 
   const submit = (event: FormEvent) => {
@@ -54,7 +54,7 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
       />
       <IconButton
         icon={RefreshIcon}
-        className={isBusy ? styles.busy : ""}
+        className={loading !== "none" ? styles.busy : ""}
         iconSize={14}
         label={t("common:browser.reloadPage")}
         onClick={load.reload}

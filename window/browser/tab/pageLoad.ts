@@ -12,14 +12,15 @@ export interface LoadError {
 
 export interface PageLoadState {
   state: BrowserLoadState;
+  /** of the page that is shown, until another one comes */
   error: LoadError | null;
   currentUrl: string;
   /** what stands in the address field */
   address: string;
   canGoBack: boolean;
   canGoForward: boolean;
-  /** it loads, or waits for a server */
-  isBusy: boolean;
+  /** "asked": the browser hasn't begun yet, which a page that hangs delays */
+  loading: "none" | "asked" | "running";
 }
 
 export interface LoadedView {
@@ -53,27 +54,20 @@ export function createPageLoad(url: string, changes: PageChanges) {
     address: isBlankPage(url) ? "" : url,
     canGoBack: false,
     canGoForward: false,
-    isBusy: false,
+    loading: "none",
   }));
   const { getState: get, setState: set } = store;
   let view: LoadedView | undefined;
   let pendingUrl = url;
-  /** of the page with which the view begins */
-  let firstLoad: "awaited" | "running" | "over" = "awaited";
-  let isOverlaySuppressed = false;
-  let isHistoryCleared = false;
-  let isHistoryNavigation = false;
-  let hasFailed = false;
-  let loads = 0;
-  /** The browser tells of a load when it begins it, which a page that hangs delays. */
-  let isAsked = false;
-  let isReportedBusy = false;
-  /** The address in the field is the user's, until it's sent. */
-  let isTyping = false;
+  /** A view begins with a blank page, and gets its own as soon as that is there. */
+  let shown: "nothing" | "blank page" | "page" = "nothing";
+  let lastLoad = 0;
+  /** The address in the field is the user's while they write, until it's sent. */
+  let addressOf: "page" | "user" = "page";
   let fallback: ReturnType<typeof setTimeout> | undefined;
 
   function beginLoading(): void {
-    set({ state: "loading", error: null });
+    set({ state: "loading" });
     clearTimeout(fallback);
     fallback = setTimeout(endLoading, FALLBACK_MS);
   }
@@ -84,9 +78,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
   }
 
   async function load(url: string, isRequested: boolean): Promise<void> {
-    const number = ++loads;
-    isAsked = true;
-    showBusy();
+    const number = ++lastLoad;
+    if (get().loading === "none") set({ loading: "asked" });
     try {
       await view?.load(url, isRequested);
     } catch (error) {
@@ -95,49 +88,37 @@ export function createPageLoad(url: string, changes: PageChanges) {
         logger.warn(LogCategory.CHAT, "[BrowserTab] navigateTo failed for {}: {}", url, code ?? message);
     }
     // A download or an empty answer commits no page, so no event would end the wait.
-    if (number !== loads) return;
-    isAsked = false;
-    showBusy();
-    // The tab's record already names what was asked for, and would fetch a download again with each new view.
-    const { currentUrl } = get();
-    if (isRequested && !hasFailed && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
-    endFirstLoad();
+    if (number !== lastLoad) return;
+    const { currentUrl, error, loading } = get();
+    if (loading === "asked") set({ loading: "none" });
     endLoading();
+    if (error) return;
+    // The tab's record already names what was asked for, and would fetch a download again with each new view.
+    if (isRequested && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
     // The user stayed, or the answer was empty.
-    if (!hasFailed && !isTyping) showPageAddress();
+    if (addressOf === "page") showPageAddress();
   }
-
-  function endFirstLoad(): void {
-    if (firstLoad === "running") firstLoad = "over";
-  }
-
-  const showBusy = () => set({ isBusy: isAsked || isReportedBusy });
 
   function showPageAddress(): void {
     const { currentUrl } = get();
-    isTyping = false;
+    addressOf = "page";
     set({ address: isBlankPage(currentUrl) ? "" : currentUrl });
   }
 
   function showUrl(url: string): void {
-    set({ currentUrl: url, ...(!isTyping && { address: url }) });
+    set({ currentUrl: url, ...(addressOf === "page" && { address: url }) });
     changes.onUrlChange(url);
   }
 
   function commit(url: string): void {
-    if (!isHistoryCleared) view?.clearHistory();
-    isHistoryCleared = true;
-    hasFailed = false;
-    endFirstLoad();
-    if (!isHistoryNavigation) isOverlaySuppressed = false;
-    isHistoryNavigation = false;
-    if (get().state === "error") set({ state: "loaded", error: null });
+    if (shown !== "page") view?.clearHistory();
+    shown = "page";
+    set({ error: null, ...(get().state === "error" && { state: "loaded" }) });
     showUrl(url);
     logger.info(LogCategory.CHAT, "[BrowserTab] Navigated to: {}", url);
   }
 
   function fail(error: LoadError, url?: string): void {
-    hasFailed = true;
     set({ state: "error", error });
     if (!url) return;
     set({ address: url });
@@ -148,13 +129,18 @@ export function createPageLoad(url: string, changes: PageChanges) {
   }
 
   function documentReady(): void {
-    if (firstLoad !== "awaited" || !pendingUrl) {
-      isOverlaySuppressed = true;
-      return endLoading();
-    }
-    firstLoad = "running";
-    isOverlaySuppressed = false;
-    void load(pendingUrl, true);
+    if (shown !== "nothing") return endLoading();
+    shown = "blank page";
+    if (pendingUrl) request(pendingUrl);
+    else endLoading();
+  }
+
+  function request(url: string): void {
+    pendingUrl = url;
+    if (shown === "nothing") return;
+    set({ error: null });
+    beginLoading();
+    void load(url, true);
   }
 
   function hear(event: WebViewEvent): void {
@@ -164,20 +150,18 @@ export function createPageLoad(url: string, changes: PageChanges) {
       case "did-navigate-in-page":
         return isBlankPage(event.url) ? set({ currentUrl: event.url }) : showUrl(event.url);
       case "busy":
-        isReportedBusy = event.isBusy;
-        return showBusy();
+        return set({ loading: event.isBusy ? "running" : "none" });
       case "history":
         return set({ canGoBack: event.canGoBack, canGoForward: event.canGoForward });
       case "title":
-        return hasFailed ? undefined : changes.onTitleChange(event.title);
+        return get().error ? undefined : changes.onTitleChange(event.title);
       case "favicon":
         return changes.onFaviconChange(
           event.favicon?.match(/^(?:https?:|data:image\/)/i) ? event.favicon : undefined,
         );
-      case "loading-started":
-        return isOverlaySuppressed || hasFailed ? undefined : beginLoading();
       case "loading-stopped":
-        return firstLoad === "running" ? undefined : endLoading();
+        // The blank page's own end isn't that of the first one.
+        return shown === "page" ? endLoading() : undefined;
       case "load-failed":
         return fail({ code: event.code, description: event.description }, event.url);
       case "crashed":
@@ -187,44 +171,32 @@ export function createPageLoad(url: string, changes: PageChanges) {
     }
   }
 
-  function goInHistory(step: "goBack" | "goForward"): void {
-    isHistoryNavigation = true;
-    view?.[step]();
-  }
-
   return {
     store,
     hear,
     /** Returns the function that lets go of it. */
     attach(attached: LoadedView): () => void {
       view = attached;
-      firstLoad = "awaited";
-      isHistoryCleared = false;
+      shown = "nothing";
       return () => clearTimeout(fallback);
     },
     /** what the tab store asks for */
-    request(url: string): void {
-      pendingUrl = url;
-      if (firstLoad === "awaited") return;
-      hasFailed = isOverlaySuppressed = false;
-      beginLoading();
-      void load(url, true);
-    },
+    request,
     navigateTo(url: string): void {
-      isTyping = false;
+      addressOf = "page";
       void load(url, false);
     },
     setAddress(address: string): void {
-      isTyping = true;
+      addressOf = "user";
       set({ address });
     },
     /** The user has turned to something else; the page's next address may take the place of theirs. */
     endTyping(): void {
-      isTyping = false;
+      addressOf = "page";
     },
     showPageAddress,
-    goBack: () => goInHistory("goBack"),
-    goForward: () => goInHistory("goForward"),
+    goBack: () => view?.goBack(),
+    goForward: () => view?.goForward(),
     reload: () => view?.reload(),
     retry(): void {
       beginLoading();
