@@ -1,6 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ANSWER_CUT, ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
+import {
+  ANSWER_CUT,
+  ANSWER_MISSING,
+  type ModelPreset,
+  type ProviderMessage,
+  WINDOW_TOO_SMALL,
+} from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
 import { sentMessages, steerQueuedIntoTurn } from "../../context";
 import { useNotificationQueueStore } from "../../notices";
@@ -181,36 +187,26 @@ it.each([
   );
 });
 
-describe("a prompt that has outgrown the model's window", () => {
-  const TOO_LONG = { error: "400 maximum context length exceeded" };
+describe("a prompt that leaves no room for the answer", () => {
+  const starved = cutOff({ last_round_prompt_tokens: 39_999, last_round_completion_tokens: 1 });
   const read = (id: string) => called(id, "Read", "x".repeat(20_000));
-  const sizeOf = (messages: ProviderMessage[]) => JSON.stringify(messages).length;
+  const reads = ["a", "b", "c", "d", "e", "f"].flatMap(read);
 
-  it("loses old results first, as many as it takes", async () => {
-    const requests = playModel(
-      turn.transport,
-      [...["a", "b", "c", "d", "e", "f"].flatMap(read), TOO_LONG],
-      [TOO_LONG],
-      ["Done."],
-    );
+  it("loses old results, and the turn goes on", async () => {
+    const requests = playModel(turn.transport, [...reads, starved], ["Done."]);
     expect(await run({ max_tokens: 40_000 })).toBe("Done.");
-    const [, half, rest] = requests.map(({ messages }) => sizeOf(messages));
-    expect(half).toBeLessThan(80_000);
-    expect(rest).toBeLessThan(half);
-    expect(requests[2].messages.at(-1)?.role).toBe("user");
+    expect(JSON.stringify(requests[1].messages).length).toBeLessThan(80_000);
+    expect(requests[1].messages.at(-1)?.role).toBe("user");
     expect(turn.replyData().stopReason).toBe("response_finish");
   });
 
-  it("loses its oldest messages when nothing else helps, and says so before it gives up", async () => {
-    const store = chatStore.getState();
-    for (let count = 0; count < 6; count++) {
-      const parentId = store.getActiveBranchLeafMessageId(turn.chatId);
-      await store.addUserMessage(turn.chatId, { text: `Question ${count}`, parentId });
-    }
-    playModel(turn.transport, ...Array.from({ length: 30 }, () => [TOO_LONG]));
-    const failure = await run();
-    expect(failure.message).toContain("cannot be reduced further");
-    expect(turn.replyData().errorMessage).toBe(failure.message);
+  it("fails with the host's word when that can't make it fit", async () => {
+    const needs = { window: 40_000, needed: 50_000, fixed: 2000, hasTools: true };
+    const refusal = WINDOW_TOO_SMALL + JSON.stringify(needs);
+    const requests = playModel(turn.transport, [...reads, starved], [{ error: refusal }]);
+    expect(await run({ max_tokens: 40_000 })).toEqual(new Error(refusal));
+    expect(requests).toHaveLength(2);
+    expect(turn.replyData()).toMatchObject({ stopReason: "error", errorMessage: refusal });
   });
 });
 
