@@ -116,8 +116,6 @@ export interface TurnRequests {
   /** whether a draft stands in any composer of the chat, or is left for the next one */
   "unsent:has-draft"(chatId: string): boolean;
   "chat:is-generating"(chatId: string): boolean;
-  /** over all windows and routines */
-  "chat:count-generating"(): number;
   "remote-session:cancel-queued"(chatId: string, queueId: string): boolean;
   /** `rest` are messages that the user sends with it */
   "remote-session:send-queued-now"(chatId: string, queueId: string, rest?: string[]): boolean;

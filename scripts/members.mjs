@@ -5,7 +5,7 @@ import { join } from "node:path";
 
 /** They belong to the interface, though no view needs them yet. */
 const OFFERED = `
-  abortLLM chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory chatCountGenerating
+  abortLLM chatClearChatBlocks chatClearChatFileDiffs chatClearChatHistory
   chatFlushAllMessages chatGetChatBlocks chatGetSaveState chatSaveChatBlocks chatSaveSaveState checkImage
   closeWindow codeMapChangedComponents codeMapComponentFiles codeMapComponentGraph codeMapConstellation
   codeMapExport codeMapSearch companionCancelResponse deleteForChat estimateTokensForTextBatch executeJS

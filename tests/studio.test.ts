@@ -220,7 +220,6 @@ describe("the studio in the window", () => {
     await chooseElsewhere("delete");
     await button("Delete").click();
     await soon(() => processesWith(command)).toEqual([]);
-    await soon(() => testbed.client.request("chat:count-generating")).toBe(0);
     await button("Plan").click();
   });
 

@@ -78,7 +78,6 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       turns.takeBack(chatId, id) ? unsent.takeBack(chatId, id, page) : null,
     "unsent:has-draft": (_caller, chatId) => unsent.hasDraft(chatId),
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
-    "chat:count-generating": () => turns.runningCount,
     "remote-session:cancel-queued": async (_caller, chatId, queueId) => {
       if (!turns.takeBack(chatId, queueId)) return false;
       await unsent.drop(chatId, [queueId]);

@@ -21,7 +21,6 @@ export function chatMembers({ request, message, bare, subscription }: Channels) 
       hasDraft: request("unsent:has-draft"),
     },
     chatIsGenerating: request("chat:is-generating"),
-    chatCountGenerating: request("chat:count-generating"),
     chatGetRecordedCalls: request("chat:get-recorded-calls"),
     onChatGeneratingChanged: generating.add,
     removeChatGeneratingChangedListener: generating.remove,
