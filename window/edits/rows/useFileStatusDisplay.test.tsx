@@ -25,7 +25,7 @@ const merge = (messageId: string, filepath: string, search: string, replace: str
 function Edits({ messageId, isLatest = true }: { messageId: string; isLatest?: boolean }) {
   const messageDiffState = store().getDiffStateByMessage("chat", messageId);
   const display = useFileStatusDisplay({
-    sessionId: "chat",
+    chatId: "chat",
     messageId,
     messageDiffState,
     isLatestMessage: isLatest,

@@ -9,7 +9,7 @@ import { outcomeOf } from "./fileEditOutcomes";
 import { summaryOf } from "./summaryOf";
 
 interface FileStatusInputs {
-  sessionId: string;
+  chatId: string;
   messageId: string;
   messageDiffState: MessageDiffState | null | undefined;
   isLatestMessage: boolean;
@@ -45,7 +45,7 @@ const outcomesOf = (diffs: readonly FileDiff[]): Record<string, FileEditOutcome>
 
 /** The state of the rows that show a reply's file edits, and what their controls do. */
 export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDisplay {
-  const { sessionId, messageId, messageDiffState, isLatestMessage, isGenerating } = inputs;
+  const { chatId, messageId, messageDiffState, isLatestMessage, isGenerating } = inputs;
   // A reply without edits needn't hear of those of others.
   const version = fileStateStore(({ _version }) => (messageDiffState ? _version : 0));
   const diffs = messageDiffState?.fileDiffs ?? NO_DIFFS;
@@ -62,7 +62,7 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
 
   const [pendingFiles, setPendingFiles] = useState<Record<string, boolean>>({});
   const [isBulkOperationRunning, setBulkOperationRunning] = useState(false);
-  const { chosen, startExpanded, ...expansion } = useExpandedFiles(sessionId, messageId);
+  const { chosen, startExpanded, ...expansion } = useExpandedFiles(chatId, messageId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: as above
   const expandedFiles = useMemo(
     () => expansionOf(diffs, chosen, startExpanded),
@@ -75,11 +75,11 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
       const diff = diffs.find(({ diffId }) => diffId.filepath === path);
       if (!isLatestMessage && diff && !(await stillApplies(diff, type))) {
         const state = { viewMode: "diff", openedFileDiff: path, openedMessageInDiffUI: messageId } as const;
-        chatStore.getState().updateChatState(state, sessionId);
+        chatStore.getState().updateChatState(state, chatId);
         return;
       }
       setExpected((states) => ({ ...states, [path]: outcomeAfter(type) }));
-      const file = { chatId: sessionId, messageId, filepath: path };
+      const file = { chatId, messageId, filepath: path };
       await fileStateStore.getState().applyFileAction({ type, filename: path }, file);
     } finally {
       setPendingFiles((pending) => ({ ...pending, [path]: false }));
@@ -91,7 +91,7 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
     setBulkOperationRunning(true);
     setExpected(Object.fromEntries(diffs.map(({ diffId }) => [diffId.filepath, outcomeAfter(type)])));
     try {
-      await fileStateStore.getState().applyMessageAction({ type }, sessionId, messageId);
+      await fileStateStore.getState().applyMessageAction({ type }, chatId, messageId);
     } finally {
       setBulkOperationRunning(false);
       setExpected({});

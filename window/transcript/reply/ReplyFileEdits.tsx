@@ -25,7 +25,7 @@ export function ReplyFileEdits({ items, children }: ReplyFileEditsProps) {
   );
   const state = fileStateStore.getState().getDiffStateByMessage(chatId, messageId);
   const status = useFileStatusDisplay({
-    sessionId: chatId,
+    chatId,
     messageId,
     messageDiffState: state,
     isLatestMessage: isLatest,
