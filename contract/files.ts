@@ -127,6 +127,8 @@ export interface FileRequests {
    */
   "write-file-content"(path: string, content: string | null, before?: string | null): boolean;
   /** milliseconds; null when there is no such file */
+  /** The first of these paths that exists, in full. They may count from the window's project or the user's home. */
+  "find-file"(paths: string[]): string | null;
   "get-file-last-modified"(path: string): number | null;
   "get-file-size"(path: string): number | null;
   "directory-exists"(path: string): boolean;

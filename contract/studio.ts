@@ -77,6 +77,7 @@ export interface StudioRequests {
   "studio:update-project-meta"(project: string, patch: StudioProjectPatch): { ok: boolean };
   "studio:list-context"(project: string): StudioContextListing;
   "studio:attach-context"(project: string): StudioAnswer;
+  "studio:add-document"(project: string, name: string, content: Uint8Array): StudioAnswer;
   "studio:read-instructions"(project: string): ProjectInstructions;
   "studio:write-instructions"(project: string, text: string): StudioAnswer;
   "studio:loose-root"(): string;

@@ -1,6 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { inPlaceOf } from "./chats/homes";
 import { OpenChats } from "./chats/openChats";
 import { UnsentMessages } from "./chats/unsentMessages";
 import { createFileChanges } from "./fileChanges/fileChanges";
@@ -77,7 +78,7 @@ export async function openGround(dataDir: string) {
     homes: {
       path: join(dataDir, "chat-homes.json"),
       known,
-      moved: fileChanges.follow,
+      moved: (ids, from, to) => fileChanges.follow(ids, inPlaceOf(from, to)),
     },
     reportDamage: tellUser,
   });

@@ -1,17 +1,32 @@
-import { stat } from "node:fs/promises";
-import { homedir } from "node:os";
+import { open, stat } from "node:fs/promises";
 import { resolve, sep } from "node:path";
+import { fromHome } from "../disk/fromHome";
 
 export type EditorTarget =
   | { success: true; filePath: string }
-  | { success: false; code?: "FILE_NOT_FOUND" | "NOT_A_FILE"; reason?: "no_project" | "outside_project" };
+  | {
+      success: false;
+      code?: "FILE_NOT_FOUND" | "NOT_A_FILE" | "NOT_TEXT";
+      reason?: "no_project" | "outside_project";
+    };
 
 /** Finds the file that a link of a chat names, in the project or by its full path. */
 export async function findEditorFile(project: string | null, path: string): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
-  const filePath = resolve(project, path.replace(/^~(?=$|[/\\])/, homedir()));
+  const filePath = resolve(project, fromHome(path));
   if (!filePath.startsWith(project + sep)) return { success: false, reason: "outside_project" };
   const found = await stat(filePath).catch(() => null);
   if (!found) return { success: false, code: "FILE_NOT_FOUND" };
-  return found.isFile() ? { success: true, filePath } : { success: false, code: "NOT_A_FILE" };
+  if (!found.isFile()) return { success: false, code: "NOT_A_FILE" };
+  if (await holdsNoText(filePath)) return { success: false, code: "NOT_TEXT" };
+  return { success: true, filePath };
+}
+
+/** Told as git tells it, but for texts in UTF-16, which begin with a mark. */
+async function holdsNoText(filePath: string): Promise<boolean> {
+  const file = await open(filePath).catch(() => null);
+  if (!file) return false;
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(8000), 0, 8000, 0).finally(() => file.close());
+  const start = buffer.subarray(0, bytesRead);
+  return start.includes(0) && !/^(?:fffe|feff)/.test(start.toString("hex", 0, 2));
 }

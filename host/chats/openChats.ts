@@ -314,16 +314,17 @@ export class OpenChats implements Chats {
 
   /**
    * Takes chats to another project. All are copied before any is removed, so a failure loses nothing. What
-   * was allowed in them stays behind, since it was allowed for the other folder.
+   * was allowed in them stays behind, since it was allowed for the other folder. `rename` gives the messages with the
+   * new names of what moves along.
    */
-  async move(chatIds: string[], from: string, to: string): Promise<void> {
+  async move(chatIds: string[], from: string, to: string, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
     if (chatIds.some((id) => records.get(id))) throw new Error("The project has this chat already.");
     await this.sideRecords.whileCopied(
       chatIds.map((id) => [this.folder(from, id).path, this.folder(to, id).path]),
       async () => {
         try {
-          for (const id of chatIds) await this.copy(id, from, to);
+          for (const id of chatIds) await this.copy(id, from, to, rename);
         } catch (error) {
           // The chats are still in their old folder, so the copies go.
           for (const id of chatIds) await this.remove(to, id, undefined, true).catch(() => {});
@@ -337,7 +338,7 @@ export class OpenChats implements Chats {
     }
   }
 
-  private async copy(id: string, from: string, to: string): Promise<void> {
+  private async copy(id: string, from: string, to: string, rename: (text: string) => string): Promise<void> {
     const [records, record] = [await this.of(to), await this.record(from, id)];
     if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
@@ -351,7 +352,7 @@ export class OpenChats implements Chats {
     const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
     const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
     await copyHistory(await this.state(from, id), copy, (text) =>
-      text.replaceAll(inJson(source), inJson(target)),
+      rename(text.replaceAll(inJson(source), inJson(target))),
     );
     // A title may have come meanwhile.
     const { grants: _grants, allowedCommands: _commands, ...kept } = (await this.record(from, id)) ?? record;

@@ -10,7 +10,7 @@ import { dirname, join, resolve } from "node:path";
 import type { ReviewNews } from "../../contract";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
-import { inPlaceOf, renameIn } from "../chats/homes";
+import { renameIn } from "../chats/homes";
 import { followLinks } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
@@ -58,8 +58,8 @@ export interface FileChanges {
   share(chatId: string, firstChatId: string): Promise<void>;
   /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
   watch(chatId: string): () => void;
-  /** The chats' project is in another folder now, and what they changed is there too. */
-  follow(chatIds: string[], from: string, to: string): Promise<void>;
+  /** What the chats changed lies elsewhere now: `rename` gives the JSON of its paths with the new ones. */
+  follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
 }
@@ -334,14 +334,14 @@ export function createFileChanges(options: Options): FileChanges {
       };
     },
 
-    follow: async (chatIds, from, to) => {
+    follow: async (chatIds, rename) => {
       const ids = new Set((await Promise.all(chatIds.map(whichReview.allOf))).flat());
       for (const id of ids) {
         const list = listOf(folderOf(id));
         if (!existsSync(list)) continue;
         await inOrder(id, async () => {
           chats.delete(id);
-          await renameIn([list], inPlaceOf(from, to));
+          await renameIn([list], rename);
         });
       }
     },

@@ -5,13 +5,14 @@
  */
 
 import { lstat } from "node:fs/promises";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
+import { fromHome } from "../disk/fromHome";
 import { fullPath } from "../disk/fullPath";
 import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { expectText, writeProjectFile } from "../disk/writeFile";
@@ -98,6 +99,11 @@ export function filesChannels({
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,
     "get-file-size": async (_caller, path) => (await fileFacts(path))?.size ?? null,
+    "find-file": async (caller, paths) => {
+      const full = paths.map((path) => resolve(folders.current(caller) ?? "", fromHome(path)));
+      for (const path of full) if (await fileFacts(path)) return path;
+      return null;
+    },
     "directory-exists": (_caller, path) => isFolder(path),
 
     "set-project-dir": (caller, path) => folders.open(caller, path),

@@ -5,12 +5,20 @@ import { isOver } from "../agent/tasks/tasks";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../channels/refuse";
 import type { OpenChats } from "../chats/openChats";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
 import type { ProjectFolders } from "../files/project/projectFolders";
 import { moveToTrash } from "../files/trash/moveToTrash";
 import type { Routines } from "../routines/openRoutines";
 import type { OpenTurns } from "../turns/openTurns";
-import { attachDocument, listContext, readInstructions, writeInstructions } from "./projectContext";
+import { copyWorks } from "./chatWorks";
+import {
+  addDocument,
+  attachDocument,
+  listContext,
+  readInstructions,
+  writeInstructions,
+} from "./projectContext";
 import type { StudioProjects } from "./studioProjects";
 
 interface Services {
@@ -21,13 +29,23 @@ interface Services {
   picker: FolderPicker;
   folders: Pick<ProjectFolders, "close">;
   routines: Routines;
+  fileChanges: Pick<FileChanges, "follow">;
 }
 
 const OK = { ok: true } as const;
 const BUSY: StudioFailure = { ok: false, code: "BUSY" };
 const failure = ({ message }: Error): StudioFailure => ({ ok: false, code: "IO_ERROR", message });
 
-export function studioChannels({ studio, chats, turns, agent, picker, folders, routines }: Services) {
+export function studioChannels({
+  studio,
+  chats,
+  turns,
+  agent,
+  picker,
+  folders,
+  routines,
+  fileChanges,
+}: Services) {
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
 
@@ -58,7 +76,20 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
       for (const record of records)
         if (record.parentSessionId === id && record.sessionType === "headless") family.add(record.id);
     if ([...family].some(isAtWork)) return BUSY;
-    await chats.move([...family], source.path, target.path);
+    const chatIds = [...family];
+    const works = await copyWorks(
+      chats,
+      { from: source.path, to: target.path, chatIds },
+      source === studio.loose,
+    );
+    try {
+      await chats.move(chatIds, source.path, target.path, works.rename);
+    } catch (error) {
+      await works.undo();
+      throw error;
+    }
+    await fileChanges.follow(chatIds, works.rename);
+    await works.finish();
     await studio.patch(source.path, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
     studio.touch(target.path);
     return OK;
@@ -89,6 +120,8 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
         });
       return answer;
     },
+    "studio:add-document": (_caller, project, name, content) =>
+      addDocument(project, name, content).then(() => OK, failure),
     "studio:read-instructions": (_caller, project) => readInstructions(project, chats.seal(project)),
     "studio:write-instructions": (_caller, project, text) =>
       writeInstructions(project, text, chats.seal(project)).then(() => OK, failure),

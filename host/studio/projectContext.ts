@@ -1,5 +1,5 @@
 import { constants, lstatSync, readdirSync } from "node:fs";
-import { copyFile } from "node:fs/promises";
+import { copyFile, writeFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
 import type { ProjectInstructions, ShelfEntry, StudioContextListing } from "../../contract";
 import { createPause } from "../async/createPause";
@@ -63,14 +63,27 @@ export async function listContext(project: string, chatsFolder: string): Promise
   };
 }
 
-/** Copies a file to the top of the folder, as "name (2).ext" where the name is taken. */
+/** Copies a file to the top of the folder. */
 export async function attachDocument(project: string, file: string): Promise<void> {
   if (dirname(file) === project) return;
-  const { name, ext } = parse(file);
+  await withFreeName(project, basename(file), (path) => copyFile(file, path, constants.COPYFILE_EXCL));
+}
+
+export const addDocument = (project: string, name: string, content: Uint8Array): Promise<string> =>
+  withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
+
+/** Makes an entry that must not exist yet, as "name (2).ext" where the name is taken. Answers its path. */
+export async function withFreeName(
+  folder: string,
+  taken: string,
+  make: (path: string) => Promise<void>,
+): Promise<string> {
+  const { name, ext } = parse(taken);
   for (let count = 1; ; count++)
     try {
-      const target = join(project, count === 1 ? basename(file) : `${name} (${count})${ext}`);
-      return await copyFile(file, target, constants.COPYFILE_EXCL);
+      const path = join(folder, count === 1 ? taken : `${name} (${count})${ext}`);
+      await make(path);
+      return path;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AppOpenRequest } from "../../contract";
-import { useTabStore } from "../chat";
+import { useTabActions } from "../chat";
 import { useAppsList, useAppsTranslation } from "../routines";
 import { useAreTabsCovered } from "../studio";
 import type { StayingTabViewProps } from "../workspace";
@@ -30,17 +30,17 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   }, [listed, t]);
   const appId = opened?.appId ?? null;
 
-  const latest = useRef(opened);
-  latest.current = opened;
-  const getTabsForPane = useTabStore((tabs) => tabs.getTabsForPane);
-  // Another project has other tabs, so this view goes, and may come back.
+  const { getTabsForPane } = useTabActions();
+  const latest = useRef({ opened, paneId, getTabsForPane });
+  latest.current = { opened, paneId, getTabsForPane };
+  // Another project may have no such tab: then this view goes, and comes back with the tab.
   useLayoutEffect(() => {
     setOpened((request) => request ?? takeLeftApp());
     return () => {
-      const isTabOpen = getTabsForPane(paneId).some(({ type }) => type === "apps");
-      if (isTabOpen && latest.current) leaveApp(latest.current);
+      const { opened, paneId, getTabsForPane } = latest.current;
+      if (opened && getTabsForPane(paneId).some(({ type }) => type === "apps")) leaveApp(opened);
     };
-  }, [getTabsForPane, paneId]);
+  }, []);
 
   const request = useAppAttentionStore((state) => state.request);
   useEffect(() => {

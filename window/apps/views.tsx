@@ -1,4 +1,5 @@
-import { lazyView } from "../kit";
+import { useState } from "react";
+import { lazyView, useWindowEvent } from "../kit";
 import { useAppNotificationCards } from "./notifications/cardStore";
 
 export const AppsView = lazyView(async () => (await import("./AppsView")).AppsView);
@@ -21,4 +22,13 @@ export function AppNotificationStack() {
       {cards.length > 0 && <Stack />}
     </>
   );
+}
+
+const Clicked = lazyView(async () => (await import("./gallery/ClickedPackage")).ClickedPackage);
+
+/** Listens for clicks on the packages of apps, wherever their names stand. */
+export function ClickedAppPackages() {
+  const [clicked, setClicked] = useState<{ path: string }>();
+  useWindowEvent("vantre-install-app", setClicked);
+  return clicked && <Clicked clicked={clicked} />;
 }

@@ -15,6 +15,6 @@ export { askBeforeLeaving } from "./leavePage";
 export { nextTask } from "./nextTask";
 export { setNoticeLanguage, showNotice } from "./notice";
 export { openNewWindow } from "./ownEvents";
-export { hear, offer, type RaisedEvent, raise } from "./raise";
+export { hear, offer, type RaisedEvent, raise, type WindowEvents } from "./raise";
 export { CONNECTION_LOST, type Transport } from "./transport";
 export { windowId } from "./windowId";

@@ -177,6 +177,7 @@ export const INVOKABLE = [
   "get-all-file-summaries",
   "get-token-count",
   "get-directory-token-counts",
+  "find-file",
   "get-file-last-modified",
   "get-file-size",
   "refresh-token-counts",

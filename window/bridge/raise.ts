@@ -16,6 +16,8 @@ export interface WindowEvents {
   "vantre-show-file-part": { filePath: string; part: string };
   "vantre-monaco-reveal-line": { filePath: string; lineNumber: number };
   "vantre-open-browser-tab": { url: string; title?: string };
+  /** somebody wants the app in this package */
+  "vantre-install-app": { path: string };
   "browser:open-internal-tab": OpenBrowserTabRequest;
   "browser:bridge:request": BrowserBridgeRequest;
   "new-tab": undefined;
@@ -40,7 +42,10 @@ export interface WindowEvents {
   CHAT_RESPONSE_RECEIVED: { chatId: string };
   "vantre:session-aborted": { sessionId: string };
   "vantre-reveal-skip": undefined;
-  "vantre-attach-file": { file: File } | { filePath: string };
+  /** a file can be dropped on one chat while another has the keyboard */
+  "vantre-attach-file": { file: File; chatId?: string } | { filePath: string };
+  /** Offered to what lies over the chats. */
+  "vantre-files-dropped": { files: File[] };
   "cycle-workflow-mode": undefined;
   "open-model-picker": undefined;
 

@@ -39,7 +39,6 @@ export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";
 export { getMediaPreviewUrl } from "./media/mediaPreviewUrl";
 export * from "./mentions/fileMentionContext";
 export { MentionPill } from "./mentions/MentionPill";
-export { openPathFromPill } from "./mentions/openPathFromPill";
 export {
   connectTranscript,
   type ImageCarouselProps,

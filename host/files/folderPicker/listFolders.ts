@@ -1,13 +1,13 @@
 import { readdir, stat } from "node:fs/promises";
-import { homedir } from "node:os";
 import { dirname, join, resolve, sep } from "node:path";
 import type { FileChoice, FolderFailure, FolderListing } from "../../../contract";
+import { fromHome } from "../../disk/fromHome";
 
 const MOST_FOLDERS = 2000;
 
 /** The folders in a folder, without hidden ones; or what is wrong with the path. */
 export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
-  const path = resolve(given.trim().replace(/^~(?=$|[/\\])/, homedir()) || sep);
+  const path = resolve(fromHome(given.trim()) || sep);
   try {
     if (choice && (await stat(path)).isFile()) return { ...(await list(dirname(path), choice)), named: path };
     return await list(path, choice);

@@ -20,7 +20,7 @@ const NOTICE_MS = 5000;
 const OPTIONS = { "id-collision": { replaceDifferentApp: true }, downgrade: { downgrade: true } } as const;
 
 /** Installing, updating and uninstalling: the host does the work, and this asks and reports. */
-export function useAppFlows() {
+export function useAppFlows(onInstalled = (_appId: string) => {}) {
   const t = useAppsTranslation();
   const [question, setQuestion] = useState<Question>();
   const [isBusy, setBusy] = useState(false);
@@ -55,6 +55,11 @@ export function useAppFlows() {
           void loadApps();
         });
     };
+  const preview = async (path: string) => {
+    const info = await window.appsAPI.previewVtr(path);
+    if ("error" in info) throw new Error(info.error);
+    setQuestion({ kind: "install", path, info });
+  };
   const succeeded = <Data>(result: ({ ok: true } & Data) | { ok: false; error: string }): Data => {
     if (!result.ok) throw new Error(result.error);
     return result;
@@ -74,12 +79,10 @@ export function useAppFlows() {
     clearError: () => setError(undefined),
     startInstall: flow(async () => {
       const path = await window.appsAPI.pickVtr();
-      if (!path) return;
-      const info = await window.appsAPI.previewVtr(path);
-      if ("error" in info) throw new Error(info.error);
-      setQuestion({ kind: "install", path, info });
+      if (path) await preview(path);
     }),
-    confirmInstall: flow(async (path: string, { install: { kind } }: AppPackageInfo) => {
+    installPackage: flow(preview),
+    confirmInstall: flow(async (path: string, { appId, install: { kind } }: AppPackageInfo) => {
       setBusy(true);
       succeeded(
         await window.appsAPI.installVtr(
@@ -88,6 +91,7 @@ export function useAppFlows() {
         ),
       );
       setQuestion(undefined);
+      onInstalled(appId);
     }),
     checkForUpdate: flow(async ({ id, name }: AppRecord) => {
       const path = await window.appsAPI.pickVtr();

@@ -2,7 +2,7 @@ import type { AppNotification } from "../../../contract";
 import { CloseIcon, IconButton } from "../../kit";
 import { useAppsList, useAppsTranslation } from "../../routines";
 import { AppTile, shortCount } from "../parts/AppTile";
-import { openAppFromNotification, useAppUnreadCount } from "./attentionStore";
+import { openApp, useAppUnreadCount } from "./attentionStore";
 import { useAppNotificationCards } from "./cardStore";
 import styles from "./NotificationCards.module.css";
 
@@ -39,7 +39,7 @@ function AppNotificationCard({ card }: { card: AppNotification }) {
         aria-description={body}
         onClick={() => {
           dismiss(appId);
-          openAppFromNotification(card);
+          openApp(card);
         }}
       >
         <AppTile app={app ?? { name: appName }} size={36} />

@@ -45,7 +45,7 @@ function hearNotice(notice: AppNotification): void {
   if (isInApp) useAppNotificationCards.getState().show(notice);
 }
 
-export function openAppFromNotification({ appId, path }: AppOpenRequest): void {
+export function openApp({ appId, path }: AppOpenRequest): void {
   const tabs = getCurrentTabStoreActions()?.getState();
   if (!tabs) return;
   // In the studio a page may cover the tabs, or there may be no project to have any.
@@ -57,7 +57,7 @@ export function openAppFromNotification({ appId, path }: AppOpenRequest): void {
 export function initAppNotificationListener(): void {
   const lookAgain = () => setVisibleAppId(getState().visibleAppId);
   window.appsAPI.onNotify(hearNotice);
-  window.appsAPI.onOpen(openAppFromNotification);
+  window.appsAPI.onOpen(openApp);
   window.appsAPI.onWindowFocus(lookAgain);
   window.addEventListener("focus", lookAgain);
   subscribeAppsCache((apps) => {

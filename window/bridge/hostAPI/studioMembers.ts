@@ -12,6 +12,7 @@ export function studioMembers({ request }: Channels) {
     studioUpdateProjectMeta: guarded(request("studio:update-project-meta")),
     studioListContext: guarded(request("studio:list-context")),
     studioAttachContext: guarded(request("studio:attach-context")),
+    studioAddDocument: guarded(request("studio:add-document")),
     studioReadInstructions: guarded(request("studio:read-instructions")),
     studioWriteInstructions: (project: string, text?: unknown) =>
       request("studio:write-instructions")(requireNonBlank(project), String(text ?? "")),

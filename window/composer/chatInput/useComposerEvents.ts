@@ -18,7 +18,7 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
     if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);
   });
   useWindowEvent("vantre-attach-file", (detail, event) => {
-    if (!isActiveChat(chatId)) return;
+    if ("file" in detail ? !isDroppedOn(chatId, detail.chatId) : !isActiveChat(chatId)) return;
     // Whoever hands the file over hears that somebody has taken it.
     event.preventDefault();
     const supportsNativePdf = canAttachMediaKind("pdf", readChatModels(chatId).effectivePreset);
@@ -30,6 +30,15 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
 }
 
 const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;
+
+/** What is dropped beside all chats belongs to the one in front, but not while something else lies over it. */
+function isDroppedOn(chatId: string, target?: string): boolean {
+  if (target) return target === chatId;
+  const view = document.getElementById(`composer-${chatId}`);
+  if (!view || !isActiveChat(chatId)) return false;
+  const { x, y, width, height } = view.getBoundingClientRect();
+  return view.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}
 
 function useFocusRequests(chatId: string, editor: ComposerPlace["editor"]): void {
   useEffect(

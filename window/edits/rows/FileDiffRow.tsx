@@ -1,6 +1,6 @@
 import { lazy, type MouseEvent, memo, Suspense, useRef, useState } from "react";
 import type { FileEditOutcome } from "../../chat";
-import { toSlashRelativePath } from "../../files";
+import { openClickedFile, toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
@@ -13,6 +13,9 @@ import { LineCounts } from "./LineCounts";
 import { toDisplayText } from "./toDisplayText";
 
 const HistoricalDiffView = lazy(() => import("./HistoricalDiffView"));
+
+/** Nobody has to know where the program keeps what agents make. */
+const MADE_FOR_USER = /^\.vantre\/artifacts\//;
 
 export interface FileDiffRowProps {
   diff: FileDiff;
@@ -65,8 +68,11 @@ const Row = memo((props: FileDiffRowProps) => {
   const isProcessed = status !== "streaming" && status !== "merging";
   const canPreview = isProcessed && actionState !== "early_exit" && actionState !== "no_edits";
   const failure = props.failure ?? (status === "error" && mergeFailureReasons(diff).join(" "));
-  const path = toSlashRelativePath(props.currentPath, editedFilePath(props.currentPath, diffId));
-  const openDiffView = canPreview && !isHistorical ? onOpenDiffView : undefined;
+  const fullPath = editedFilePath(props.currentPath, diffId);
+  const path = toSlashRelativePath(props.currentPath, fullPath);
+  const openFile = () => void openClickedFile(fullPath, { chatId: diffId.chatId });
+  // What the user is still asked about isn't in the file yet.
+  const open = canPreview && ((!isHistorical && onOpenDiffView) || openFile);
 
   const toggle = (event: MouseEvent) => {
     event.stopPropagation();
@@ -82,7 +88,7 @@ const Row = memo((props: FileDiffRowProps) => {
       )}
       {status === "done" && !failure && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
-        {path}
+        {path.replace(MADE_FOR_USER, "")}
         {!isProcessed && "..."}
       </span>
     </>
@@ -95,8 +101,8 @@ const Row = memo((props: FileDiffRowProps) => {
           <OutcomeButton {...props} outcome={actionState} />
         )}
         <div className={styles.file}>
-          {openDiffView ? (
-            <button type="button" className={`${styles.summary} ${styles.link}`} onClick={openDiffView}>
+          {open ? (
+            <button type="button" className={`${styles.summary} ${styles.link}`} onClick={open}>
               {summary}
             </button>
           ) : (

@@ -8,8 +8,9 @@ const setOf = (extensions: string): ReadonlySet<string> => new Set(extensions.sp
 const BINARY_OR_MEDIA = setOf(
   "png jpg jpeg gif bmp ico tiff webp heic heif pdf doc docx xls xlsx ppt pptx odt csv pages numbers keynote " +
     "mp3 wav ogg flac m4a aac mp4 mov avi mkv webm wmv zip rar 7z tar gz psd ai xd fig sketch stl obj fbx blend " +
-    "dwg exe dmg app iso",
+    "dwg exe dmg app iso ods odp rtf epub ics vcf",
 );
+const WRITTEN_AS_TEXT = setOf("html htm xhtml svg csv rtf ics vcf");
 export const HTML_EXTENSIONS = setOf("html htm xhtml mhtml svg");
 export const BROWSER_VIEWABLE_EXTENSIONS = setOf(
   "pdf png jpg jpeg gif webp svg bmp ico avif mp4 webm mov avi mkv m4v mp3 wav ogg flac m4a aac",
@@ -61,6 +62,9 @@ export function extensionOrNull(path: string): string | null {
 }
 
 export const isBinaryOrMediaFile = (path: string): boolean => BINARY_OR_MEDIA.has(fileExtensionOf(path));
+/** The editor shows something that can be read, whatever else the file is made for. */
+export const isWrittenAsText = (path: string): boolean =>
+  WRITTEN_AS_TEXT.has(fileExtensionOf(path)) || !isBinaryOrMediaFile(path);
 export const isMarkdownFile = (path: string): boolean => MARKDOWN.has(fileExtensionOf(path));
 /** Files that the editor panel shows itself, as pictures, video or pages. */
 export const isInlineMediaFile = (path: string): boolean => INLINE_MEDIA.has(extensionOrNull(path) ?? "");

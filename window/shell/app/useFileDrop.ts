@@ -1,12 +1,15 @@
 import { useEffect } from "react";
+import { offer } from "../../bridge";
 import { handOverFile } from "../../composer";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 
 const MAX_DROPPED_FILES = 50;
+const CHAT_ID = "composer-";
+const CHAT = `[id^=${CHAT_ID}]`;
 
-/** Files dropped anywhere in the window go to the composer, and never replace the page. */
+/** Files dropped in the window go to what the user sees there, and never replace the page. */
 export function useFileDrop(): void {
   useEffect(() => {
     const refuseNavigation = (event: DragEvent) => event.preventDefault();
@@ -34,8 +37,9 @@ function attachDroppedFiles(event: DragEvent): void {
       );
   } else if (files.length && !getProjectStoreState()?.currentProjectPath) {
     logger.warn(LogCategory.APP, "[FileDrop] Cannot open files - no project is open");
-  } else {
-    const isTaken = files.map((file) => handOverFile({ file }));
+  } else if (files.length && !offer("vantre-files-dropped", { files })) {
+    const chat = (event.target as Element).closest?.(CHAT)?.id.slice(CHAT_ID.length);
+    const isTaken = files.map((file) => handOverFile({ file, chatId: chat }));
     if (isTaken.includes(false))
       useNotificationQueueStore.getState().showTransientError(i18n.t("chat:input.error.noActiveChat"));
   }

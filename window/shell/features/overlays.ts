@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import { AppNotificationStack } from "../../apps";
+import { AppNotificationStack, ClickedAppPackages } from "../../apps";
 import { CompanionOverlays } from "../../companion";
 import { EngineInUseModal } from "../../models";
 import { TransientErrorToasts } from "../../notices";
@@ -22,6 +22,7 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType<{ isOnboardingDone: b
   FolderPickerHost,
   TransientErrorToasts,
   AppNotificationStack,
+  ClickedAppPackages,
   VantreDocsModal,
   Updates,
 };

@@ -1,5 +1,5 @@
 import type { ComponentProps, MouseEvent } from "react";
-import { useShownChatId } from "../chatContext/chatId";
+import { useChatId } from "../chatContext/chatId";
 import { classifyMarkdownLink } from "../links/classifyMarkdownLink";
 import { openLinkTarget } from "../links/openLinkTarget";
 import { useTextPlace } from "../links/textPlace";
@@ -12,13 +12,13 @@ interface DiagramImageProps extends Omit<ComponentProps<"div">, "onClick"> {
 
 /** A drawing. Its links open as those of the text around it do. */
 export function DiagramImage({ svg, onOpen, ...props }: DiagramImageProps) {
-  const chatId = useShownChatId();
+  const chatId = useChatId();
   const place = useTextPlace();
   const click = (event: MouseEvent<HTMLElement>) => {
     const link = (event.target as Element).closest("a");
     if (!link) return onOpen?.();
     event.preventDefault();
-    openLinkTarget(classifyMarkdownLink(link.getAttribute("href") ?? "", place), event, { chatId });
+    openLinkTarget(classifyMarkdownLink(link.getAttribute("href") ?? "", place), event, chatId);
   };
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: links bring their keys, and so does who gives `onOpen`

@@ -1,14 +1,14 @@
 import type { ReactNode } from "react";
+import { openClickedFile } from "../../files";
 import { useTranslation } from "../../i18n";
-import { useShownChatId } from "../chatContext/chatId";
+import { useChatId } from "../chatContext/chatId";
 import { parseInlineFileReference } from "./inlineFileReference";
-import { openInEditorOrTell } from "./openInEditor";
 import { useProjectFile } from "./projectFileIndex";
 
 /** Code within a sentence. The name of a project file opens that file. */
 export function InlineCode({ children }: { children?: ReactNode }) {
   const { t } = useTranslation();
-  const chatId = useShownChatId();
+  const chatId = useChatId();
   const text = String(children ?? "");
   const reference = parseInlineFileReference(text);
   const paths = useProjectFile(reference?.normalizedPath);
@@ -16,7 +16,7 @@ export function InlineCode({ children }: { children?: ReactNode }) {
   const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
   if (!path) return <code dir="ltr">{shown}</code>;
 
-  const open = () => void openInEditorOrTell(paths, { chatId, line: reference?.lineNumber });
+  const open = () => void openClickedFile(paths, { chatId, line: reference?.lineNumber, isInText: true });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a button doesn't wrap with its sentence
     <code

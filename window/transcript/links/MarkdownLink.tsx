@@ -2,7 +2,7 @@ import type { MouseEvent, ReactNode } from "react";
 import { nameOfKey, useTranslation } from "../../i18n";
 import { isMac } from "../../keyboard";
 import { Tooltip } from "../../kit";
-import { useShownChatId } from "../chatContext/chatId";
+import { useChatId } from "../chatContext/chatId";
 import { classifyMarkdownLink, linkTargetUrl, localTarget, readFileAddress } from "./classifyMarkdownLink";
 import { openLinkTarget } from "./openLinkTarget";
 import { useProjectFile } from "./projectFileIndex";
@@ -20,7 +20,7 @@ const HAS_SCHEME = /^[a-z][a-z\d+.-]*:(?!\d)/i;
 /** A link of a text. It never leads away from the window; what it may open depends on its target. */
 export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) {
   const { t } = useTranslation();
-  const chatId = useShownChatId();
+  const chatId = useChatId();
   const place = useTextPlace();
   // "src/app.ts" could be the address of a web page as well.
   const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
@@ -40,7 +40,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   const open = (event: MouseEvent<HTMLElement>) => {
     event.preventDefault();
     if (target.kind === "page-part") scrollToPart(event.currentTarget, target.name);
-    else openLinkTarget(target, event, { chatId });
+    else openLinkTarget(target, event, chatId);
   };
   const link = (
     <a

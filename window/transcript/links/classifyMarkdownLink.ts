@@ -1,6 +1,6 @@
 import { type AddressInput, classifyAddressInput } from "../../../contract";
 import { resolvePlatform } from "../../core";
-import { BROWSER_VIEWABLE_EXTENSIONS, extensionOrNull } from "../../files";
+import { type PlaceInFile, programFor } from "../../files";
 import { parseInlineFileReference } from "./inlineFileReference";
 import { looksLikeWebAddress } from "./looksLikeWebAddress";
 import { NOWHERE, pathsFrom, type TextPlace } from "./textPlace";
@@ -12,12 +12,6 @@ export type LinkTarget =
   | ({ kind: "editor-file"; filePath: string; otherPaths?: string[] } & PlaceInFile)
   | { kind: "page-part"; name: string }
   | { kind: "blocked"; reason: string };
-
-/** Where in its file a link leads: to a line, or to a part by the name that its heading has in links. */
-export interface PlaceInFile {
-  line?: number;
-  part?: string;
-}
 
 const LOCAL_PATH = /^(?:\/(?!\/)|~\/|\.{1,2}\/|~$|[a-z]:[\\/])/i;
 
@@ -73,15 +67,15 @@ function fileTarget(text: string, place: TextPlace): LinkTarget {
   return localTarget(pathsFrom(place, reference.path), reference);
 }
 
-/** A file that the browser shows opens there, any other in the editor. */
 export function localTarget(
   [filePath, ...others]: readonly string[],
   { line, part }: PlaceInFile = {},
 ): LinkTarget {
+  const place = { ...(line && { line }), ...(part && { part }) };
   const otherPaths = others.length > 0 ? { otherPaths: others } : {};
-  return BROWSER_VIEWABLE_EXTENSIONS.has(extensionOrNull(filePath) ?? "")
+  return programFor(filePath, { isInText: true, ...place }) === "browser"
     ? { kind: "browser-viewable-file", filePath, ...otherPaths }
-    : { kind: "editor-file", filePath, ...otherPaths, ...(line && { line }), ...(part && { part }) };
+    : { kind: "editor-file", filePath, ...otherPaths, ...place };
 }
 
 function addressTarget(address: AddressInput, text: string): LinkTarget {

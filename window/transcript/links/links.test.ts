@@ -47,7 +47,7 @@ it.each([
 it.each([
   ["README.md", ["/p/docs/README.md", "/p/README.md"]],
   ["../package.json", ["/p/package.json"]],
-  ["coverage/index.html", ["/p/docs/coverage/index.html", "/p/coverage/index.html"]],
+  ["coverage/index.json", ["/p/docs/coverage/index.json", "/p/coverage/index.json"]],
   ["./other%20one.md?raw#%C3%BCber-uns", ["/p/docs/other one.md"], { part: "über-uns" }],
   ["/src/app.ts#L12", ["/src/app.ts", "/p/src/app.ts"], { line: 12 }],
   ["src/app.ts:12", ["/p/docs/src/app.ts", "/p/src/app.ts"], { line: 12 }],

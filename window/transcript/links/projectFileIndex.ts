@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
+import { useMadeFile } from "./madeFiles";
 import { pathsFrom, type TextPlace, useTextPlace } from "./textPlace";
 
 /** The files of a project, by path and by name. */
@@ -51,7 +52,7 @@ export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();
   const path = place.root ? named : "";
   const paths = useMemo(() => (path ? pathsFrom(place, path) : NONE), [place, path]);
-  return useFileBrowserStore(
+  const inTree = useFileBrowserStore(
     useShallow(({ directoryTree }) => {
       if (!path) return NONE;
       const { byPath, byBasename, unread } = indexOf(directoryTree);
@@ -62,6 +63,8 @@ export function useProjectFile(named = "", isLink = false): readonly string[] {
       return [...likelier.filter((each) => liesIn(unread, each)), known.path];
     }),
   );
+  const made = useMadeFile(place.root, inTree.length > 0 ? NONE : paths);
+  return inTree.length > 0 ? inTree : made;
 }
 
 function liesIn(folders: ReadonlySet<string>, path: string): boolean {

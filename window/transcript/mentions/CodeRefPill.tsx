@@ -9,7 +9,7 @@ interface CodeRefPillProps {
   lines: string;
 }
 
-/** Lines of a file, which a double click shows in the editor. */
+/** Lines of a file, which a click shows in the editor. */
 export function CodeRefPill({ absPath, lines }: CodeRefPillProps) {
   const { startLine, endLine } = parseCodeReferenceRange(lines, absPath);
   const name = pathBaseName(absPath);
@@ -27,8 +27,7 @@ export function CodeRefPill({ absPath, lines }: CodeRefPillProps) {
           </span>
         </>
       }
-      onClick={(event) => event.stopPropagation()}
-      onDoubleClick={(event) => {
+      onClick={(event) => {
         event.preventDefault();
         event.stopPropagation();
         const detail = { filePath: absPath, startLine, endLine };

@@ -1,8 +1,8 @@
-import type { SyntheticEvent } from "react";
-import { getCurrentTabStoreActions, useChatStore } from "../../chat";
+import { openClickedFile } from "../../files";
+import { useChatId } from "../chatContext/chatId";
+import { pathsFrom, useTextPlace } from "../links/textPlace";
 import { slashBaseName } from "./fileMentionContext";
 import { MentionPill } from "./MentionPill";
-import { openPathFromPill } from "./openPathFromPill";
 
 interface PathPillProps {
   path: string;
@@ -10,11 +10,10 @@ interface PathPillProps {
   isDirectory?: boolean;
 }
 
-const swallow = (event: SyntheticEvent) => event.stopPropagation();
-
-/** A file or folder that opens on a double click. */
+/** A file or folder that opens on a click. */
 export function PathPill({ path, isDirectory = path.endsWith("/") }: PathPillProps) {
-  const projectPath = useChatStore(({ currentPath }) => currentPath);
+  const chatId = useChatId();
+  const place = useTextPlace();
   if (!path) return null;
   const name = slashBaseName(path);
   return (
@@ -24,11 +23,10 @@ export function PathPill({ path, isDirectory = path.endsWith("/") }: PathPillPro
       iconName={name}
       title={path}
       dataAttr="data-pathpill"
-      onClick={swallow}
-      onDoubleClick={(event) => {
+      onClick={(event) => {
         event.preventDefault();
         event.stopPropagation();
-        void openPathFromPill(path, isDirectory, projectPath, getCurrentTabStoreActions()?.getState());
+        void openClickedFile(pathsFrom(place, path), { chatId, isFolder: isDirectory });
       }}
     />
   );

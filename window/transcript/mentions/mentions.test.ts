@@ -1,4 +1,4 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import {
   buildMcpToken,
   buildMentionToken,
@@ -14,10 +14,7 @@ import {
 import { codeReferenceToken, makeCodeReference } from "../../files";
 import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
 import { keptContext } from "./keptContext";
-import { openPathFromPill } from "./openPathFromPill";
 import { findPathsInText } from "./pathsInText";
-
-afterEach(() => vi.unstubAllGlobals());
 
 it("reads every kind of mention as it was written", () => {
   const commit = createCommitRef(" 0123456789ab ", "", "main", "Fix | and }\nthe \\ rest", "repo|x");
@@ -116,24 +113,4 @@ it("tells paths from other words", () => {
     ".gitignore",
   ]);
   expect(paths("1.2.3 10.0.0.1 .. src/app README https://host.example/src/app.py a.b")).toEqual([]);
-});
-
-it("opens each path with the program that fits", async () => {
-  const calls: string[] = [];
-  const note = (name: string) => (path: string) => {
-    calls.push(`${name} ${path}`);
-    return { ok: true };
-  };
-  vi.stubGlobal("window", {
-    hostAPI: { revealItemInFolder: note("reveal"), openPath: () => ({ ok: false, error: "No program" }) },
-  });
-  const handlers = { handleFileOpened: note("edit"), handleOpenBrowserTab: note("browse") };
-  const open = (path: string, isFolder = false, project: string | null = "/p") =>
-    openPathFromPill(path, isFolder, project, handlers);
-  expect(await open("src", true)).toEqual({ ok: true });
-  expect(await open("/x/diagram.svg")).toEqual({ ok: true });
-  expect(await open("app.py")).toEqual({ ok: true });
-  expect(await open("logo.png")).toEqual({ ok: false, error: "No program" });
-  expect(await open("a.ts", false, null)).toMatchObject({ ok: false });
-  expect(calls).toEqual(["reveal /p/src", "browse file:///x/diagram.svg", "edit /p/app.py"]);
 });

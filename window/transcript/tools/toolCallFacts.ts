@@ -1,4 +1,4 @@
-import { isBashTool, TOOL_CANCELLED_BY_USER } from "../../../contract";
+import { baseToolName, isBashTool, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import { i18n } from "../../i18n";
 import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
 import { parseJsonObject } from "./parseJsonObject";
@@ -20,10 +20,12 @@ export interface SystemDenial {
   opener: (typeof DENIALS)[keyof typeof DENIALS];
 }
 
+type SummaryPath = Pick<DetectedPath, "path" | "isDirectory">;
+
 /** What a call's row shows, drawn from its arguments and its result. */
 export interface ToolCallFacts {
   summary: string;
-  summaryPaths: DetectedPath[];
+  summaryPaths: SummaryPath[];
   /** the files of a call that takes several */
   filePaths?: string[];
   denial?: SystemDenial;
@@ -59,7 +61,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const command = isBashTool(toolName) ? (given?.command ?? given?.cmd) : undefined;
   return {
     summary,
-    summaryPaths: SPOKEN_SUMMARIES.has(toolName.toLowerCase()) ? [] : findPathsInText(summary),
+    summaryPaths: readSummaryPaths(toolName, summary, (paths?.length ?? 1) === 1),
     filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
     denial,
     isLive,
@@ -71,6 +73,13 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
     ...(typeof command === "string" && { command }),
     ...(tool.serverName && given && Object.keys(given).length > 0 && { given }),
   };
+}
+
+/** The summary of a call on one file is its path, whatever signs that has. */
+function readSummaryPaths(toolName: string, summary: string, isOne: boolean): SummaryPath[] {
+  if (SPOKEN_SUMMARIES.has(toolName.toLowerCase())) return [];
+  if (!isFileTool(baseToolName(toolName))) return findPathsInText(summary);
+  return isOne && summary ? [{ path: summary, isDirectory: summary.endsWith("/") }] : [];
 }
 
 function readDenial(error: string): SystemDenial | undefined {

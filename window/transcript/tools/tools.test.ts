@@ -71,6 +71,11 @@ it("shows questions and answers as words", () => {
   });
 });
 
+it("takes the whole path of a call on a file, with its blanks", () => {
+  const paths = (file_path: string) => facts({ name: "Read", args: { file_path } }).summaryPaths;
+  expect(paths("notes/Opening hours.md")).toMatchObject([{ path: "notes/Opening hours.md" }]);
+});
+
 it("shows what a call gave, or why it gave nothing", () => {
   const shell = { name: "Bash", args: { command: "ls" } };
   expect(facts({ ...shell, output: { stdout: "a\nb", stderr: "", outputFile: "/o" } })).toMatchObject({

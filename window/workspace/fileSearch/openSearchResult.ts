@@ -1,4 +1,5 @@
 import { raise } from "../../bridge";
+import { openClickedFile } from "../../files";
 import { focusShownEditor } from "../editor/shownEditors";
 import type { SearchOccurrence } from "./groupHits";
 
@@ -9,6 +10,6 @@ export function openSearchResult(filePath: string, occurrence?: SearchOccurrence
     const match =
       startPos < 0 ? undefined : { text: content.slice(startPos, startPos + length), column: startPos };
     raise("vantre-show-monaco-editor", { filePath, startLine: line, endLine: line, match });
-  } else raise("vantre-show-monaco-editor", { filePath });
+  } else void openClickedFile(filePath, { wantsText: true });
   focusShownEditor(filePath);
 }

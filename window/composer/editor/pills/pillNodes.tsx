@@ -12,15 +12,15 @@ import {
   commitRefTitle,
   createCommitRef,
   serializeCommitToken,
-  useChatStore,
 } from "../../../chat";
 import {
   type CodeReference,
   codeReferenceLabel,
   codeReferenceToken,
   makeCodeReference,
+  openClickedFile,
 } from "../../../files";
-import { MentionPill, openPathFromPill } from "../../../transcript";
+import { MentionPill } from "../../../transcript";
 import { useComposer } from "../../chatInput/composerContext";
 import { usePromptField } from "../../chatInput/promptFields";
 import { definePill, type PillViewProps } from "./PillNode";
@@ -93,9 +93,7 @@ function FileMentionPill({ data: { kind, displayName }, nodeKey }: PillViewProps
       title={path ?? displayName}
       selected={isSelected}
       onDoubleClick={
-        path
-          ? opens(() => void openPathFromPill(path, kind === "folder", useChatStore.getState().currentPath))
-          : undefined
+        path ? opens(() => void openClickedFile(path, { isFolder: kind === "folder" })) : undefined
       }
     />
   );

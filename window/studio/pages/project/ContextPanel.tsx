@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useState } from "react";
-import type { ShelfEntry, StudioContextListing } from "../../../../contract";
-import { type RaisedEvent, raise } from "../../../bridge";
-import { isBinaryOrMediaFile, isInlineMediaFile } from "../../../files";
+import type { ShelfEntry, StudioAnswer, StudioContextListing } from "../../../../contract";
+import { raise } from "../../../bridge";
+import { isBinaryOrMediaFile, isInlineMediaFile, openClickedFile } from "../../../files";
 import { useTranslation } from "../../../i18n";
-import { DocumentIcon, ErrorText, FileTypeIcon, SheetIcon, SlidesIcon } from "../../../kit";
-import { openPathFromPill } from "../../../transcript";
+import { DocumentIcon, ErrorText, FileTypeIcon, SheetIcon, SlidesIcon, useWindowEvent } from "../../../kit";
 import { formatStudioWhen } from "../../parts/formatStudioWhen";
 import { MoreMenu } from "../../parts/MoreMenu";
 import { ioError } from "../../store/projectChanges";
@@ -32,13 +31,22 @@ export function ContextPanel({ path }: { path: string }) {
   );
   useEffect(() => void list(), [list]);
 
-  async function attach() {
-    const { ok } = await window.hostAPI.studioAttachContext(path).catch(ioError);
-    setFailure(ok ? undefined : t("common:studio.project.context.attachFailed"));
+  async function tellAttached(answers: Promise<StudioAnswer>[]) {
+    const areAttached = (await Promise.all(answers.map((answer) => answer.catch(ioError)))).every(
+      ({ ok }) => ok,
+    );
+    setFailure(areAttached ? undefined : t("common:studio.project.context.attachFailed"));
     await list();
   }
-  async function open(name: string, opening: Promise<{ ok: boolean }>) {
-    const { ok } = await opening.catch(ioError);
+  const attach = () => tellAttached([window.hostAPI.studioAttachContext(path)]);
+  useWindowEvent("vantre-files-dropped", ({ files }, event) => {
+    event.preventDefault();
+    const add = async (file: File) =>
+      window.hostAPI.studioAddDocument(path, file.name, new Uint8Array(await file.arrayBuffer()));
+    void tellAttached(files.map(add));
+  });
+  async function runAction(name: string, action: Promise<{ ok: boolean }>) {
+    const { ok } = await action.catch(ioError);
     setFailure(ok ? undefined : t("common:studio.project.context.openFailed", { name }));
   }
 
@@ -63,8 +71,11 @@ export function ContextPanel({ path }: { path: string }) {
               <EntryRow
                 key={entry.path}
                 entry={entry}
-                project={path}
-                onOpen={(opening) => void open(entry.name, opening)}
+                onOpen={() => {
+                  setFailure(undefined);
+                  void openClickedFile(entry.path, { uncoverTabs: hidePage, tell: setFailure });
+                }}
+                onAction={(action) => void runAction(entry.name, action)}
               />
             ))}
             <ShowMore
@@ -86,15 +97,12 @@ export function ContextPanel({ path }: { path: string }) {
   );
 }
 
-function showInTab(...event: RaisedEvent): void {
-  useStudioProjectsStore.getState().hidePage();
-  raise(...event);
-}
+const { hidePage } = useStudioProjectsStore.getState();
 
-const IN_TABS = {
-  handleFileOpened: (filePath: string) => showInTab("vantre-show-monaco-editor", { filePath }),
-  handleOpenBrowserTab: (url: string, title: string) => showInTab("vantre-open-browser-tab", { url, title }),
-};
+function openInVantre(filePath: string): void {
+  hidePage();
+  raise("vantre-show-monaco-editor", { filePath });
+}
 
 const DOCUMENT_KINDS = [
   [/\.(?:pptx?|key)$/i, SlidesIcon],
@@ -104,11 +112,11 @@ const DOCUMENT_KINDS = [
 
 interface EntryRowProps {
   entry: ShelfEntry;
-  project: string;
-  onOpen(opening: Promise<{ ok: boolean }>): void;
+  onOpen(): void;
+  onAction(action: Promise<{ ok: boolean }>): void;
 }
 
-function EntryRow({ entry: { name, path, updatedAt }, project, onOpen }: EntryRowProps) {
+function EntryRow({ entry: { name, path, updatedAt }, onOpen, onAction }: EntryRowProps) {
   const { t } = useTranslation();
   const { platform, openPath, revealItemInFolder } = window.hostAPI;
   const KindIcon = DOCUMENT_KINDS.find(([pattern]) => pattern.test(name))?.[1];
@@ -117,12 +125,7 @@ function EntryRow({ entry: { name, path, updatedAt }, project, onOpen }: EntryRo
   return (
     <div className={page.row}>
       {KindIcon ? <KindIcon size={14} /> : <FileTypeIcon name={name} />}
-      <button
-        type="button"
-        className={`${page.link} ${page.grow}`}
-        title={path}
-        onClick={() => onOpen(openPathFromPill(path, false, project, IN_TABS))}
-      >
+      <button type="button" className={`${page.link} ${page.grow}`} title={path} onClick={onOpen}>
         {name}
       </button>
       <span className={page.note}>{formatStudioWhen(updatedAt)}</span>
@@ -133,17 +136,17 @@ function EntryRow({ entry: { name, path, updatedAt }, project, onOpen }: EntryRo
             /\.csv$/i.test(path)) && {
             id: "vantre",
             label: t("common:studio.project.context.openInVantre"),
-            onSelect: () => IN_TABS.handleFileOpened(path),
+            onSelect: () => openInVantre(path),
           },
           {
             id: "os",
             label: t("fileBrowser:contextMenu.openWithDefaultApp"),
-            onSelect: () => onOpen(openPath(path)),
+            onSelect: () => onAction(openPath(path)),
           },
           {
             id: "reveal",
             label: t(`fileBrowser:contextMenu.${reveal}`),
-            onSelect: () => onOpen(revealItemInFolder(path)),
+            onSelect: () => onAction(revealItemInFolder(path)),
           },
         ]}
       />

@@ -1,0 +1,133 @@
+import { constants, type Dirent } from "node:fs";
+import { copyFile, cp, mkdir, readdir, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { ChatMessage } from "../../contract";
+import { makeFolder } from "../chats/makeFolder";
+import type { OpenChats } from "../chats/openChats";
+import { staysInside } from "../disk/followLinks";
+import { runRipgrep } from "../files/search/runRipgrep";
+import { withFreeName } from "./projectContext";
+
+interface Move {
+  from: string;
+  to: string;
+  /** the chat and its agents' */
+  chatIds: string[];
+}
+
+/** What chats have made, on its way into the project that they move to. */
+export interface MovingWorks {
+  /** Names the works, in the JSON of a chat, where they are now. */
+  rename(text: string): string;
+  /** Takes them away from where they were, but for those that other chats there speak of. */
+  finish(): Promise<void>;
+  /** The chats stay, and so do their works. */
+  undo(): Promise<void>;
+}
+
+interface Work {
+  old: string;
+  new: string;
+  /** how its name stands in paths: that of a folder can be a common word */
+  ending: "" | "/";
+}
+
+const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
+
+/**
+ * Copies into the target what the chats have made. Nothing records who made a file, since commands make most of
+ * them; so it's what lies where agents put their results, and is named in what these chats said and did.
+ */
+export async function copyWorks(
+  chats: OpenChats,
+  { from, to, chatIds }: Move,
+  isLoose: boolean,
+): Promise<MovingWorks> {
+  const words = (
+    await Promise.all(chatIds.map(async (id) => wordsOf((await chats.history(from, id)).messages)))
+  ).join("\n");
+  const artifacts = join(".vantre", "artifacts");
+  const works: Work[] = [];
+  const undo = async () => {
+    for (const work of works) await rm(work.new, { recursive: true, force: true });
+  };
+  try {
+    // Among the chats without a project, no user keeps documents.
+    for (const place of isLoose ? [artifacts, ""] : [artifacts]) {
+      const [source, target] = [join(from, place), join(to, place)];
+      if (!(await staysInside(source, from)) || !(await staysInside(target, to))) continue;
+      for (const entry of await readdir(source, { withFileTypes: true }).catch(() => []))
+        if (isNamed(entry, words)) {
+          await makeFolder(target);
+          const old = join(source, entry.name);
+          const copy = await withFreeName(target, entry.name, (path) => copyNew(entry, old, path));
+          works.push({ old, new: copy, ending: endingOf(entry) });
+        }
+    }
+  } catch (error) {
+    await undo();
+    throw error;
+  }
+  return {
+    rename: (text) => works.reduce(renameWork, text),
+    undo,
+    finish: async () => {
+      for (const { old } of works)
+        if (!(await isNamedElsewhere(chats.projectFolder(from), basename(old))))
+          await rm(old, { recursive: true, force: true });
+    },
+  };
+}
+
+/** All that the agents said and called; what their tools answered can name anything. */
+function wordsOf(messages: ChatMessage[]): string {
+  const words = messages.flatMap(({ isUser, messageData }) =>
+    isUser || !("responseContent" in messageData)
+      ? []
+      : messageData.responseContent.map((item) =>
+          JSON.stringify(item.type === "tool_event" ? item.content.payload?.args : item.content),
+        ),
+  );
+  return decodeAddresses(words.join("\n"));
+}
+
+/** Links have "%20" for a space. */
+const decodeAddresses = (text: string): string =>
+  text.replace(/(?:%[\da-f]{2})+/gi, (signs) => {
+    try {
+      return decodeURIComponent(signs);
+    } catch {
+      return signs;
+    }
+  });
+
+function isNamed(entry: Dirent, words: string): boolean {
+  const { name } = entry;
+  if (name.startsWith(".") || !(entry.isFile() || entry.isDirectory())) return false;
+  const named = name + endingOf(entry);
+  for (let at = words.indexOf(named); at >= 0; at = words.indexOf(named, at + 1))
+    if (!/[\p{L}\p{N}._-]/u.test(words[at - 1] ?? "")) return true;
+  return false;
+}
+
+async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
+  if (!entry.isDirectory()) return copyFile(from, to, constants.COPYFILE_EXCL);
+  await mkdir(to);
+  await cp(from, to, { recursive: true });
+}
+
+function renameWork(text: string, work: Work): string {
+  const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+  let renamed = text.replaceAll(inJson(work.old), inJson(work.new));
+  const [oldName, newName] = [work.old, work.new].map((path) => basename(path) + work.ending);
+  if (oldName !== newName)
+    for (const write of [inJson, encodeURI]) renamed = renamed.replaceAll(write(oldName), write(newName));
+  return renamed;
+}
+
+async function isNamedElsewhere(chatsFolder: string, name: string): Promise<boolean> {
+  const args = ["--no-ignore", "--hidden", "--quiet", "--fixed-strings", "-e", name, "-e", encodeURI(name)];
+  const { code } = await runRipgrep([...args, "--glob", "history.jsonl", chatsFolder], {}, () => () => true);
+  // Whatever isn't sure stays.
+  return code !== 1;
+}

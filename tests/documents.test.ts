@@ -1,0 +1,91 @@
+import { existsSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { writePackage } from "./support/appPackages";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+let testbed: Testbed;
+let browser: Browser;
+let page: Page;
+let root: string;
+
+beforeAll(async () => {
+  const env = (dataDir: string) => ({ HOME: dataDir, PATH: `${dataDir}:${process.env.PATH}` });
+  [testbed, browser] = await Promise.all([openTestbed({ opensProject: true, env }), launchBrowser()]);
+  for (const opener of ["xdg-open", "open"])
+    await writeFile(join(testbed.dataDir, opener), `#!/bin/sh\necho "$1" >"${testbed.dataDir}/opened"\n`, {
+      mode: 0o755,
+    });
+  root = await testbed.client.request("studio:get-root");
+  await addPracticeModel(testbed.client);
+  page = await openWindow(browser, testbed.vantre.address);
+  await page.getByTestId("side-panel-button-vantre").click();
+  await page.getByRole("menuitemradio", { name: "Vantre Studio" }).click();
+});
+afterAll(async () => {
+  await browser.close();
+  await testbed.close();
+});
+
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
+const click = (text: string) => page.getByText(text, { exact: true }).first().click();
+const openedBySystem = async () =>
+  (await readFile(join(testbed.dataDir, "opened"), "utf8").catch(() => "")).trim();
+
+it("opens what a chat made with one click each, before and after the chat moves into a project", async () => {
+  await testbed.client.request("studio:create-project", "School trip", "");
+  const project = join(root, "School trip");
+  const packed = await writePackage(testbed.dataDir, { id: "packing", name: "Packing list" });
+  const made = ".vantre/artifacts";
+  const letter = "Letter to the parents.docx";
+  await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+  testbed.provider.nextRound({
+    call: "Bash",
+    input: {
+      command: `mkdir -p ${made} && cp '${packed}' '${made}/Packing list.vtr' && printf 'PK\\0' | tee '${made}/${letter}' >${made}/Costs.xlsx`,
+      description: "Make the documents",
+    },
+  });
+  testbed.provider.nextRound({
+    call: "Write",
+    input: { file_path: `${made}/Day by day.md`, content: "# Monday\n\nThe zoo", what: "", why: "" },
+  });
+  testbed.provider.nextRound(
+    `Here are [the letter](${made}/${encodeURIComponent(letter)}), \`Costs.xlsx\` and [the list](<${made}/Packing list.vtr>).`,
+  );
+  await page.getByRole("textbox", { name: "Message", exact: true }).fill("Plan a trip to the zoo");
+  await page.keyboard.press("Enter");
+  await page.getByText("Here are").waitFor();
+
+  const openAll = async (folder: string, install: string) => {
+    await click("the letter");
+    await soon(openedBySystem).toBe(join(folder, made, letter));
+    await click("Costs.xlsx");
+    await soon(openedBySystem).toBe(join(folder, made, "Costs.xlsx"));
+    await click("Day by day.md");
+    await page.getByText("The zoo").waitFor();
+    await page.getByTestId("studio-close-viewer").click();
+    await click("the list");
+    await page.getByTestId("install-confirm").getByText(install).click();
+    await page.frameLocator("iframe:not([hidden])").getByText("Hello").waitFor();
+    await page.getByTestId("studio-chat-row").getByText("Plan a trip").click();
+  };
+  await openAll(join(root, ".loose"), "Install");
+
+  const row = page.getByTestId("studio-chat-row").first();
+  await row.hover();
+  await row.getByRole("button", { name: "More" }).click();
+  await page.getByTestId("studio-menu-item-move").click();
+  await page.getByTestId("studio-move-panel").getByRole("button").click();
+  await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("School trip");
+  await openAll(project, "Reinstall");
+  expect(existsSync(join(root, ".loose", made, letter))).toBe(false);
+
+  await page.getByTestId("studio-header-project").click();
+  await page.getByRole("button", { name: letter }).click();
+  await soon(openedBySystem).toBe(join(project, made, letter));
+});
