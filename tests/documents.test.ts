@@ -89,3 +89,22 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await page.getByRole("button", { name: letter }).click();
   await soon(openedBySystem).toBe(join(project, made, letter));
 });
+
+it("puts a dropped file where the user looks: among the project's documents, or into the chat", async () => {
+  const drop = async (place: string, name: string) => {
+    const dataTransfer = await page.evaluateHandle((name) => {
+      const transfer = new DataTransfer();
+      transfer.items.add(new File(["Ada"], name, { type: "text/plain" }));
+      return transfer;
+    }, name);
+    await page.dispatchEvent(place, "drop", { dataTransfer });
+  };
+  await drop("[data-testid=studio-project-page] h1", "Class list.txt");
+  await page.getByRole("button", { name: "Class list.txt" }).waitFor();
+  expect(await readFile(join(root, "School trip/Class list.txt"), "utf8")).toBe("Ada");
+  await page.getByTestId("studio-chat-row").first().click();
+  await page.getByText("Here are").waitFor();
+  expect(await page.getByText("Class list.txt").count()).toBe(0);
+  await drop("[data-testid=studio-chat-header]", "Menu.txt");
+  await page.getByText("Menu.txt").waitFor();
+});

@@ -127,6 +127,9 @@ describe("the studio in the window", () => {
       page.getByTestId("studio-project-block").getByTestId("studio-chat-row").first().click();
     await goElsewhere();
     await page.getByText("Then water.").waitFor();
+    await navigation.getByText("Applets").click();
+    await soon(() => draft().inputValue()).toBe("half a thought");
+    await goElsewhere();
     const next = await writePackage(testbed.project.path, { ...manifest, version: "2.0.0" });
     await installPackage(testbed.client, next);
     await navigation.getByText("Applets").click();

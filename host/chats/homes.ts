@@ -165,7 +165,8 @@ async function idsIn(chats: string): Promise<string[]> {
   return names.filter((name) => name.startsWith(CHAT)).map((name) => name.slice(CHAT.length));
 }
 
-async function recordsIn(folder: string): Promise<string[]> {
+/** The files of what windows keep beside a chat's messages. */
+export async function recordsIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => []);
   return entries.flatMap((entry) =>
     entry.isFile() && entry.name.endsWith(".json") ? [join(entry.parentPath, entry.name)] : [],

@@ -24,14 +24,14 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
-import { type Homes, type HomesOptions, openHomes } from "./homes";
+import { type Homes, type HomesOptions, openHomes, recordsIn, renameIn } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { closeToOthers, makeFolder } from "./makeFolder";
 import { PlanOwners } from "./planOwners";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights, rightsAsStored } from "./records/chatRights";
-import { SideRecords } from "./sideRecords/sideRecords";
+import { changeRecord, SideRecords } from "./sideRecords/sideRecords";
 import type { UnsentMessages } from "./unsentMessages";
 
 export interface ChatsOptions {
@@ -349,6 +349,10 @@ export class OpenChats implements Chats {
       recursive: true,
       filter: (path) => isWhole(path) && !madeAnew.some((file) => path.startsWith(file)),
     });
+    const seal = this.seal(to);
+    await renameIn(await recordsIn(join(target, "records")), (text, file) =>
+      changeRecord(file, text, seal, rename),
+    );
     const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
     const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
     await copyHistory(await this.state(from, id), copy, (text) =>

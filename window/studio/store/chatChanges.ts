@@ -77,6 +77,8 @@ export async function moveChatToProject(
     dropChatRow(from, chatId);
     dropTabStore(from);
     dropTabStore(to);
+    // Its messages name what moved along where that is now.
+    chatStore.getState().purgeSession(chatId);
     chatStore.getState().setSessionProject(chatId, to);
     moveChatStorage(from, to, chatId);
     await Promise.all([getState().loadChats(to), getState().refresh()]);
