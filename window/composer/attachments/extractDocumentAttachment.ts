@@ -5,7 +5,7 @@ import { pathSep } from "../../files";
 import { i18n, type TextKey } from "../../i18n";
 import type { FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
-import { MAX_EXTRACTION_BYTES } from "./uploadLimits";
+import { MAX_EXTRACTION_BYTES, SHORT_ATTACHMENT_CHARS } from "./uploadLimits";
 
 /** What the host says of a document that it can't read, in the user's language. */
 const PROBLEMS: Record<string, TextKey | undefined> = {
@@ -68,6 +68,7 @@ export async function extractDocumentAttachment(
   const { text, textChars, warnings, pageCount } = result;
   return {
     ...facts,
+    ...(text?.trim() && text.length <= SHORT_ATTACHMENT_CHARS && { textContent: text }),
     // A model that reads PDFs gets the document itself.
     mediaRef: kind === "pdf" ? (rawMediaRef ?? textRef) : (textRef ?? rawMediaRef),
     extracted: {

@@ -7,7 +7,7 @@ import { attachmentKind, mimeTypeFromFileName } from "./attachmentKind";
 import { extractDocumentAttachment } from "./extractDocumentAttachment";
 import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
-import { formatUploadLimit, maxUploadBytesForType } from "./uploadLimits";
+import { formatUploadLimit, maxUploadBytesForType, SHORT_ATTACHMENT_CHARS } from "./uploadLimits";
 
 const LOOKED_AT_BYTES = 65_536;
 
@@ -50,7 +50,8 @@ export async function ingestAttachmentFile(
 
   const attach = () => {
     if (found.kind === "document") return extractDocumentAttachment(source, context, found.document);
-    if (context.media) return saveMedia(context, source);
+    if (context.media)
+      return found.kind === "text" ? saveText(file, source, context) : saveMedia(context, source);
     if (found.kind === "image") return embedImage(file, path);
     return refuse(
       `Rejected text file (media API unavailable): ${name}`,
@@ -58,6 +59,16 @@ export async function ingestAttachmentFile(
     );
   };
   return withProjectPath(await attach(), path, context.currentPath);
+}
+
+async function saveText(
+  file: File,
+  source: FileSource,
+  context: IngestionContext,
+): Promise<AttachedFile | null> {
+  const saved = await saveMedia(context, source);
+  const textContent = file.size <= SHORT_ATTACHMENT_CHARS ? await file.text().catch(() => "") : "";
+  return saved && textContent.trim() && !textContent.includes("\ufffd") ? { ...saved, textContent } : saved;
 }
 
 /** Source files have more names than any table knows. */

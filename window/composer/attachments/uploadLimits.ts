@@ -4,6 +4,9 @@ const MAX_UPLOAD_BYTES = 64 * MIB;
 /** From here on a document is attached as it is, and the agent reads it itself. */
 export const MAX_EXTRACTION_BYTES = 25 * MIB;
 
+/** A text up to here stands in the message: a note on where to read it would hardly cost less. */
+export const SHORT_ATTACHMENT_CHARS = 8000;
+
 /** Text that is longer travels as a file. */
 export const LARGE_TEXT_ATTACHMENT_CHARS = 50_000;
 

@@ -38,9 +38,10 @@ async function tokensOf(attachment: FileAttachment, preset: ModelPreset): Promis
     imageTokens: 0,
   });
   if (attachment.extracted) return estimateExtractedAttachmentTokens(attachment, preset.capabilities);
-  if (mediaRef && TEXT_ATTACHMENT_MIMES.includes(fileType))
-    return ofText(attachedFileRefTag(name, chatMediaRelPath(CHAT_ID, mediaRef), fileSize));
-  if (textContent) return ofText(inlineAttachedFileText(name, textContent));
+  const path = mediaRef && chatMediaRelPath(CHAT_ID, mediaRef);
+  if (textContent) return ofText(inlineAttachedFileText(name, textContent, path));
+  if (path && TEXT_ATTACHMENT_MIMES.includes(fileType))
+    return ofText(attachedFileRefTag(name, path, fileSize));
   const image = fileType.startsWith("image/") && (dataUrl || mediaRef);
   return { textTokens: 0, imageTokens: image ? await estimateImageTokens(image, preset) : 0 };
 }

@@ -18,5 +18,6 @@ export const attachedFileStart = (
 export const attachedFileRefTag = (...tag: Parameters<typeof attachedFileStart>): string =>
   `${attachedFileStart(...tag)} />`;
 
-export const inlineAttachedFileText = (name: string | undefined, text: string): string =>
-  `<attached_file${nameAttribute(name)}>\n${text}\n</attached_file>`;
+/** The whole text, with the path of the file itself where it has one. */
+export const inlineAttachedFileText = (name: string | undefined, text: string, path?: string): string =>
+  `<attached_file${nameAttribute(name)}${path ? attribute("path", path) : ""}>\n${text}\n</attached_file>`;

@@ -46,23 +46,23 @@ export async function attachmentToContentBlocks(
     return source ? [{ type: "image", source }] : [];
   }
 
-  const text = referenceText(attachment, mime, chatId);
-  if (text) return [{ type: "text", text }];
-  if (textContent) return [{ type: "text", text: inlineAttachedFileText(name, textContent) }];
+  const path = pathOf(attachment, chatId);
+  if (textContent) return [{ type: "text", text: inlineAttachedFileText(name, textContent, path) }];
+  if (path) return [{ type: "text", text: referenceText(attachment, mime, path) }];
   if (dataUrl)
     return [{ type: "file", source: { type: "base64", media_type: mime, data: base64Of(dataUrl) }, name }];
   throw new Error(`No media source for attachment: ${name ?? "unknown"}`);
 }
 
-function referenceText(
-  attachment: AttachmentInput,
-  mime: string,
+const pathOf = (
+  { path, projectRelPath, mediaRef }: AttachmentInput,
   chatId: string | null | undefined,
-): string | undefined {
-  const { name, path, projectRelPath, mediaRef, fileSize = 0 } = attachment;
+): string | undefined =>
+  projectRelPath || (mediaRef && chatId ? chatMediaRelPath(chatId, mediaRef) : path?.trim()) || undefined;
+
+function referenceText(attachment: AttachmentInput, mime: string, reference: string): string {
+  const { name, path, projectRelPath, fileSize = 0 } = attachment;
   const own = path?.trim();
-  const reference = projectRelPath || (mediaRef && chatId ? chatMediaRelPath(chatId, mediaRef) : own);
-  if (!reference) return undefined;
   const sourcePath = projectRelPath || own === reference ? undefined : own;
   return attachedFileRefTag(name, reference, fileSize, sourcePath) + officeSkillHint(attachment, mime);
 }

@@ -77,6 +77,18 @@ it.each([
   },
 );
 
+it("puts a short text into the message, with the place of the file itself", async () => {
+  const notes = { name: "a.txt", fileType: "text/plain", mediaRef: "a", textContent: "Tea" };
+  const letter = { ...extracted, originalKind: "docx" as const, rawMediaRef: "r.docx", imageRefs: [] };
+  expect(
+    (await blocks(notes)).concat(await blocks({ name: "r.docx", textContent: "Dear", extracted: letter })),
+  ).toMatchObject([
+    { text: `<attached_file name="a.txt" path="${media}/a">\nTea\n</attached_file>` },
+    { text: `<attached_file name="r.docx" path="${media}/r.docx">\nDear\n</attached_file>` },
+    { text: "[Note for r.docx: Page 2 is a scan.]" },
+  ]);
+});
+
 it("names no skill that the model can't load", async () => {
   useSkillsStore.setState({ skills: [{ name: "pdf-extraction", enabled: false } as Skill] });
   const reader = { chatId: "1", supportsNativePdf: false, supportsImage: true };

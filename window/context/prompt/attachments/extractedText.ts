@@ -2,7 +2,7 @@ import type { DocumentKind, ExtractedDocument } from "../../../../contract";
 import { escapeMarkupAttribute } from "../../../../contract";
 import { canModelLoadSkill } from "../../../extensions";
 import { chatMediaRelPath } from "../../tools/chatFolders";
-import { attachedFileRefTag, attachedFileStart } from "./attachedFileTags";
+import { attachedFileRefTag, attachedFileStart, inlineAttachedFileText } from "./attachedFileTags";
 import { supportedImageMime } from "./imageBlocks";
 import type { AttachmentInput } from "./types";
 
@@ -25,7 +25,7 @@ const EXTRACTION_LOSSES: Record<DocumentKind, string> = {
   doc: "styles, headings, or table structure",
   pptx: "presentation order, hidden slides or tables",
   ppt: "slide structure or shape positions",
-  xlsx: "formulas, cell coordinates, hidden sheets or merged cells",
+  xlsx: "cell coordinates, hidden sheets or merged cells",
   xls: "cell coordinates or formulas",
 };
 
@@ -40,7 +40,7 @@ export interface DocumentReader {
 
 /** A tag for the document, then a note on each thing that the model should know; empty without a document. */
 export function extractedAttachmentText(attachment: AttachmentInput, reader: DocumentReader): string[] {
-  const { extracted, projectRelPath, name } = attachment;
+  const { extracted, projectRelPath, name, textContent } = attachment;
   if (!extracted) return [];
   const mediaPath = (ref: string | undefined) => (ref ? chatMediaRelPath(reader.chatId, ref) : undefined);
   const textPath = mediaPath(extracted.textRef);
@@ -49,18 +49,23 @@ export function extractedAttachmentText(attachment: AttachmentInput, reader: Doc
   const shown = (name || "attachment").replace(/[[\]\r\n\u2028\u2029]+/g, " ");
   const images = (extracted.imageRefs ?? []).map((ref, place) => ({ ...ref, index: ref.index ?? place + 1 }));
 
+  const warnings = (extracted.warnings ?? []).map((warning) => `[Note for ${shown}: ${warning}]`);
+  const pages =
+    primary && extracted.originalKind === "pdf" && reader.supportsImage
+      ? [describePages(shown, extracted.pageCount)]
+      : [];
+  if (textContent) return [inlineAttachedFileText(name, textContent, rawPath), ...pages, ...warnings];
+
   return [
     ...(primary ? [documentTag(attachment, extracted, primary, primary === textPath, images, reader)] : []),
-    ...(primary && extracted.originalKind === "pdf" && reader.supportsImage
-      ? [describePages(shown, extracted.pageCount)]
-      : []),
+    ...pages,
     ...images
       .filter(({ mime }) => !supportedImageMime(mime))
       .map(
         ({ mime }) =>
           `[Note for ${shown}: an embedded image in an unsupported format (${mime}) was omitted.]`,
       ),
-    ...(extracted.warnings ?? []).map((warning) => `[Note for ${shown}: ${warning}]`),
+    ...warnings,
     ...(primary ? [skillNote(shown, extracted, primary, rawPath)] : []),
   ];
 }
