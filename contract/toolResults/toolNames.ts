@@ -27,15 +27,18 @@ const READ_TOOLS = new Set(["read", "readfile", "read_file", "readrange", "read_
 const EDIT_OR_WRITE_TOOLS = new Set(["edit", "write"]);
 const BASH_TOOLS = new Set(["bash", "safe_bash"]);
 const TASK_OUTPUT_TOOLS = new Set(["checktaskoutput", "waitfortask", "spawnagent"]);
-export const ALWAYS_EVICTABLE_TOOLS = new Set(["grep", "glob", "invoke_skill"]);
+export const ALWAYS_EVICTABLE_TOOLS = new Set(["grep", "glob", "browsersnapshot"]);
 /** What they answered can't be had again, or must stay in view. */
 const NEVER_EVICTED_TOOLS = new Set(
-  `write edit notebookedit askuserquestion reportfinding reportblocked submitrevisionverdict websearch tool_search
+  `invoke_skill write edit notebookedit askuserquestion reportfinding reportblocked submitrevisionverdict websearch tool_search
   openbrowsertab browsersetviewport browserclearmemory listtasks stoptask messageagent startnewchat mcp_server_add
   mcp_server_remove mcp_server_list mcp_server_status inspectdagtask createplan createtask updatetask completetask
   skiptask resetplan reportdiscovery resolvedagtask`.split(/\s+/),
 );
 
+/** The rules that the chat works by. */
+export const isSkillTool = (name: unknown): boolean => normalizedToolName(name) === "invoke_skill";
+export const isOutlineTool = (name: unknown): boolean => normalizedToolName(name) === "browsersnapshot";
 export const isReadTool = (name: unknown): boolean => READ_TOOLS.has(normalizedToolName(name));
 /** A server's tool of such a name changes no file that we could show. */
 export const isEditOrWriteTool = (name: unknown): boolean =>

@@ -2,6 +2,7 @@ import {
   buildEvictionStubIfShorter,
   findOutputFilePath,
   isEvictableToolResult,
+  isSkillTool,
   type ToolPayload,
   truncateMiddle,
 } from "../../../contract";
@@ -43,6 +44,7 @@ interface ReadResult {
 
 /** What can be had again gives way to a note that says how; of the rest the beginning and the end stay. */
 export function shortResult({ toolName, args, text, payload, isError }: ReadResult): string {
+  if (isSkillTool(toolName)) return text;
   const file = { outputFile: findOutputFilePath(payload), resultPayload: payload };
   return !isError && isEvictableToolResult({ toolName, args, ...file })
     ? (buildEvictionStubIfShorter(toolName, args, text, file) ?? text)

@@ -1,4 +1,4 @@
-import type { ToolEventContent } from "../../../../contract";
+import { isOutlineTool, type ToolEventContent } from "../../../../contract";
 import type { AssistantMessage } from "../../../chat";
 import { selectTailFloorToolCallIds } from "../../budget/tailFloor";
 import type { HistoryOptions } from "../types";
@@ -43,8 +43,12 @@ export function selectFullParts(
   const before = turns.findLast((turn) => !isRunning(turn)) ?? [];
   const callsOf = (turn: readonly AssistantMessage[]) =>
     turn.flatMap(({ messageData }) => callsOfReply(messageData));
+  // An older outline of a page would mislead about the newer one.
+  const outline = callsOf(before).findLast(({ toolName }) => isOutlineTool(toolName));
   const isLong = (event: ToolEventContent) =>
-    !event.evicted && readCall(event).short !== readCall(event).whole;
+    !event.evicted &&
+    readCall(event).short !== readCall(event).whole &&
+    (event === outline || !isOutlineTool(event.toolName));
   const results = stripToolResults
     ? running.flatMap(({ messageData }) => [...selectTailFloorToolCallIds(messageData, activeTailFloor)])
     : [...callsOf(running), ...callsOf(before).filter(isLong).slice(-KEPT_LAST)].map(
