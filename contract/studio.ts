@@ -62,7 +62,13 @@ export interface StudioContextListing {
   /** the full counts, when the lists are cut */
   totals?: Record<"documents" | "fromChats" | "madeHere", number>;
   truncated?: boolean;
+  /** what the machine has for making documents, in words */
+  programs?: string;
 }
+
+/** Scripts and other means to an end, which are nothing to the user. */
+export const isWorkingFile = (path: string): boolean =>
+  /(^|[\\/])\.vantre[\\/]artifacts[\\/]\.temp[\\/]/.test(path);
 
 export interface ProjectInstructions {
   text: string;

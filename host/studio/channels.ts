@@ -12,6 +12,7 @@ import { moveToTrash } from "../files/trash/moveToTrash";
 import type { Routines } from "../routines/openRoutines";
 import type { OpenTurns } from "../turns/openTurns";
 import { copyWorks } from "./chatWorks";
+import { documentPrograms } from "./documentPrograms";
 import {
   addDocument,
   attachDocument,
@@ -111,7 +112,13 @@ export function studioChannels({
     }),
     "studio:remove-project": (_caller, project) => remove(project).catch(failure),
     "studio:move-chat": (_caller, chatId, from, to) => moveChat(chatId, from, to).catch(failure),
-    "studio:list-context": (_caller, project) => listContext(project, chats.projectFolder(project)),
+    "studio:list-context": async (_caller, project) => {
+      const [listing, programs] = await Promise.all([
+        listContext(project, chats.projectFolder(project)),
+        documentPrograms(),
+      ]);
+      return { ...listing, programs };
+    },
     "studio:attach-context": async (caller, project) => {
       let answer: StudioAnswer = OK;
       for (const file of await picker.pickFiles(caller, { several: true }))

@@ -11,6 +11,8 @@ import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
 const MOST_IN_GROUP = 24;
+/** How the text and the pages of an attached document are called after it. */
+const TAKEN_OUT = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
 /** Stands before the name that an attachment had. */
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
@@ -43,12 +45,13 @@ export async function listContext(project: string, chatsFolder: string): Promise
   const documents = await collect(project, []);
   const artifacts = join(project, ".vantre", "artifacts");
   const madeHere = (await staysInside(artifacts, project)) ? await collect(artifacts, [], true) : [];
-  const fromChats: ShelfEntry[] = [];
+  const attached: ShelfEntry[] = [];
   for (const chat of visibleIn(chatsFolder))
     if (chat.isDirectory() && chat.name.startsWith("chat-")) {
-      await collect(join(chatsFolder, chat.name, "media"), fromChats);
+      await collect(join(chatsFolder, chat.name, "media"), attached);
       await pause();
     }
+  const fromChats = attached.filter(({ name }) => !TAKEN_OUT.test(name));
   for (const entry of fromChats) entry.name = entry.name.replace(MEDIA_PREFIX, "");
 
   const newest = (entries: ShelfEntry[]) =>

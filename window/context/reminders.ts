@@ -2,6 +2,7 @@ import { type ChatMessage, describeReview, PermissionMode } from "../../contract
 import { chatStore, isSameProjectPath } from "../chat";
 import { getProjectStoreState, LogCategory, logger } from "../core";
 import { i18n } from "../i18n";
+import { describeChangedDocuments } from "./changedDocuments";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
 import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";
 
@@ -20,8 +21,9 @@ export async function withReminders(
   kept: readonly string[] = [],
 ): Promise<string> {
   const selections = chatStore.getState().getBranchSelections(chatId);
-  const [memory, news] = await Promise.all([
+  const [memory, documents, news] = await Promise.all([
     lookUp(() => window.memoryAPI?.getReminderState(projectPath)),
+    lookUp(() => describeChangedDocuments(chatId, projectPath, earlier)),
     lookUp(() => window.hostAPI.fileChangeSnapshots.takeNews({ chatId, turnToken })),
   ]);
   if (news?.length) tellingTurns.add(turnToken);
@@ -31,6 +33,7 @@ export async function withReminders(
     earlier.some(({ isUser }) => isUser) ? "" : describeBeginning(projectPath),
     memory && !isReminderHeld(earlier, selections, memory) ? memory : "",
     modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
+    documents ?? "",
     ...kept,
     describeReview(news ?? [], (path) => toRegistryPath(path, projectPath)),
   ];

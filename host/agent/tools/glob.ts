@@ -9,8 +9,8 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** Finding the newest among more files would take longer than it's worth. */
 const MOST_LISTED = 20_000;
-/** Without a repository, no ignore file keeps the chats' files out, and these would always be the newest. */
-const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest}";
+/** Without a repository, no ignore file keeps out what chats store and need, and that would always be the newest. */
+const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {
   name: "Glob",

@@ -60,7 +60,7 @@ async function fill(template: string, key: PromptKey, context: PromptContext): P
     window.hostAPI;
   const values: [placeholder: string, value: () => string | Promise<string>][] = [
     ["COMPANION_NAME", loadCompanionName],
-    ["PROJECT_SHELF", () => buildProjectShelf(projectPath)],
+    ["PROJECT_SHELF", () => buildProjectShelf(projectPath, context.sessionId)],
     ["PROJECT_INSTRUCTIONS", () => buildProjectInstructionsSection(projectPath)],
     ["OS", () => platform],
     ["terminal_type", () => (platform === "win32" ? "windows" : "unix")],

@@ -10,15 +10,26 @@ const UNKNOWN = [
 ].join(" ");
 
 const WHERE_TO_WRITE =
-  'Write finished things that the user wants to keep (a summary, a one-pager, a plan, a deck, a comparison) into ".vantre/artifacts/" under a name a person would recognise, and say in your answer where it is. Working files and scripts go into the ".temp" folder inside ".vantre/artifacts/", which this listing leaves out.';
-const A_GLANCE = `This listing is a glance: top-level documents only, nothing inside subfolders. To find anything else, glob the workspace folder, grep for a phrase you remember, or read a listed path; chat attachments are under "${CHATS_FOLDER}/<chat-id>/media/".`;
+  'Write finished things that the user wants to keep (a summary, a one-pager, a plan, a deck, a comparison) into ".vantre/artifacts/" under a name a person would recognise, and name it in your answer. Working files and scripts go into the ".temp" folder inside ".vantre/artifacts/", which this listing leaves out. A document that needs a program is made by a script there: write it with `Write`, whose "what" tells the user what it makes, then run it by its path alone. Read a document again before you rebuild it: the user may have changed it.';
+const A_GLANCE = `This listing is a glance at the beginning of the chat: top-level documents only, nothing inside subfolders. To find anything else, glob the workspace folder, grep for a phrase you remember, or read a listed path; chat attachments are under "${CHATS_FOLDER}/<chat-id>/media/".`;
 const IS_CUT = `Each group is cut at the ${MOST_SHOWN} most recent; the counts tell what was left out.`;
 
-/** What lies in a project for its user: documents, attachments, and what agents have made. */
-export async function buildProjectShelf(projectPath: string | undefined): Promise<string> {
+/** by chat */
+const shelves = new Map<string, string>();
+
+/**
+ * What lies in a project for its user: documents, attachments, and what agents have made. A chat keeps the list that it
+ * began with, since a new one would end the provider's cache; reminders tell what the user has changed since.
+ */
+export async function buildProjectShelf(projectPath: string | undefined, chatId?: string): Promise<string> {
   if (!projectPath) return UNKNOWN;
+  const key = chatId && `${chatId} ${projectPath}`;
+  const known = key && shelves.get(key);
+  if (known) return known;
   try {
-    return describe(await window.hostAPI.studioListContext(projectPath), projectPath);
+    const shelf = describe(await window.hostAPI.studioListContext(projectPath), projectPath);
+    if (key) shelves.set(key, shelf);
+    return shelf;
   } catch {
     return UNKNOWN;
   }
@@ -37,6 +48,7 @@ function describe(listing: StudioContextListing, projectPath: string): string {
     group("Files attached in chats", "fromChats"),
     group("Made here for the user (.vantre/artifacts/)", "madeHere"),
     WHERE_TO_WRITE,
+    ...(listing.programs ? [`For making documents, this machine has: ${listing.programs}.`] : []),
     listing.truncated ? `${IS_CUT} ${A_GLANCE}` : A_GLANCE,
   ].join("\n\n");
 }

@@ -1,0 +1,43 @@
+import { homedir } from "node:os";
+import { findProgram } from "../system/findProgram";
+import { runToEnd } from "../system/spawn";
+
+/** What scripts make and read documents with. */
+const PACKAGES = [
+  "docx",
+  "openpyxl",
+  "xlsxwriter",
+  "pptx",
+  "reportlab",
+  "pypdf",
+  "matplotlib",
+  "pandas",
+  "PIL",
+];
+const LIST = `import importlib.util, platform; print(platform.python_version(), *[name for name in ${JSON.stringify(PACKAGES)} if importlib.util.find_spec(name)])`;
+const OTHERS: [name: string, programs: string[]][] = [
+  ["Node", ["node"]],
+  ["LibreOffice", ["soffice", "libreoffice"]],
+  ["Pandoc", ["pandoc"]],
+];
+
+async function describePython(): Promise<string | undefined> {
+  const python = findProgram(["python3", "python"]);
+  if (!python) return undefined;
+  // Windows has a program of this name that only opens a shop.
+  const printed = await runToEnd(python, ["-c", LIST], { cwd: homedir(), timeout: 5000 }).catch(() => null);
+  const [version, ...packages] = printed?.stdout.toString().trim().split(" ") ?? [];
+  return version && `Python ${version} with ${packages.join(", ") || "none of the usual packages"}`;
+}
+
+let found: Promise<string> | undefined;
+
+/** What this machine has for making documents, looked up once. Otherwise every chat would search for it anew. */
+export function documentPrograms(): Promise<string> {
+  found ??= describePython().then((python) =>
+    [python, ...OTHERS.flatMap(([name, programs]) => (findProgram(programs) ? name : []))]
+      .filter(Boolean)
+      .join("; "),
+  );
+  return found;
+}

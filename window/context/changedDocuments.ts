@@ -1,0 +1,34 @@
+import type { ChatMessage } from "../../contract";
+import { isAssistantMessage, promptInputStore } from "../chat";
+import { eventsOf } from "./tools/replySegments";
+
+const MOST_NAMED = 10;
+/** Office programs put them beside a document that is open. */
+const LOCK = /^(~\$|\.~lock)/;
+
+/**
+ * In the studio, names the documents that somebody has changed since the last answer. A model that rebuilds one from
+ * its own script would otherwise write over the user's work.
+ */
+export async function describeChangedDocuments(
+  chatId: string,
+  projectPath: string,
+  earlier: readonly ChatMessage[],
+): Promise<string> {
+  const reply = earlier.findLast(isAssistantMessage);
+  if (!reply || promptInputStore.getState().turnModesOf(chatId).workspaceMode !== "studio") return "";
+  const events = eventsOf(reply.messageData.responseContent);
+  const lastWork = Math.max(...[reply, ...events].map(({ timestamp }) => new Date(timestamp).getTime() || 0));
+  const { documents, madeHere } = await window.hostAPI.studioListContext(projectPath);
+  const changed = [...documents, ...madeHere].filter(
+    ({ name, updatedAt }) => updatedAt > lastWork && !LOCK.test(name),
+  );
+  if (changed.length === 0) return "";
+  const names = changed.slice(0, MOST_NAMED).map(({ name }) => JSON.stringify(name));
+  const more = changed.length > MOST_NAMED ? ` and ${changed.length - MOST_NAMED} more` : "";
+  return [
+    "<system-reminder>",
+    `New or changed since your last answer, and not by you: ${names.join(", ")}${more}. Read a document again before you rebuild it, and keep what was changed.`,
+    "</system-reminder>",
+  ].join("\n");
+}
