@@ -1,5 +1,5 @@
 import { lstat } from "node:fs/promises";
-import { PermissionMode } from "../../../contract";
+import { isWorkingFile, PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { changedPart } from "./changedPart";
@@ -70,11 +70,11 @@ export async function prepareFileChange(
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
-  const consent = { ...asked, changed: changedPart(before ?? "", after) };
+  const consent = { ...asked, changed: changedPart(before ?? "", after), editWhat: what };
   return {
     consent,
     resolvedPath: path,
-    change: { ...consent, editWhat: what, editWhy: why },
+    change: { ...consent, editWhy: why },
     run: async () => {
       const label = paths.label(path);
       const present = change && (await readTextFile(path, label));
@@ -83,11 +83,17 @@ export async function prepareFileChange(
           ? { before: present, after: change(present) }
           : { before, after };
       const hasOthers = await paths.hasChanged(path);
-      const file = { chatId: ownerChat(context), filePath: path, content: now.after };
-      await fileChanges.writeForChat(file, async () => {
+      const write = async () => {
         await replaceTextFile(path, label, now);
         await paths.noteRead(path);
-      });
+      };
+      // The user reviews the document, not the script that makes it.
+      if (isWorkingFile(path)) await write();
+      else
+        await fileChanges.writeForChat(
+          { chatId: ownerChat(context), filePath: path, content: now.after },
+          write,
+        );
       return { raw: hasOthers ? `${done} ${OTHER_CHANGES}` : done };
     },
   };

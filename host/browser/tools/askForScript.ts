@@ -29,7 +29,7 @@ export async function askForScript(
       type: "browser_script",
       scriptDescription: isUsers
         ? `${what}, in a tab of your own that it then reads (${site})`
-        : `${what} (${site}). "Always" counts for all clicks and scripts there.`,
+        : `${what} (${site})`,
       scriptPreview: preview,
       ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
     },

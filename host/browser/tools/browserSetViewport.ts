@@ -11,7 +11,7 @@ const LIMITS = `${WIDE.min} to ${WIDE.max} by ${HIGH.min} to ${HIGH.max}; 0 and 
 
 export const browserSetViewport = (tabs: BrowserTabs): Tool => ({
   name: "BrowserSetViewport",
-  description: `Shows the open page at a device's size in CSS pixels, such as 390 by 844 for a phone. From ${LIMITS}`,
+  description: `Shows the open page at a device's size in CSS pixels, such as 390 by 844 for a phone or 1280 by 800 for a desktop. From ${LIMITS}`,
   parameters: {
     type: "object",
     properties: { width: { type: "integer" }, height: { type: "integer" } },

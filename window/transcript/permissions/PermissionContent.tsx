@@ -6,6 +6,7 @@ import styles from "./PermissionContent.module.css";
 
 /** What a call wants to do, for every kind but commands and questions. */
 export function PermissionContent({ info }: { info: PermissionInfo }) {
+  const { t } = useTranslation();
   return (
     <>
       <div className={styles.text}>
@@ -14,6 +15,11 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
       {info.type === "browser_script" && info.scriptPreview && (
         <div className={styles.preview}>
           <LongText>{showHidden(escapeAngleBrackets(info.scriptPreview))}</LongText>
+        </div>
+      )}
+      {info.type === "browser_script" && info.acts && info.site && (
+        <div className={styles.covered}>
+          {t("chat:toolCall.permission.bash.coversStarts", { commands: `${info.site}/…` })}
         </div>
       )}
     </>

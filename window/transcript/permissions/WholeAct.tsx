@@ -1,12 +1,13 @@
 import type { ReactNode } from "react";
-import type { PermissionInfo } from "../../../contract";
+import { isWorkingFile, type PermissionInfo } from "../../../contract";
 import { ProposedChange } from "../../edits";
-import { ReadingArea } from "../../kit";
+import { useTranslation } from "../../i18n";
+import { ReadingArea, showHidden } from "../../kit";
 import { CallArguments } from "./CallArguments";
 import { CommandContent, type CommandScope } from "./CommandContent";
 import { PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
-import { PermissionWarnings } from "./PermissionWarnings";
+import { isDangerous, isOutsideProject, PermissionWarnings } from "./PermissionWarnings";
 
 interface WholeActProps {
   info: PermissionInfo;
@@ -20,23 +21,55 @@ interface WholeActProps {
 
 /** Everything that a yes would allow. Whoever asks for consent to a call shows it with this. */
 export function WholeAct({ info, args, scope, children }: WholeActProps) {
+  const { t } = useTranslation();
+  const purpose = purposeOf(info, args);
+  const act = (
+    <>
+      {children ??
+        (info.type === "bash" ? (
+          <CommandContent info={info} scope={scope} />
+        ) : (
+          <PermissionContent info={info} />
+        ))}
+      {info.type === "file_editing" && info.changed && (
+        <ProposedChange path={info.filepath} {...info.changed} />
+      )}
+      <CallArguments args={args} told={toldOf(info, args)} />
+    </>
+  );
   return (
     <div className={styles.body}>
       <PermissionWarnings info={info} />
       <ReadingArea className={styles.act}>
-        {children ??
-          (info.type === "bash" ? (
-            <CommandContent info={info} scope={scope} />
-          ) : (
-            <PermissionContent info={info} />
-          ))}
-        {info.type === "file_editing" && info.changed && (
-          <ProposedChange path={info.filepath} {...info.changed} />
+        {purpose ? (
+          <>
+            <p className={styles.purpose}>{showHidden(purpose)}</p>
+            <details>
+              <summary>{t("chat:mermaid.actions.showCode")}</summary>
+              {act}
+            </details>
+          </>
+        ) : (
+          act
         )}
-        <CallArguments args={args} told={toldOf(info, args)} />
       </ReadingArea>
     </div>
   );
+}
+
+const RUNS_WORKING_SCRIPT = /^(python3?|node) (["']?)([^\s"'`;&|<>$()]+)\2$/;
+
+/**
+ * What a script makes that was written to make a document. Who asked for a letter can judge that, and may look at the
+ * code.
+ */
+function purposeOf(info: PermissionInfo, args: unknown): string | undefined {
+  if (info.type === "file_editing" && !isDangerous(info) && !isOutsideProject(info))
+    return isWorkingFile(info.filepath) ? info.editWhat : undefined;
+  if (info.type !== "bash" || isDangerous(info)) return undefined;
+  const script = RUNS_WORKING_SCRIPT.exec(info.fullCommand.trim())?.[3] ?? "";
+  const { description } = (args ?? {}) as { description?: unknown };
+  return isWorkingFile(script) && !script.includes("..") ? String(description ?? "") : undefined;
 }
 
 /** The arguments whose content stands in the words above them. */
@@ -56,7 +89,7 @@ function toldOf(info: PermissionInfo, args: unknown): unknown[] {
     case "read_only":
       return [info.description, info.filepath];
     case "browser_script":
-      return [info.scriptDescription, info.scriptPreview];
+      return all;
     default:
       return [];
   }
