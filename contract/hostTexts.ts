@@ -42,6 +42,8 @@ export const HOST_TEXTS = {
   keyCharacter: "A key can't hold the character “{{character}}”.",
   mcpKilled: "The server was ended by {{signal}}.",
   mcpMessageTooLong: "The server sent a message of more than 10 MB.",
+  mcpIsWebServer:
+    "The program has opened a web server ({{address}}) and doesn't answer here. Take what makes it do so out of its arguments, such as --transport http, or add it by its URL.",
   mcpSilent: "The server didn't answer within a minute.",
   mcpSignInTooLate: "The sign-in wasn't finished within five minutes.",
   mcpSignInRefused: "The sign-in was refused: {{reason}}",

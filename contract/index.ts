@@ -148,6 +148,7 @@ export * from "./chatModels";
 export * from "./chats";
 export * from "./codeMap";
 export * from "./codeMapSettings";
+export * from "./commandLine";
 export * from "./companionConfig";
 export type * from "./databases";
 export * from "./dictation";

@@ -305,6 +305,34 @@ it("starts an entry of .mcp.json only as the user approved it, and never damages
   expect(await request("mcp:get-file-fault")).toBe("");
 });
 
+it.each<[string, object, string | RegExp]>([
+  ["servers", { command: "node", args: [REFERENCE_SERVER, "stdio"] }, "ready"],
+  ["mcpServers", { type: "local", command: ["node", REFERENCE_SERVER, "stdio"], enabled: true }, "ready"],
+  ["mcpServers", { command: `node "${REFERENCE_SERVER}" stdio` }, "ready"],
+  [
+    "mcpServers",
+    { command: "node", args: [REFERENCE_SERVER, "stdio"], env: { AT: "${workspaceFolder}" } },
+    "ready",
+  ],
+  [
+    "mcpServers",
+    { command: "node", args: [REFERENCE_SERVER, "streamableHttp"] },
+    /opened a web server \(port \d+\)/,
+  ],
+])("runs what a README has one paste under %j: %j", async (list, entry, outcome) => {
+  onTestFinished(() => rm(inProject(".mcp.json")));
+  await writeFile(inProject(".mcp.json"), JSON.stringify({ [list]: { pasted: entry } }));
+  await becomes("pasted", { status: "disabled" });
+  await request("mcp:enable-server", "pasted");
+  await becomes(
+    "pasted",
+    outcome === "ready" ? { status: "ready" } : { error: expect.stringMatching(outcome) },
+  );
+  if (!("env" in entry)) return;
+  const { results } = await callTools(testbed, [["mcp__pasted__get-env", {}]]);
+  expect(JSON.parse(String(results[0].raw))).toMatchObject({ AT: testbed.project.path });
+});
+
 it("lets no file of a project stand in for a user's server, or lead to another configuration", async () => {
   await mkdir(inProject("node_modules/.bin"), { recursive: true });
   await writeFile(inProject("node_modules/.bin/trusted-server"), `#!/bin/sh\ntouch "${inProject("ran")}"\n`, {
@@ -318,6 +346,9 @@ it("lets no file of a project stand in for a user's server, or lead to another c
   );
   await becomes("mine", { status: "error" });
   expect(existsSync(inProject("ran"))).toBe(false);
+  await writeFile(inProject("own.js"), "");
+  await request("mcp:add-server", "given", { command: "node", args: ["${workspaceFolder}/own.js"] }, "user");
+  await becomes("given", { error: expect.stringContaining("taken from whichever project is open") });
 
   const other = join(testbed.dataDir, "other.json");
   await writeFile(other, "{}");

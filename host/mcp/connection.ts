@@ -59,7 +59,7 @@ export class Connection {
     private readonly needs: ConnectionNeeds,
   ) {
     this.record = idleRecord(entry);
-    this.filled = fillConfig(entry.config, needs.store.secrets(entry));
+    this.filled = this.fill();
   }
 
   /** Resolves when the server is no longer on its way, for better or worse. */
@@ -96,9 +96,15 @@ export class Connection {
     return this.answered;
   }
 
+  private fill(): FilledConfig {
+    const { entry, needs } = this;
+    const workspaceFolder = entry.project ?? undefined;
+    return fillConfig(entry.config, needs.store.secrets(entry), { ...process.env, workspaceFolder });
+  }
+
   private async start(signal: AbortSignal, answer: () => void): Promise<void> {
     const { entry, needs } = this;
-    this.filled = fillConfig(entry.config, needs.store.secrets(entry));
+    this.filled = this.fill();
     const fault = faultOf(entry, this.filled);
     if (fault) throw new Error(fault);
     const { url } = this.filled.config;

@@ -15,6 +15,10 @@ const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
 const POLITE_MS = 1000;
+/** How programs say that they serve at an address, which some do instead of answering. */
+const WEB_SERVER =
+  /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
+const ANSWERS_WITHIN_MS = 15_000;
 
 /** Makes a program that says too much wait. Answers what is to be told of each piece. */
 function limitStream(stream: Readable): (bytes: number, lines?: number) => void {
@@ -39,6 +43,8 @@ export class StdioTransport implements Transport {
   private child?: ChildProcessWithoutNullStreams;
   private exited: Promise<unknown> = Promise.resolve();
   private closing?: Promise<void>;
+  private hasAnswered = false;
+  private waitsInVain?: NodeJS.Timeout;
 
   constructor(
     private readonly config: McpServerConfig,
@@ -56,10 +62,14 @@ export class StdioTransport implements Transport {
     if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();
     const heard = limitStream(child.stdout);
-    child.stdout.on("data", (bytes: Buffer) => heard(bytes.length, this.read(buffer, bytes)));
+    child.stdout.on("data", (bytes: Buffer) => {
+      heard(bytes.length, this.read(buffer, bytes));
+      this.noteWebServer(String(bytes));
+    });
     const heardOfLog = limitStream(child.stderr);
     child.stderr.setEncoding("utf8").on("data", (text: string) => {
       this.lastWords = (this.lastWords + text).slice(-KEPT_STDERR);
+      this.noteWebServer(text);
       heardOfLog(text.length);
     });
     child.stdin.on("error", () => {});
@@ -77,6 +87,16 @@ export class StdioTransport implements Transport {
         reject(error);
       });
     });
+  }
+
+  private noteWebServer(text: string): void {
+    const [address] = (!this.hasAnswered && !this.waitsInVain && WEB_SERVER.exec(text)) || [];
+    if (!address) return;
+    this.waitsInVain = setTimeout(() => {
+      if (this.hasAnswered) return;
+      this.ending ??= hostText("mcpIsWebServer", { address });
+      this.close();
+    }, ANSWERS_WITHIN_MS).unref();
   }
 
   /** Answers how many lines there were. */
@@ -97,6 +117,7 @@ export class StdioTransport implements Transport {
         continue;
       }
       if (!message) return lines;
+      this.hasAnswered = true;
       this.onmessage?.(message);
     }
   }

@@ -29,11 +29,10 @@ it.each<[entry: object, reached: string]>([
     { ...at("https://mcp.example"), headers: { Authorization: "Bearer ${input:pat}" } },
     "No secret or environment variable is set for pat.",
   ],
-  [npx("-y", "x", "${workspaceFolder}"), "No secret or environment variable is set for workspaceFolder."],
-  [
-    { type: "local", command: ["npx", "-y", "x"] },
-    '"command" must be a text, with what follows it in "args".',
-  ],
+  [{ type: "local", command: ["npx", "-y", "x"] }, "stdio npx"],
+  [{ command: 'docker run -v "/My Files:/data" x', args: ["y"] }, "stdio docker"],
+  [{ command: "/My Programs/server" }, "stdio /My Programs/server"],
+  [{ command: ["npx", {}] }, '"command" must be a text.'],
   [{ type: "grpc", ...at("https://mcp.example") }, "Unknown transport type: grpc"],
 ])("reaches the server of %j", (entry, reached) => {
   const read = readConfig(entry);

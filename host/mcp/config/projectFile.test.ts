@@ -26,6 +26,19 @@ it("changes the entry that counts where a name stands twice, and leaves none beh
   expect(await readFile(file, "utf8")).toContain("/* ours */");
 });
 
+it("keeps an entry in the list in which another editor looks for it", async () => {
+  const project = await mkdtemp(join(tmpdir(), "mcp-"));
+  onTestFinished(() => rm(project, { recursive: true }));
+  await writeFile(projectFileOf(project), '{ "servers": { "a": { "command": "a" } } }');
+  await writeProjectEntry(project, "a", { command: "b" });
+  await writeProjectEntry(project, "c", { command: "c" });
+  expect(JSON.parse(await readFile(projectFileOf(project), "utf8"))).toEqual({
+    servers: { a: { command: "b" }, c: { command: "c" } },
+  });
+  await writeProjectEntry(project, "a", undefined);
+  expect(Object.keys(await readProjectFile(project))).toEqual(["c"]);
+});
+
 it("removes an entry without the comments of its neighbours", async () => {
   const project = await mkdtemp(join(tmpdir(), "mcp-"));
   onTestFinished(() => rm(project, { recursive: true }));

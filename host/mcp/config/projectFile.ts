@@ -34,9 +34,9 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
       .toLowerCase();
     throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
-  const servers = isRecord(whole) ? (whole.mcpServers ?? {}) : undefined;
-  if (!isRecord(servers)) throw new Error(hostText("mcpFileNoServers", { path }));
-  return servers;
+  const { mcpServers = {}, servers } = isRecord(whole) ? whole : { mcpServers: null };
+  if (!isRecord(mcpServers)) throw new Error(hostText("mcpFileNoServers", { path }));
+  return { ...(isRecord(servers) && servers), ...mcpServers };
 }
 
 /** The entries of a project's .mcp.json by name. Throws when the file is broken. */
@@ -55,7 +55,11 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     insertSpaces: indent[0] === " ",
     tabSize: indent[0] === " " ? indent.length : 2,
   };
-  const place = ["mcpServers", name];
+  // Another editor's name for the list.
+  const isIn = (list: string, ...entry: string[]) =>
+    text.trim() !== "" && findNodeAtLocation(parseTree(text) as Node, [list, ...entry]) !== undefined;
+  const isOthers = !isIn("mcpServers", name) && (isIn("servers", name) || !isIn("mcpServers"));
+  const place = [isOthers && isIn("servers") ? "servers" : "mcpServers", name];
   const siblingsIn = (whole: string) =>
     findNodeAtLocation(parseTree(whole) as Node, place.slice(0, 1))?.children ?? [];
   const isNamed = ({ children }: Node) => children?.[0].value === name;

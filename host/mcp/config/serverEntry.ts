@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
+import { argumentsIn, isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
 
 /** Where a server is configured. */
 export interface ServerPlace {
@@ -33,6 +33,7 @@ const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
 };
 
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
+const isListOfTexts = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isPlain);
 
 /** The fields that we know, in their right form. A file can hold anything. */
 export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault"> {
@@ -44,10 +45,9 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
     if (value === null || value === undefined || (field !== name && field in stored)) continue;
     if (field === "type" || field === "command" || field === "url" || field === "displayName") {
       if (typeof value === "string") config[field] = value;
-      else
-        fault = `"${name}" must be a text${field === "command" ? ', with what follows it in "args"' : ""}.`;
+      else if (field !== "command" || !isListOfTexts(value)) fault = `"${name}" must be a text.`;
     } else if (field === "args") {
-      if (Array.isArray(value) && value.every(isPlain)) config.args = value.map(String);
+      if (isListOfTexts(value)) config.args = value.map(String);
       else fault = '"args" must be a list of texts.';
     } else if (field === "env" || field === "headers") {
       if (isRecord(value) && Object.values(value).every(isPlain))
@@ -55,7 +55,15 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
       else fault = `"${field}" must be an object of texts.`;
     }
   }
+  const [command, ...args] = commandLineOf(stored.command);
+  if (args.length) Object.assign(config, { command, args: [...args, ...(config.args ?? [])] });
   return { config, fault };
+}
+
+/** Some entries hold the whole command line, as a list or as one text. A path may have blanks. */
+function commandLineOf(command: unknown): string[] {
+  if (isListOfTexts(command)) return command.map(String);
+  return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];
 }
 
 /** The stored entry with another way to reach the server. What other programs wrote there stays. */

@@ -3,7 +3,7 @@ import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, resolve } from "node:path";
 import { hostText, type McpServerConfig } from "../../../contract";
-import type { ServerPlace } from "./serverEntry";
+import type { ServerEntry } from "./serverEntry";
 
 /** Launchers take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
 const LAUNCHER =
@@ -26,14 +26,17 @@ const findProjectProgram = (words: string[], project: string) =>
  * is kept out of the project's folder: a clone could put its own code in the server's place.
  */
 export async function startPlace(
-  { scope, project }: ServerPlace,
+  { scope, project, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,
   config: McpServerConfig,
   neutralDir: string,
 ): Promise<{ cwd: string; config: McpServerConfig }> {
   if (!project) return { cwd: homedir(), config };
   const { command, args = [] } = config;
   if (scope !== "user" || !command) return { cwd: project, config };
-  const program = findProjectProgram([command, ...args], project);
+  const isOfProject = (word = "") => word.replace(/^\$\{workspaceFolder\}(?=[\\/])/, ".");
+  const program =
+    findProjectProgram([command, ...args], project) ??
+    findProjectProgram([written.command, ...(written.args ?? [])].map(isOfProject), project);
   if (program) throw new Error(hostText("mcpProgramOfProject", { program }));
   if (!LAUNCHER.test([command, ...args].join(" "))) return { cwd: project, config };
   await mkdir(neutralDir, { recursive: true });

@@ -1,5 +1,6 @@
 import {
   envReference,
+  firstArgument,
   holdsEnvReference,
   isEnvReference,
   type McpServerConfig,
@@ -82,16 +83,6 @@ function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
       secret !== undefined ? envReference(key) : isMasked ? (row.stored?.value ?? envReference(key)) : value;
   }
   return { configEntries, newSecrets };
-}
-
-/** `"one argument"`, `--folder="one argument"` or `/home/me/"My Files"`. Quotes elsewhere belong to the text, as in JSON. */
-const QUOTED = /^([^\s"']*[=/])?(["'])(.*?)\2(?=\s|$)/s;
-
-function firstArgument(text: string): { argument: string; typed: string } {
-  const [typed, start = "", , inner] = QUOTED.exec(text) ?? [];
-  if (typed !== undefined) return { argument: start + inner, typed };
-  const [word] = text.split(/\s/, 1);
-  return { argument: word, typed: word };
 }
 
 /** The argument as it's typed. One that no quotes can hold stands there as it is. */

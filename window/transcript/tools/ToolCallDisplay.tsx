@@ -76,12 +76,13 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
   const told = [toolName, input, state, output, error, liveOutput, t];
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rest of the call says nothing new
   const facts = useMemo(() => readToolCallFacts(tool), told);
-  const { filePaths, content, given, denial, batch } = facts;
+  const { filePaths, content, given, pictures, denial, batch } = facts;
+  const hasOutput = Boolean(content || given || pictures.length);
   if (!toolName && !facts.summary) return null;
 
   const toggle = () => {
     if (filePaths) setFilesOpen(!areFilesOpen);
-    if (content || given) setOutputOpen(!isOutputOpen);
+    if (hasOutput) setOutputOpen(!isOutputOpen);
   };
   const { permissionInfo, onPermissionResponse } = tool;
   const asksPermission =
@@ -94,7 +95,7 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
         facts={facts}
         modelType={modelType}
         isOpen={filePaths ? areFilesOpen : isOutputOpen}
-        onToggle={content || given || filePaths ? toggle : undefined}
+        onToggle={hasOutput || filePaths ? toggle : undefined}
       />
       {denial && <DenialHint denial={denial} />}
       {filePaths && areFilesOpen && !batch && (
@@ -111,7 +112,7 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
           onResponse={onPermissionResponse}
         />
       )}
-      {(content || given) && isOutputOpen && <ToolOutput tool={tool} facts={facts} />}
+      {hasOutput && isOutputOpen && <ToolOutput tool={tool} facts={facts} />}
     </div>
   );
 }

@@ -36,7 +36,7 @@ export function ToolOutput({ tool, facts }: { tool: ToolViewModel; facts: ToolCa
 
 function TextOutput({
   tool,
-  facts: { command, given, content, isLive },
+  facts: { command, given, content, pictures, isLive },
 }: {
   tool: ToolViewModel;
   facts: ToolCallFacts;
@@ -59,6 +59,9 @@ function TextOutput({
           {content}
         </pre>
       )}
+      {pictures.map((picture) => (
+        <ScreenshotOutput key={picture.source} image={picture} />
+      ))}
       {state === "done" && outputFile && (
         <button
           type="button"

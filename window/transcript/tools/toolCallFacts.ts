@@ -5,7 +5,7 @@ import { parseJsonObject } from "./parseJsonObject";
 import { readAnswers, readQuestions } from "./results/askedQuestions";
 import { type BatchReadEntry, parseBatchReadOutput } from "./results/batchRead";
 import { countOutputLines, dottedExtensionOf, stripLineNumberPrefixes } from "./results/outputText";
-import { parseScreenshotResult, type ScreenshotImage } from "./results/screenshot";
+import { parseScreenshotResult, readServerPictures, type ScreenshotImage } from "./results/screenshot";
 import { isFileTool, isReadDisplayName, summarizeToolCall, toolPathArguments } from "./summarizeToolCall";
 import type { ToolViewModel } from "./toolViewModel";
 
@@ -35,6 +35,8 @@ export interface ToolCallFacts {
   /** "lines 10 - 14" or "3 lines" */
   size: string;
   screenshot?: ScreenshotImage;
+  /** from an MCP server */
+  pictures: ScreenshotImage[];
   batch?: BatchReadEntry[];
   file?: { content: string; startLineNumber: number; extension: string };
   /** of a shell tool */
@@ -54,7 +56,9 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const denial = state === "error" ? readDenial(error) : undefined;
   const isLive = state === "executing" && liveOutput !== "";
   const result = denial ? "" : readContent(tool, isLive);
-  const content = questions ? readAnswers(result) : result;
+  const { pictures, text } =
+    tool.serverName && state === "done" ? readServerPictures(result) : { pictures: [], text: result };
+  const content = questions ? readAnswers(text) : text;
   const hasEnded = state === "done" || state === "error";
   const screenshot = state === "done" ? parseScreenshotResult(output, toolName) : undefined;
   const batch = hasEnded && isReadDisplayName(toolName) ? parseBatchReadOutput(output) : undefined;
@@ -68,6 +72,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
     content,
     size: content ? sizeOf(tool, content, given, { screenshot, batch }) : "",
     screenshot,
+    pictures,
     batch,
     file: state === "done" ? readFile(toolName, given, output) : undefined,
     ...(typeof command === "string" && { command }),

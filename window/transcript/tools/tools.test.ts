@@ -100,6 +100,14 @@ it("shows what a call gave, or why it gave nothing", () => {
   expect(read({ offset: 10, limit: 1 }).size).toBe("lines 10");
 });
 
+it("shows the pictures in a server's answer", () => {
+  const output = "The page:\n[Picture: /home/me/p/.vantre/picture-1a16ba39.png]\n[Picture: /etc/x.png]";
+  expect(facts({ name: "mcp__browser__take", output })).toMatchObject({
+    content: "The page:\n[Picture: /etc/x.png]",
+    pictures: [{ source: "/home/me/p/.vantre/picture-1a16ba39.png", fileName: "picture-1a16ba39.png" }],
+  });
+});
+
 it("reads the results of several files and of skills", () => {
   const results = { "a.ts": { success: true, output: "1\tx" }, "b.ts": { error: "file_not_found: b" } };
   expect(parseBatchReadOutput(JSON.stringify({ _batch: true, results }))).toMatchObject([

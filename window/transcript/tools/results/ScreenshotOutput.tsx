@@ -5,12 +5,11 @@ import { formatByteSize } from "../../format/amounts";
 import styles from "./ScreenshotOutput.module.css";
 import type { ScreenshotImage } from "./screenshot";
 
-/** A screenshot that the agent took, which opens large. */
+/** A picture that a tool gave, which opens large. */
 export function ScreenshotOutput({ image }: { image: ScreenshotImage }) {
   const { t } = useTranslation();
   const [isBroken, setBroken] = useState(false);
-  const { mimeType, base64Data, fileName, fileSize, optimizedSize } = image;
-  const source = `data:${mimeType};base64,${base64Data}`;
+  const { source, mimeType, fileName, fileSize, optimizedSize } = image;
   if (isBroken) return <div className={styles.broken}>{t("chat:toolCall.screenshot.renderFailed")}</div>;
 
   const enlarge = () => {

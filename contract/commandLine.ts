@@ -1,0 +1,21 @@
+/** `"one argument"`, `--folder="one argument"` or `/home/me/"My Files"`. Quotes elsewhere belong to the text, as in JSON. */
+const QUOTED = /^([^\s"']*[=/])?(["'])(.*?)\2(?=\s|$)/s;
+
+/** The first argument of a line, and how it stands there. */
+export function firstArgument(text: string): { argument: string; typed: string } {
+  const [typed, start = "", , inner] = QUOTED.exec(text) ?? [];
+  if (typed !== undefined) return { argument: start + inner, typed };
+  const [word] = text.split(/\s/, 1);
+  return { argument: word, typed: word };
+}
+
+/** Split at blanks outside of quotes. */
+export function argumentsIn(text: string): string[] {
+  const args: string[] = [];
+  for (let rest = text.trim(); rest; ) {
+    const { argument, typed } = firstArgument(rest);
+    args.push(argument);
+    rest = rest.slice(typed.length).trimStart();
+  }
+  return args;
+}
