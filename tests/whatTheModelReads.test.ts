@@ -222,3 +222,24 @@ it("learns within a turn that a background command has ended, and isn't told twi
   );
   expect(news.slice(1)).toEqual([expect.any(Number), 1, 1]);
 });
+
+it("learns once that the user stopped it while it was thinking, and still has what it had read", async () => {
+  await open(PermissionMode.EverythingYes);
+  const text = "export const value = 1;\n".repeat(60);
+  await writeFile(join(chat.project.path, "a.ts"), text);
+  await turn("Read it", [[read("a.ts")], ["Read."]]);
+  chat.provider.nextRound({ silence: true });
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type("Explain it");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => agentRequests().length).toBe(3);
+  await page.getByTestId("stop-button").click();
+  await turn("Go on", [["It's sixty values."]]);
+  await turn("Thanks", [["You're welcome."]]);
+  const [after, last] = agentRequests().slice(-2);
+  expect(after.messages.flatMap(({ results }) => results)[0].text).toContain("export const value = 1;");
+  for (const { messages } of [after, last])
+    expect(
+      messages.flatMap(({ texts }) => texts).filter((one) => one.includes("stopped by the user")),
+    ).toHaveLength(1);
+});

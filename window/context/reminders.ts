@@ -1,14 +1,16 @@
 import { type ChatMessage, describeReview, PermissionMode } from "../../contract";
-import { chatStore, isSameProjectPath } from "../chat";
+import { chatStore, isAssistantMessage, isSameProjectPath } from "../chat";
 import { getProjectStoreState, LogCategory, logger } from "../core";
 import { i18n } from "../i18n";
 import { describeChangedDocuments } from "./changedDocuments";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
 import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";
+import { callsOfReply } from "./prompt/history/toolEvents";
 
 /**
  * The message's text with what the model must know before it: what the project's memory holds and what the
- * chat's mode forbids, unless `earlier` messages say so, and which of its changes the user took back.
+ * chat's mode forbids, unless `earlier` messages say so, how its last turn ended if not as it should, and which of its
+ * changes the user took back.
  */
 export async function withReminders(
   { chatId, turnToken }: { chatId: string; turnToken: string },
@@ -21,19 +23,21 @@ export async function withReminders(
   kept: readonly string[] = [],
 ): Promise<string> {
   const selections = chatStore.getState().getBranchSelections(chatId);
-  const [memory, documents, news] = await Promise.all([
+  const [memory, documents, news, beginning] = await Promise.all([
     lookUp(() => window.memoryAPI?.getReminderState(projectPath)),
     lookUp(() => describeChangedDocuments(chatId, projectPath, earlier)),
     lookUp(() => window.hostAPI.fileChangeSnapshots.takeNews({ chatId, turnToken })),
+    earlier.some(({ isUser }) => isUser) ? "" : describeBeginning(projectPath),
   ]);
   if (news?.length) tellingTurns.add(turnToken);
   const modeRules = mode === undefined ? "" : describeMode(mode);
   const isModeNews = mode === PermissionMode.ReadOnly || isKindHeld(earlier, selections, modeRules);
   const reminders = [
-    earlier.some(({ isUser }) => isUser) ? "" : describeBeginning(projectPath),
+    beginning,
     memory && !isReminderHeld(earlier, selections, memory) ? memory : "",
     modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
     documents ?? "",
+    describeUnfinishedTurn(earlier),
     ...kept,
     describeReview(news ?? [], (path) => toRegistryPath(path, projectPath)),
   ];
@@ -45,6 +49,17 @@ export function joinWithReminders(messages: readonly { words: string; modelText:
   const reminders = messages.map(({ words, modelText }) => remindersBefore(words, modelText));
   const texts = messages.map(({ modelText }, index) => modelText.slice(reminders[index].length));
   return [...new Set(reminders), texts.filter(Boolean).join("\n---\n")].join("");
+}
+
+/** An answer that was never finished can look like a whole one, or like none at all. */
+function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
+  const data = earlier.findLast(isAssistantMessage)?.messageData;
+  const { stopReason = "response_finish" } = data ?? {};
+  // A call that was under way tells it.
+  if (!data || stopReason === "response_finish" || callsOfReply(data).at(-1)?.payload?.ending === "stopped")
+    return "";
+  const ending = stopReason === "user_stop" ? "was stopped by the user" : "broke off";
+  return `<system-reminder>\nYour last turn ${ending} before you had finished it.\n</system-reminder>`;
 }
 
 /** A model that is asked to run commands, and has no tool for it, must be able to say what the user can do. */
@@ -63,14 +78,16 @@ const describeMode = (mode: PermissionMode): string =>
  * cache for every chat. "Tomorrow at nine" means nothing to a model that doesn't know the day, and the agent must tell
  * the user's work from its own.
  */
-function describeBeginning(projectPath: string): string {
+async function describeBeginning(projectPath: string): Promise<string> {
   const project = getProjectStoreState();
   // Nothing is open yet.
   if (!project) return "";
   const now = new Date();
   const zone = now.toString().replace(/.* (?=GMT)/, "");
   const isShown = isSameProjectPath(project.currentProjectPath, projectPath);
-  const { dirtyFileCount = 0, untrackedFileCount = 0 } = (isShown && project.gitStatus) || {};
+  // Much may have been committed since the window last looked.
+  if (isShown) await lookUp(project.fetchGitStatus);
+  const { dirtyFileCount = 0, untrackedFileCount = 0 } = (isShown && getProjectStoreState()?.gitStatus) || {};
   return [
     "<system-reminder>",
     `This chat begins on ${now.toDateString()}, in the time zone ${zone}.`,

@@ -358,7 +358,7 @@ describe("news of background tasks", () => {
     const told = lastWords(requests[0]);
     expect(told).toMatch(/<status>failed<.*<summary>&lt;a&gt;<.*\n\nDo it$/s);
     await send({ userText: "And now?" });
-    expect(lastWords(requests[1])).toBe("And now?");
+    expect(lastWords(requests[1])).not.toContain("task-notification");
     expect(JSON.stringify(requests[1].messages)).toContain(JSON.stringify(told));
     notifications = [news("b", 2)];
     await send({ parentUserMessageId: branch()[0].id, userText: "Edited", userTextIsAuthoritative: true });

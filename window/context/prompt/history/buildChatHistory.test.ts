@@ -90,6 +90,7 @@ it("lets each result give way to a note once: the last four of a turn when the n
   const edit = used("edit", "Edit", { args: { file_path: "a.ts" }, raw: "Edited a.ts." });
   const turns: [string, ResponseContentItem[]][] = [
     ["1", [..."abcde"].map(read).concat(edit)],
+    ["Stopped before a word came", [thought("Hm.")]],
     ["2", [read("f"), used("g", "Bash", { error: "no" })]],
     ["3", [read("h")]],
   ];
@@ -99,9 +100,10 @@ it("lets each result give way to a note once: the last four of a turn when the n
     );
   expect(await kept(1, { activeAssistantMessageId: "m2" })).toEqual([..."abcde", "Edited a.ts."]);
   expect(await kept(1)).toEqual(["[Read: a.ts", ..."bcde", "Edited a.ts."]);
+  expect(await kept(2)).toEqual(await kept(1));
   const notes = [..."abcde"].map((id) => `[Read: ${id}.ts`);
-  expect(await kept(2)).toEqual([...notes, "Edited a.ts.", "f", "no"]);
-  expect(await kept(3)).toEqual([...notes, "Edited a.ts.", "[Read: f.ts", "no", "h"]);
+  expect(await kept(3)).toEqual([...notes, "Edited a.ts.", "f", "no"]);
+  expect(await kept(4)).toEqual([...notes, "Edited a.ts.", "[Read: f.ts", "no", "h"]);
 });
 
 it("keeps the user's words beside a summary, which has a frame of its own", async () => {

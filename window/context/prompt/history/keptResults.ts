@@ -1,6 +1,7 @@
 import { isOutlineTool, type ToolEventContent } from "../../../../contract";
 import type { AssistantMessage } from "../../../chat";
 import { selectTailFloorToolCallIds } from "../../budget/tailFloor";
+import { getChatTextContent } from "../text/messageText";
 import type { HistoryOptions } from "../types";
 import { callsOfReply, readCall } from "./toolEvents";
 
@@ -40,9 +41,12 @@ export function selectFullParts(
   const turns = turnsOf(replies);
   const isRunning = (turn: AssistantMessage[]) => turn.some(({ id }) => id === activeId || id === resumedId);
   const running = turns.filter(isRunning).flat();
-  const before = turns.findLast((turn) => !isRunning(turn)) ?? [];
   const callsOf = (turn: readonly AssistantMessage[]) =>
     turn.flatMap(({ messageData }) => callsOfReply(messageData));
+  // One that was stopped before a word came isn't in the prompt at all.
+  const isTold = (turn: readonly AssistantMessage[]) =>
+    callsOf(turn).length > 0 || turn.some((reply) => getChatTextContent(reply).trim());
+  const before = turns.findLast((turn) => !isRunning(turn) && isTold(turn)) ?? [];
   // An older outline of a page would mislead about the newer one.
   const outline = callsOf(before).findLast(({ toolName }) => isOutlineTool(toolName));
   const isLong = (event: ToolEventContent) =>
