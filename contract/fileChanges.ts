@@ -97,6 +97,8 @@ export interface ReviewNews {
   isPutBack: boolean;
   /** only some of the chat's changes to the file were */
   isPartial?: true;
+  /** the file doesn't exist now */
+  isGone?: true;
 }
 
 export interface ReviewWriteResult {

@@ -169,7 +169,7 @@ it("tells once what was taken back or put back, unless the chat has written it a
   await fcs["fcs:restoreSnapshot"](CALLER, undone);
   await chatWrites("rewritten", "y\n");
   const turn = { chatId, turnToken: "1" };
-  const news = [{ filePath: at("kept"), isPutBack: false }];
+  const news = [{ filePath: at("kept"), isPutBack: false, isGone: true }];
   expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual(news);
   // That turn failed before its message was in the chat.
   expect(await fcs["fcs:takeNews"](CALLER, { ...turn, turnToken: "2" })).toEqual(news);
@@ -203,7 +203,7 @@ it("tells of a file whose every change was rejected also when all is reverted af
   const file = { chatId, filePath: at("made.txt") };
   await fcs["fcs:writeReviewMerged"](CALLER, { ...file, content: "", decisions: { 0: false } });
   const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId });
-  const news = [{ filePath: at("made.txt"), isPutBack: false }];
+  const news = [{ filePath: at("made.txt"), isPutBack: false, isGone: true }];
   expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "1" })).toEqual(news);
   const undone = { ...file, ...(deletedRow as DeletedSnapshotRow), previousOnDiskContent: null };
   await fcs["fcs:restoreSnapshot"](CALLER, undone);

@@ -1,4 +1,4 @@
-import { chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import { access, chmod, constants, copyFile, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AcceptedMap, ReviewNews } from "../../contract";
 import { createSaver } from "../storage/createSaver";
@@ -153,12 +153,19 @@ export async function openSnapshots(
     },
     takeNews: async (turnToken) => {
       const partial = [...believed.keys()].filter((filePath) => news.get(filePath) !== false);
-      const untold = [
+      const untold: ReviewNews[] = [
         ...listNews(),
         ...partial.map((filePath) => ({ filePath, isPutBack: false, isPartial: true as const })),
       ];
       telling = { turnToken, news: new Map(news), believed: new Map(believed) };
-      return untold;
+      return Promise.all(
+        untold.map((one) =>
+          access(one.filePath).then(
+            () => one,
+            () => ({ ...one, isGone: true as const }),
+          ),
+        ),
+      );
     },
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
