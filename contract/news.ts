@@ -34,6 +34,22 @@ export function describeTaskNews(notification: TaskNotification, most: number): 
   ].join("\n");
 }
 
+const REMINDER_END = "</system-reminder>";
+
+/**
+ * A call's result, and the reminders that were told with it. Whatever becomes of the result, they stay: nothing else
+ * says it again.
+ */
+export function splitNews(text: string): [result: string, news: string] {
+  let end = text.length;
+  while (text.endsWith(REMINDER_END, end)) {
+    const start = text.lastIndexOf("\n\n<system-reminder>\n", end - REMINDER_END.length);
+    if (start < 0) break;
+    end = start;
+  }
+  return [text.slice(0, end), text.slice(end)];
+}
+
 export const TAKEN_BACK = "The user has taken back your changes to these files";
 export const PUT_BACK = "The user has put your changes to these files back in place:";
 export const PARTLY_TAKEN_BACK =
@@ -46,10 +62,15 @@ const listOf = (start: string, paths: readonly string[]): string =>
 export function describeReview(news: readonly ReviewNews[], labelOf: (path: string) => string): string {
   const paths = (fits: (one: ReviewNews) => boolean | undefined) =>
     news.filter(fits).map(({ filePath }) => labelOf(filePath));
+  const isTakenBack = ({ isPutBack, isPartial }: ReviewNews) => !isPutBack && !isPartial;
   const lines = [
     listOf(
       `${TAKEN_BACK}. Read them again before you rely on them:`,
-      paths(({ isPutBack, isPartial }) => !isPutBack && !isPartial),
+      paths((one) => isTakenBack(one) && !one.isGone),
+    ),
+    listOf(
+      `${TAKEN_BACK}, which don't exist any more:`,
+      paths((one) => isTakenBack(one) && one.isGone),
     ),
     listOf(
       PUT_BACK,

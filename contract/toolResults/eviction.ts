@@ -1,9 +1,11 @@
+import { splitNews } from "../news";
 import { isRecord } from "../records";
 import { summarizeToolArgs, toolPathLabel } from "./argumentSummaries";
 import { findOutputFilePath, findTaskId, isChatArtifactPath } from "./resultFiles";
 import {
   ALWAYS_EVICTABLE_TOOLS,
   baseToolName,
+  isBashTool,
   isNeverEvictedTool,
   isReadTool,
   isTaskOutputTool,
@@ -31,6 +33,8 @@ export function isEvictableToolResult(
   profile?: string,
 ): boolean {
   if (!toolName || isNeverEvictedTool(toolName)) return false;
+  // Its output isn't what stands there, but the task's id.
+  if (isBashTool(toolName) && isRecord(args) && args.background === true) return false;
   if (isReadTool(toolName) || ALWAYS_EVICTABLE_TOOLS.has(normalizedToolName(toolName))) return true;
   const file = fileOf(outputFile, resultPayload);
   if (!file) return false;
@@ -108,10 +112,11 @@ export function buildEvictedToolResultStub(
   return `[CheckTaskOutput: ${id} — ${size}; re-fetch via CheckTaskOutput task_id=${id}${offset}]`;
 }
 
-/** Nothing when the stub would save nothing; the text then stays. */
+/** Nothing when the stub would save nothing; the text then stays. So do the news that came with it. */
 export function buildEvictionStubIfShorter(
   ...[name, args, text, more]: Parameters<typeof buildEvictedToolResultStub>
 ): string | undefined {
-  const stub = buildEvictedToolResultStub(name, args, text, more);
-  return stub.length < (text ?? "").length ? stub : undefined;
+  const [result, news] = splitNews(text ?? "");
+  const stub = buildEvictedToolResultStub(name, args, text === undefined ? text : result, more);
+  return stub.length < result.length ? stub + news : undefined;
 }

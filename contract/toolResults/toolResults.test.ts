@@ -53,8 +53,21 @@ it("leaves a stub as it is, with the size of what stood there", () => {
   }
 });
 
+it("leaves the news that came with a result", () => {
+  const news = "\n\n<system-reminder>\nTaken back\n</system-reminder>";
+  const shorten = (text: string) => buildEvictionStubIfShorter("Grep", { pattern: "x" }, text);
+  const found = lines(160, 16_384);
+  expect(shorten(found + news + news)).toBe(shorten(found) + news + news);
+  expect(shorten(`a.ts:1:x${news}`)).toBeUndefined();
+});
+
 it("keeps a result that its stub wouldn't shorten", () => {
   expect(buildEvictionStubIfShorter("Grep", { pattern: "x" }, "a.ts:1:x")).toBeUndefined();
+});
+
+it("keeps the id of a background command", () => {
+  const call = { toolName: "Bash", resultPayload: { raw: { outputFile: SPILLED } } };
+  expect(isEvictableToolResult({ ...call, args: { background: true } })).toBe(false);
 });
 
 it.each([

@@ -59,7 +59,7 @@ export {
 } from "./client/steering/steer";
 export { reclaimQueuedIntoComposer, withdrawQueuedMessage } from "./client/steering/takeBack";
 export { resolveCompactTarget } from "./compaction/intraTurn/resolveCompactTarget";
-export { newsIn } from "./compaction/registry/takenBack";
+export { newsIn, newsOfCall } from "./compaction/registry/takenBack";
 export {
   runHousekeepingCompaction,
   runInterTurnCompaction,

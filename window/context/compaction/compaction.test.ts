@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
-import type {
-  AssistantMessageData,
-  ChatMessage,
-  CompactMessageData,
-  ResponseContentItem,
+import {
+  type AssistantMessageData,
+  type ChatMessage,
+  type CompactMessageData,
+  describeReview,
+  type ResponseContentItem,
 } from "../../../contract";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useChatStore } from "../../chat";
@@ -14,6 +15,7 @@ import { openFakeHost } from "../testing/openFakeHost";
 import { chatOf, compactNode, said, sized, summaryOf, used } from "../testing/replies";
 import { CompactionService } from "./CompactionService";
 import { evaluateIntraTurnGate } from "./intraTurn/intraTurnGate";
+import { filesWrittenBy, mergeWrittenFiles } from "./registry/mergeArtifactRegistry";
 import { runInterTurnCompaction } from "./runners/runInterTurnCompaction";
 import { runIntraTurnCompaction } from "./runners/runIntraTurnCompaction";
 import { stopCompacting } from "./runners/whileCompacting";
@@ -114,6 +116,18 @@ it.each<[string, ChatMessage[], object, string]>([
 ])("finds what can be summarised: %s", (_, messages, options, found) => {
   const { status, range } = CompactionService.getCompactableRangeDetailed(messages, {}, options);
   expect(range?.messages.map(({ id }) => id).join() ?? status).toBe(found);
+});
+
+it("lists no file that the user took back while the turn went on, unless it was written again", () => {
+  const write = (path: string) => used(`w-${path}`, "Write", { args: { file_path: path }, raw: "Written" });
+  const news = describeReview(
+    ["a.md", "b.md"].map((filePath) => ({ filePath, isPutBack: false })),
+    (path) => path,
+  );
+  const failed = used("t", "Bash", { error: "1 failed", told: `1 failed\n\n${news}` });
+  const again = used("again", "Write", { args: { file_path: "b.md" }, raw: "Written" });
+  const chat = chatOf("Q", [write("a.md"), write("b.md"), failed, again]);
+  expect(mergeWrittenFiles(chat.flatMap(filesWrittenBy)).map(({ path }) => path)).toEqual(["b.md"]);
 });
 
 it("summarises older turns, and keeps files, rules and what an earlier summary covered", async () => {

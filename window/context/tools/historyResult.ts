@@ -3,6 +3,7 @@ import {
   findOutputFilePath,
   isEvictableToolResult,
   isSkillTool,
+  splitNews,
   type ToolPayload,
   truncateMiddle,
 } from "../../../contract";
@@ -45,8 +46,9 @@ interface ReadResult {
 /** What can be had again gives way to a note that says how; of the rest the beginning and the end stay. */
 export function shortResult({ toolName, args, text, payload, isError }: ReadResult): string {
   if (isSkillTool(toolName)) return text;
+  const [result, news] = splitNews(text);
   const file = { outputFile: findOutputFilePath(payload), resultPayload: payload };
   return !isError && isEvictableToolResult({ toolName, args, ...file })
     ? (buildEvictionStubIfShorter(toolName, args, text, file) ?? text)
-    : truncateMiddle(text, SHORT_RESULT);
+    : truncateMiddle(result, SHORT_RESULT) + news;
 }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 import { isAssistantMessage, isUserMessage } from "../../chat";
-import { eventsOf, newsIn } from "../../context";
+import { eventsOf, newsIn, newsOfCall } from "../../context";
 
 /**
  * The news that leave the chat when the message at this place is answered anew. The host tells them only once,
@@ -24,6 +24,8 @@ export function newsLeaving(branch: readonly ChatMessage[], place: number): stri
 }
 
 function newsOf(message: ChatMessage): string[] {
+  if (isAssistantMessage(message))
+    return eventsOf(message.messageData.responseContent ?? []).flatMap(newsOfCall);
   if (!isUserMessage(message)) return [];
   const { variants, isHidden } = message.messageData;
   return Object.values(variants).flatMap(({ text, llmTextOverride }) =>

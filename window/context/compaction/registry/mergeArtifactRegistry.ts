@@ -1,10 +1,11 @@
 import type { ChatMessage } from "../../../../contract";
-import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
+import { type AssistantMessage, isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
+import { callsOfReply } from "../../prompt/history/toolEvents";
 import { type TouchedPath, touchedPathsOfWriteTools } from "../../tools/touchedPaths";
 import { type CollectedToolCall, collectToolCallsFromMessages } from "./collectToolCalls";
 import { createRegistry, type RegistryEntry, toRegistryPath } from "./registryEntries";
 import { parseArtifactRegistry } from "./registryText";
-import { readReview } from "./takenBack";
+import { newsOfCall, readReview } from "./takenBack";
 
 /** The user can have taken it back since. */
 export type WrittenFile = TouchedPath | { path: string; state: "reverted" };
@@ -43,6 +44,23 @@ export const mergeArtifactRegistry = (
   options?: MergeOptions,
 ): RegistryEntry[] => mergeWrittenFiles(filesWrittenIn(toolCalls), options);
 
+function filesOfReply(message: AssistantMessage): WrittenFile[] {
+  const calls = new Map(collectToolCallsFromMessages([message]).map((call) => [call.toolCallId, call]));
+  const inOrder = callsOfReply(message.messageData).flatMap((event) => {
+    const call = calls.get(event.toolCallId);
+    calls.delete(event.toolCallId);
+    return [
+      ...filesWrittenIn(call ? [call] : []),
+      ...filesReviewedIn(
+        newsOfCall(event)
+          .map((one) => `${one}\n\n`)
+          .join(""),
+      ),
+    ];
+  });
+  return [...inOrder, ...filesWrittenIn([...calls.values()])];
+}
+
 const writtenFiles = new WeakMap<ChatMessage, WrittenFile[]>();
 
 /** Messages are never changed in place, so each is looked through once. */
@@ -50,7 +68,7 @@ export function filesWrittenBy(message: ChatMessage): readonly WrittenFile[] {
   const known = writtenFiles.get(message);
   if (known) return known;
   const files = isAssistantMessage(message)
-    ? filesWrittenIn(collectToolCallsFromMessages([message]))
+    ? filesOfReply(message)
     : isUserMessage(message)
       ? reviewedIn(message)
       : [];

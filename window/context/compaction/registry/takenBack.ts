@@ -1,4 +1,10 @@
-import { PARTLY_TAKEN_BACK, PUT_BACK, TAKEN_BACK } from "../../../../contract";
+import {
+  PARTLY_TAKEN_BACK,
+  PUT_BACK,
+  splitNews,
+  TAKEN_BACK,
+  type ToolEventContent,
+} from "../../../../contract";
 import { remindersBefore } from "../../prompt/history/heldReminder";
 
 /** What the model reads of the user's review, and what the list of written files learns from it. */
@@ -16,6 +22,10 @@ export const newsIn = (words: string, modelText?: string): string[] =>
   splitReminders(words, modelText).filter(
     (reminder) => isOfReview(reminder) || reminder.includes("\n<task-notification>\n"),
   );
+
+/** Those that came with a call's result. */
+export const newsOfCall = ({ payload }: ToolEventContent): string[] =>
+  newsIn("", `${splitNews(payload?.told ?? "")[1].trimStart()}\n\n`);
 
 export function readReview(text: string): { path: string; isPutBack: boolean }[] {
   const lines = splitReminders("", text)
