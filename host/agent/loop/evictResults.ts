@@ -11,10 +11,16 @@ interface Candidate {
 
 /**
  * Puts stubs in the place of results until the conversation is small enough, the oldest first. Only what the
- * model has read can go, and of that the newest stays, up to `spared` tokens: it is at work with it.
+ * model has read can go, and of that the newest stays, up to `spared` tokens: it is at work with it. So do results of
+ * fewer than `least` tokens: a list of places frees next to nothing, and is what the model goes by.
  */
-export function evictResults(conversation: Conversation, target: number, spared: number): string[] {
-  const candidates = findCandidates(conversation, spared);
+export function evictResults(
+  conversation: Conversation,
+  target: number,
+  spared: number,
+  least: number,
+): string[] {
+  const candidates = findCandidates(conversation, spared).filter(({ tokens }) => tokens >= least);
   const evicted: string[] = [];
   for (const { message, block, stub } of candidates) {
     if (conversation.tokens <= target) break;

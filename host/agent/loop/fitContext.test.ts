@@ -64,10 +64,11 @@ const start: ModelMessage[] = [
   { role: "user", content: "Please mend it." },
 ];
 
-it("puts stubs in the place of old results, oldest first, and keeps the newest and what can't be had again", async () => {
+it("puts stubs in the place of old results, oldest first, and keeps the newest, short ones and what can't be had again", async () => {
   const { conversation, events, asked } = await shrink(
     [
       ...start,
+      ...round("short", "Grep", 300),
       ...round("a", "Read", 9000),
       ...round("b", "Edit", 9000),
       ...round("c", "Read", 9000),
@@ -76,7 +77,7 @@ it("puts stubs in the place of old results, oldest first, and keeps the newest a
     "",
   );
   expect(events).toEqual([{ toolResultsEvicted: { toolCallIds: ["a", "c"] } }]);
-  expect(conversation.messages[3].content).toMatchObject([
+  expect(conversation.messages[5].content).toMatchObject([
     { content: "[Read: a.ts — re-read before editing; not shown: 9 KB, 4,500 lines omitted]" },
   ]);
   expect(conversation.tokens).toBeLessThan(8000);

@@ -21,6 +21,8 @@ import type { UsageTotals } from "./usage";
 /** Room is made for more than one round, or every round would break the provider's cache anew. */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
+/** Results of less than this aren't worth a note in their place. */
+const SHORT_SHARE = 0.03;
 /** A summary of less would save nothing. */
 const WORTH_SUMMARY = 0.15;
 const LEAST_SUMMARISED = 1000;
@@ -48,7 +50,7 @@ export async function fitContext(
   if (!budget) return;
   const isTooLong = () => conversation.tokens > budget && !signal.aborted;
   const evict = (target: number, spared: number) => {
-    const toolCallIds = evictResults(conversation, target, spared);
+    const toolCallIds = evictResults(conversation, target, spared, room * SHORT_SHARE);
     if (toolCallIds.length) emit({ toolResultsEvicted: { toolCallIds } });
   };
   if (!isTooLong()) return;
