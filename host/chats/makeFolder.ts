@@ -4,7 +4,7 @@ import { hostText } from "../../contract";
 
 const OWN_FOLDER = ".vantre";
 const IGNORED =
-  "# Conversations, and what the agent remembers of them, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/.gitignore\n";
+  "# Conversations, and what the agent notes for itself, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/artifacts/.temp/\n/.gitignore\n";
 
 /** In words that a user can do something with, wherever they are shown. */
 class ProjectGone extends Error {
