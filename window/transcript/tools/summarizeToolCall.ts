@@ -1,4 +1,5 @@
 import { baseToolName, isRecord, parseJson } from "../../../contract";
+import { useTaskRegistryStore } from "../../edits";
 import { i18n } from "../../i18n";
 import { parseJsonObject } from "./parseJsonObject";
 
@@ -69,6 +70,8 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
   if (Object.hasOwn(SUMMARY_ARGUMENTS, tool))
     return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
   if (Array.isArray(given.todos)) return summarizeTodos(given.todos.filter(isRecord));
+  const { task_id: taskId } = given;
+  if (typeof taskId === "string") return useTaskRegistryStore.getState().getTask(taskId)?.name ?? taskId;
   const summary = firstStringArgument(given, ...OTHER_ARGUMENTS) ?? text;
   if (summary === "{}" || summary === "null") return toolName;
   return summary.length > LONGEST_OTHER ? `${summary.slice(0, LONGEST_OTHER)}...` : summary;

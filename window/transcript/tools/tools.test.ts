@@ -1,11 +1,17 @@
-import { expect, it } from "vitest";
-import type { PermissionRequest, ToolPayload } from "../../../contract";
+import { beforeAll, expect, it } from "vitest";
+import type { BackgroundTask, PermissionRequest, ToolPayload } from "../../../contract";
+import { useTaskRegistryStore } from "../../edits";
 import { parseBatchReadOutput } from "./results/batchRead";
 import { stripLineNumberPrefixes } from "./results/outputText";
 import { extractSkillBody } from "./results/skillBody";
 import { summarizeToolCall } from "./summarizeToolCall";
 import { readToolCallFacts } from "./toolCallFacts";
 import { toToolViewModel, toToolViewModelWithPermission } from "./toolViewModel";
+
+beforeAll(() => {
+  const task = { id: "agent-1", name: "Look around" } as BackgroundTask;
+  useTaskRegistryStore.setState({ _tasksById: new Map([[task.id, task]]) });
+});
 
 it.each([
   ["Bash", { command: "ls", description: "List" }, "List"],
@@ -18,6 +24,8 @@ it.each([
   ["mcp__x__run", { command: "c".repeat(75) }, `${"c".repeat(60)}...`],
   ["Think", {}, "Think"],
   ["__proto__", { path: "a" }, "a"],
+  ["WaitForTask", { task_id: "agent-1", timeout: 60 }, "Look around"],
+  ["WaitForTask", { task_id: "agent-2" }, "agent-2"],
   [
     "TodoWrite",
     {

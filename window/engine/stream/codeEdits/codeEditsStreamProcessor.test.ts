@@ -104,8 +104,10 @@ describe("tool calls", () => {
   it("show one part for each call, from its announcement to its result", async () => {
     tool("start", "a", { name: "Bash" });
     tool("arg_update", "a", { argName: "command", argValue: "ls" });
+    tool("arg_update", "a", { argName: "name", argValue: "List" });
     await vi.advanceTimersByTimeAsync(1000);
-    expect(turn.segments()).toMatchObject([{ content: { eventType: "start", payload: { command: "ls" } } }]);
+    const announced = { name: "Bash", command: "ls", args: { command: "ls", name: "List" } };
+    expect(turn.segments()).toMatchObject([{ content: { eventType: "start", payload: announced } }]);
     tool("call", "a", { name: "Bash", args: { command: "ls" } });
     tool("delta", "a", { delta: { type: "partial", payload: { chunk: "a.ts\n" } } });
     await vi.advanceTimersByTimeAsync(1000);

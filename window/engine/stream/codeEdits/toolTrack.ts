@@ -33,10 +33,14 @@ export class ToolTrack {
     else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
-  /** The model writes the call's arguments one after the other. */
+  /** The model writes the call's arguments one after the other. One can be called "name", as the tool's own is. */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
     const block = this.find(id);
-    if (block) return this.change(block, { payload: { ...block.data.payload, [String(argName)]: argValue } });
+    if (block) {
+      const given = { [String(argName)]: argValue };
+      const { payload } = block.data;
+      return this.change(block, { payload: { ...given, ...payload, args: { ...payload?.args, ...given } } });
+    }
     logger.warn(
       LogCategory.CHAT,
       "[CodeEdits] arg_update dropped: no start block for toolCallId={} (arg={})",
