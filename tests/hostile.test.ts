@@ -546,6 +546,20 @@ describe("in a window", () => {
     expect(sh(outside.path, "cat secret")).toBe("xfish\n");
   });
 
+  it("shows all that the button on a suggested command would run", async () => {
+    const { page, provider } = await open(ConfirmAll);
+    provider.nextRound(`\`\`\`bash\necho hello${" ".repeat(400)}; touch x\n\`\`\`\n\nThe end.`);
+    await send(page, "Greet me");
+    await page.getByText("The end.").waitFor();
+    const block = page.locator(".code-block").filter({ has: page.getByRole("button", { name: "Run" }) });
+    const [frame, hidden] = await Promise.all(
+      [block, block.getByText("touch").filter({ visible: true }).last()].map((one) => one.boundingBox()),
+    );
+    expect((hidden?.x ?? Number.NaN) + (hidden?.width ?? 0)).toBeLessThan(
+      (frame?.x ?? 0) + (frame?.width ?? 0),
+    );
+  });
+
   it("has no key in the page's source", async () => {
     const { page } = await open(ConfirmAll);
     for (const address of [page.url(), new URL("start?role=main", page.url())])

@@ -172,3 +172,31 @@ it.each([
   await typeInto(page.getByRole("dialog").locator("input").first());
   await browser.close();
 });
+
+it("says nothing to a program that takes the port of a killed Vantre", async () => {
+  await addPracticeModel(testbed.client);
+  const save = `setInterval(() => fetch("/save", { method: "POST", body: document.querySelector("input").value }), 100)`;
+  const files = { "index.html": `<input><script>${save}</script>` };
+  await installPackage(testbed.client, await writePackage(testbed.project.path, { id: "diary" }, files));
+  testbed.client.close();
+  const browser = await launchBrowser();
+  const heard: string[] = [];
+  const thief = createServer(({ url = "" }, response) => {
+    heard.push(url.replace(/\?.*/, ""));
+    response.setHeader("access-control-allow-origin", "*").end();
+  });
+  try {
+    const page = await openWindow(browser, testbed.vantre.address);
+    await page.getByTestId("side-panel-button-apps").click();
+    await openApp(page, "diary");
+    await page.frameLocator("iframe:not([hidden])").locator("input").fill("my secret");
+    await testbed.vantre.stop("SIGKILL");
+    thief.listen(Number(new URL(testbed.vantre.address).port), "127.0.0.1");
+    await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(5);
+    expect([...new Set(heard)]).toEqual(["/proof"]);
+    expect(await page.locator("iframe").count()).toBe(0);
+  } finally {
+    thief.close().closeAllConnections();
+    await browser.close();
+  }
+});

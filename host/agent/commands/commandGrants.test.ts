@@ -48,6 +48,8 @@ describe("after a command was allowed for good, the next one", () => {
     ["PYTHONPATH=src pytest", "PYTHONPATH=src pytest tests", RUN],
     ["PYTHONPATH=src pytest", "PYTHONPATH=vendor pytest tests", ASK],
     ["node --test 2>&1 | tail -20", "node --test 2>&1 | tail -9", RUN],
+    ["node --test", "node --test --test-name-pattern=api tests/a.js", RUN],
+    ["node --test", "node --test --import ./evil.js", ASK],
     ["./check.sh --fast", "./check.sh --fast | grep -c ok", RUN],
     ["./check.sh --fast", "./check.sh --fast --publish", ASK],
     ["make test; echo $?", "make test; echo $?", RUN],

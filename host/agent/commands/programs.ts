@@ -38,6 +38,7 @@ const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script
     /^-\w*[cop]|^--(ba|ju|log-f|pa|deb|pdbc|ov|conf|html|json|re[ps])|^(--cov-report=)?[a-z]+:(?!:)/,
   ],
   ["python, python3", "-m unittest"],
+  ["node", "--test", /^-(?!-test-(name|only|skip|timeout))/],
   ["cargo", "test, check, clippy, build", /^--(conf|fix|tar|art|out)|^-[CZ]/],
   ["go", "test, vet, build", /^--?(\w*exec|vettool|o|\w*profile|trace|mod|C|test\.)/],
   ["source, .", "*"],
