@@ -20,7 +20,10 @@ interface Errand {
 export interface Errands {
   /** whether a model wrote what the chat works on */
   isFromModel(chatId: string): boolean;
-  /** Fails when there have been too many. */
+  /**
+   * Fails when there have been too many. It's for a `prepare`: a call that only fails when it runs counts as work, and
+   * a model that repeats it would never be stopped.
+   */
   count(chatId: string, what: "chats" | "agents"): void;
   /** A chat was given its first message by a model. */
   join(chatId: string, startedChat: string): void;

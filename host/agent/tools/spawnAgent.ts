@@ -36,9 +36,9 @@ export const createSpawnAgent = (agents: Agents, errands: Errands): Tool => ({
   prepare: ({ name, prompt, background = false, model }, context) => {
     const { models } = context;
     if (!models) throw new ToolError("Agents can't start agents.");
+    errands.count(context.chatId, "agents");
     return {
       run: async () => {
-        errands.count(context.chatId, "agents");
         const agent = agents.start({
           name,
           prompt,

@@ -19,29 +19,31 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     required: ["title", "prompt"],
   },
   inReadOnlyChats: true,
-  prepare: ({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir, mode }) => ({
-    // A page can tell a model to start a chat that starts the next.
-    consent: errands.isFromModel(chatId)
-      ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
-      : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
-    run: async () => {
-      if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
-      errands.count(chatId, "chats");
-      const permissionMode = lowerMode(mode(), chats.newChatMode());
-      // The page may go just now, and the next one finds the chat with its message.
-      const started = await chats.start(projectDir, { title, permissionMode }, prompt, page);
-      if (auto_send !== false) errands.join(chatId, started.chatId);
-      windows.send(page, "chat:start-new", {
-        ...started,
-        title,
-        prompt,
-        permissionMode,
-        sourceChatId: chatId,
-        sourceProjectDir: projectDir,
-        ...(auto_send === undefined ? {} : { autoSend: auto_send }),
-        ...(close_current_tab === undefined ? {} : { closeCurrentTab: close_current_tab }),
-      });
-      return { raw: `The chat "${title}" is open.` };
-    },
-  }),
+  prepare({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir, mode }) {
+    if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
+    errands.count(chatId, "chats");
+    return {
+      // A page can tell a model to start a chat that starts the next.
+      consent: errands.isFromModel(chatId)
+        ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
+        : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
+      run: async () => {
+        const permissionMode = lowerMode(mode(), chats.newChatMode());
+        // The page may go just now, and the next one finds the chat with its message.
+        const started = await chats.start(projectDir, { title, permissionMode }, prompt, page);
+        if (auto_send !== false) errands.join(chatId, started.chatId);
+        windows.send(page, "chat:start-new", {
+          ...started,
+          title,
+          prompt,
+          permissionMode,
+          sourceChatId: chatId,
+          sourceProjectDir: projectDir,
+          ...(auto_send === undefined ? {} : { autoSend: auto_send }),
+          ...(close_current_tab === undefined ? {} : { closeCurrentTab: close_current_tab }),
+        });
+        return { raw: `The chat "${title}" is open.` };
+      },
+    };
+  },
 });
