@@ -50,6 +50,16 @@ export interface NewDagTask extends TaskDraft {
   splitGeneration?: number;
 }
 
+/** Where the tests of plans lie in a project, in a folder for each plan. */
+export const TEST_RUNS = "tests/dag-runs/";
+
+/**
+ * Ends the names of a task's Python files. Python takes files of one name for the same, in whatever folders they lie, so
+ * without it they could stop the project's own tests from running. `run`: the plan's folder.
+ */
+export const testMark = (run: string, taskId: string): string =>
+  `${run.slice(-6)}_${taskId}`.replace(/\W/g, "_");
+
 /** What the host knows of a task. */
 export interface PlannedTask extends NewDagTask {
   status: DagStatus;

@@ -1,6 +1,13 @@
-import { realpath, stat } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
-import { type DagChild, isRecord, type PlannedTask, type TestPaths } from "../../../contract";
+import { readdir, realpath, stat } from "node:fs/promises";
+import { basename, dirname, join, relative, resolve, sep } from "node:path";
+import {
+  type DagChild,
+  isRecord,
+  type PlannedTask,
+  TEST_RUNS,
+  type TestPaths,
+  testMark,
+} from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type Tool, type ToolContext, ToolError } from "../../agent/tools/tool";
 import { followLinks } from "../../disk/followLinks";
@@ -41,7 +48,10 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
     type: "object",
     properties: {
       taskId: { type: "string" },
-      description: { type: "string", description: "All that the implementing agent must know" },
+      description: {
+        type: "string",
+        description: "What the implementing agent must know beside the task's own text, which it gets too",
+      },
       relevantFiles: TEXTS,
       testDir: { type: "string" },
       testScript: { type: "string" },
@@ -73,7 +83,8 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
           );
         const tell = tellerOf(reporter, context);
         const relevantFiles = textsOf(input.relevantFiles);
-        plan.update(taskId, { description, relevantFiles, ...paths, descriptionReady: true }, tell);
+        const whole = withAddition(plan, taskId, description);
+        plan.update(taskId, { description: whole, relevantFiles, ...paths, descriptionReady: true }, tell);
         tell("dag:tests-ready", { taskId, ...paths });
         plan.reported.add(child.childSessionId);
         return { raw: "Reported. End your turn now; the system then checks that every test fails." };
@@ -82,12 +93,18 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
   },
 });
 
+const ADDITION = "\n\n### Added by the agent that wrote the tests\n\n";
+
+/** The text that the user approved stays as it is. What agents say of the task stands below it, the latest alone. */
+const withAddition = ({ tasks }: Plan, taskId: string, addition: string): string =>
+  `${tasks.get(taskId)?.description.split(ADDITION)[0]}${ADDITION}${addition}`;
+
 async function checkPlace(
   { testDir, testScript }: TestPaths,
   project: string,
   { plan, child: { taskId } }: Reporter,
 ): Promise<void> {
-  const runs = join(await realpath(project), "tests", "dag-runs");
+  const runs = resolve(await realpath(project), TEST_RUNS);
   const [folder, script] = await Promise.all(
     [testDir, testScript].map((path) => realpath(path).catch(() => null)),
   );
@@ -104,6 +121,14 @@ async function checkPlace(
     if (isInside(folder, theirs) || isInside(theirs, folder))
       throw new ToolError(`${testDir} is shared with the tests of task "${other.id}". ${own}`);
   }
+  const mark = testMark(relative(runs, folder).split(sep)[0], taskId);
+  const unmarked = (await readdir(folder, { recursive: true })).filter(
+    (path) => path.endsWith(".py") && !path.endsWith(`${mark}.py`) && basename(path) !== "conftest.py",
+  );
+  if (unmarked.length > 0)
+    throw new ToolError(
+      `Python takes files of one name for the same, wherever they lie, and the project's own tests would no longer run. Let the names of these end in "_${mark}.py", and do without any __init__.py: ${unmarked.join(", ")}.`,
+    );
 }
 
 const reportFinding = (reporter: Reporter): Tool => ({
@@ -142,7 +167,8 @@ const reportFinding = (reporter: Reporter): Tool => ({
 
 const updateTask = (reporter: Reporter): Tool => ({
   name: "UpdateTask",
-  description: "Corrects your task's title, description or relevant files.",
+  description:
+    "Corrects your task's title or relevant files, or adds a description below the text that the user approved.",
   parameters: {
     type: "object",
     properties: {
@@ -163,7 +189,9 @@ const updateTask = (reporter: Reporter): Tool => ({
       throw new ToolError("The patch holds no title, description or relevantFiles.");
     return {
       run: () => {
-        reporter.plan.update(reporter.child.taskId, change, tellerOf(reporter, context));
+        const { plan, child } = reporter;
+        if (change.description) change.description = withAddition(plan, child.taskId, change.description);
+        plan.update(child.taskId, change, tellerOf(reporter, context));
         return { raw: `Changed: ${Object.keys(change).join(", ")}.` };
       },
     };

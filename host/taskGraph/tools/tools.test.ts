@@ -1,4 +1,14 @@
-import { mkdir, mkdtemp, readdir, readFile, realpath, rm, symlink, writeFile } from "node:fs/promises";
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  symlink,
+  writeFile,
+} from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll, beforeEach, expect, it } from "vitest";
@@ -171,6 +181,10 @@ it("takes a report of tests only for a working script in the runs' folder", asyn
   await expect(report("tests/dag-runs/run/a")).rejects.toThrow(/no tests.*nothing found/s);
   expect(events).not.toContain("dag:tests-ready");
   printed = { total: 2 };
+  const python = join(project, "tests/dag-runs/run/a/test_cli");
+  await writeFile(`${python}.py`, "");
+  await expect(report("tests/dag-runs/run/a")).rejects.toThrow(/"_run_a.py".*test_cli.py/s);
+  await rename(`${python}.py`, `${python}_run_a.py`);
   await report("tests/dag-runs/run/a");
   expect(events.slice(-2)).toEqual(["dag:task-updated", "dag:tests-ready"]);
 
@@ -178,6 +192,16 @@ it("takes a report of tests only for a working script in the runs' folder", asyn
   await expect(
     call("SubmitRevisionVerdict", { type: "add_prerequisite", reason: "R", newTask }, "child"),
   ).rejects.toThrow(/a → b → a/);
+});
+
+it("keeps the text of a task that the user approved, with what its agents report last below it", async () => {
+  await createPlan({ ...task("a"), description: "A method, its typings and the Readme" });
+  register(["UpdateTask"]);
+  for (const description of ["Look at cli.py", "Look at app.py"])
+    await call("UpdateTask", { patch: { description } }, "child");
+  expect(graphs.plans.get("chat")?.tasks.get("a")?.description).toMatch(
+    /^A method, its typings and the Readme\n\n#[^\n]*\n\nLook at app.py$/,
+  );
 });
 
 it("puts tests back that a command changed, deleted or replaced by a link, and removes what it added", async () => {

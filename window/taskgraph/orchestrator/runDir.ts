@@ -1,7 +1,5 @@
-import type { DagTask } from "../../../contract";
+import { type DagTask, TEST_RUNS } from "../../../contract";
 import type { DagSession } from "../store/session";
-
-const RUNS = "tests/dag-runs/";
 
 const normalizeDagPath = (path: string): string =>
   path
@@ -10,7 +8,7 @@ const normalizeDagPath = (path: string): string =>
     .replace(/\/$/, "");
 
 export function toProjectRelative(path: string): string {
-  const at = path.lastIndexOf(`/${RUNS}`);
+  const at = path.lastIndexOf(`/${TEST_RUNS}`);
   return at < 0 ? path : path.slice(at + 1);
 }
 
@@ -37,7 +35,7 @@ export function createRunDir(
   title: string,
   session: DagSession,
 ): (task: DagTask) => string {
-  const root = `${normalizeDagPath(session.worktreePath ?? session.projectPath)}/${RUNS}`;
+  const root = `${normalizeDagPath(session.worktreePath ?? session.projectPath)}/${TEST_RUNS}`;
   // A resumed plan goes on in its folder, whatever the chat is called by now.
   let name = [...session.tasks.values()]
     .map(({ testDir = "" }) =>

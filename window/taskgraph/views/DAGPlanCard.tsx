@@ -18,6 +18,7 @@ import { type DagSession, isAsking, tasksNeedingInput, wasCutShort } from "../st
 import styles from "./DAGPlanCard.module.css";
 import { Chip, Progress } from "./marks";
 import { PlanButtons } from "./PlanButtons";
+import { PlanTests } from "./PlanTests";
 import { useOpenChild } from "./useOpenChild";
 
 interface PlanProps {
@@ -163,9 +164,9 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
   );
 }
 
-function DAGCompletionSummary({ sessionId, session: { counts } }: PlanProps) {
+function DAGCompletionSummary({ sessionId, session }: PlanProps) {
   const { t } = useTranslation();
-  const { completed, skipped, total, failed } = counts;
+  const { completed, skipped, total, failed } = session.counts;
   return (
     <section className={styles.card} data-testid="dag-completion-summary">
       <div className={styles.row}>
@@ -180,10 +181,11 @@ function DAGCompletionSummary({ sessionId, session: { counts } }: PlanProps) {
           <Chip tone="error">{t("chat:dagCompletionSummary.failedCount", { count: failed })}</Chip>
         )}
         <Button onClick={() => dagActions.setDashboardOpen(sessionId, true)}>
-          {t("chat:dag.summary.viewTimeline")}
+          {t("chat:missionControl.title")}
           <ExternalLinkIcon size={13} />
         </Button>
       </div>
+      <PlanTests session={session} />
     </section>
   );
 }

@@ -1,4 +1,4 @@
-import type { DagTask, DagTestResult } from "../../../../contract";
+import { type DagTask, type DagTestResult, testMark } from "../../../../contract";
 import type { DagSession } from "../../store/session";
 import { toProjectRelative } from "../runDir";
 import { bullets, interrupted, lines, outputSection, paragraphs } from "./paragraphs";
@@ -10,6 +10,7 @@ export function buildDiscoveryPrompt(
 ): string {
   const testDir = `${runDir}/${id}`;
   const testScript = `${testDir}/run-tests.sh`;
+  const mark = testMark(runDir.slice(runDir.lastIndexOf("/") + 1), id);
   const named = dependencies.map((other) =>
     tasks.has(other) ? `${other} (${tasks.get(other)?.title})` : other,
   );
@@ -29,6 +30,7 @@ export function buildDiscoveryPrompt(
       `- Test script: \`${toProjectRelative(testScript)}\``,
       "- The script must output `tests passed N out of N` as its final line",
       "- It is run with `bash` in the project folder, and must exit with 0 when all tests pass",
+      `- The names of Python files end in \`_${mark}.py\`, as in \`test_example_${mark}.py\`, and there is no \`__init__.py\`: a second file of one name would stop the project's own tests from running`,
     ),
     lines(
       "## Import Paths",
@@ -40,7 +42,7 @@ export function buildDiscoveryPrompt(
       "```",
       "ReportDiscovery({",
       `  taskId: "${id}",`,
-      '  description: "<your comprehensive description>",',
+      '  description: "<what the implementing agent must know beside the task itself>",',
       '  relevantFiles: ["src/example.ts", ...],',
       `  testDir: ${JSON.stringify(`${testDir}/`)},`,
       `  testScript: ${JSON.stringify(testScript)}`,

@@ -1,0 +1,56 @@
+import { useEffect, useState } from "react";
+import { TEST_RUNS } from "../../../contract";
+import { fileSystemService } from "../../files";
+import { useTranslation } from "../../i18n";
+import { Button } from "../../kit";
+import { useNotificationQueueStore } from "../../notices";
+import type { DagSession } from "../store/session";
+import styles from "./DAGPlanCard.module.css";
+
+/** The folders in which a plan's tasks have their tests; nearly always one. */
+const foldersOf = ({ tasks }: DagSession): string[] => [
+  ...new Set([...tasks.values()].flatMap(({ testDir = "" }) => FOLDER.exec(testDir)?.[0] ?? [])),
+];
+const FOLDER = new RegExp(`^.*[\\\\/]${TEST_RUNS.replaceAll("/", "[\\\\/]")}[^\\\\/]+`);
+
+/** A finished plan leaves its tests in the project, where the user may not want them. */
+export function PlanTests({ session }: { session: DagSession }) {
+  const { t } = useTranslation();
+  const wanted = foldersOf(session).join("\n");
+  const [folders, setFolders] = useState<string[]>([]);
+  useEffect(() => {
+    let isCurrent = true;
+    const isThere = (path: string) => fileSystemService.getFileLastModified(path).catch(() => null);
+    const look = async () => {
+      const all = wanted.split("\n").filter(Boolean);
+      const found = await Promise.all(all.map(isThere));
+      if (isCurrent) setFolders(all.filter((_, index) => found[index]));
+    };
+    void look();
+    return () => {
+      isCurrent = false;
+    };
+  }, [wanted]);
+  if (folders.length === 0) return null;
+
+  async function remove() {
+    const gone = await Promise.all(
+      folders.map((path) => fileSystemService.deleteFolder(path).catch(() => false)),
+    );
+    setFolders(folders.filter((_, index) => !gone[index]));
+    if (gone.includes(false))
+      useNotificationQueueStore.getState().showTransientError(t("chat:dagCompletionSummary.testsNotDeleted"));
+  }
+
+  const places = folders.map((path) => path.slice(path.replaceAll("\\", "/").lastIndexOf(TEST_RUNS)));
+  return (
+    <div className={styles.row}>
+      <p className={styles.tests}>
+        {t("chat:dagCompletionSummary.testsKept", { folder: places.join(", ") })}
+      </p>
+      <Button data-testid="dag-delete-tests" onClick={remove}>
+        {t("chat:dagCompletionSummary.deleteTests")}
+      </Button>
+    </div>
+  );
+}
