@@ -34,6 +34,7 @@ export { followAgents } from "./followAgents";
 export * from "./format/amounts";
 export * from "./format/durations";
 export { findPart } from "./links/scrollToPart";
+export { ShownProjectContext } from "./links/textPlace";
 export { MarkdownContent } from "./markdown/MarkdownContent";
 export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";
 export { getMediaPreviewUrl } from "./media/mediaPreviewUrl";

@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import type { RoutineRun } from "../../../contract";
-import { chatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { ArrowDownIcon, ChatIcon, EmptyState, Muted, Stack, StopIcon, WarningIcon } from "../../kit";
-import { ChatIdProvider, MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import { MarkdownContent, MarkdownTextSegment, ShownProjectContext } from "../../transcript";
 import { Skeleton } from "../parts/parts";
 import { runNoteText } from "../texts/runNotes";
 import styles from "./detail.module.css";
@@ -27,7 +26,6 @@ function useFinalText({
   useEffect(() => {
     if (status !== "done" || cache.has(id)) return;
     const read = async (): Promise<Result> => {
-      if (chatId && projectPath) chatStore.getState().setSessionProject(chatId, projectPath);
       const messages =
         chatId && projectPath ? await window.hostAPI.chatGetChatMessages(projectPath, chatId) : [];
       // Its chat was deleted, or went with its worktree; the run may well have said something.
@@ -70,13 +68,11 @@ export function LastRunResult(props: LastRunResultProps) {
         ))}
       </Stack>
     );
-  const { chat_session_id: chatId } = props.run;
-  if (result !== "error" && result.text && chatId)
+  if (result !== "error" && result.text)
     return (
-      // Its links count from where the run worked.
-      <ChatIdProvider chatId={chatId}>
+      <ShownProjectContext value={props.projectPath}>
         <FinalText text={result.text} />
-      </ChatIdProvider>
+      </ShownProjectContext>
     );
   const reason = result === "error" ? "outputUnavailable" : "noFinalMessage";
   return (

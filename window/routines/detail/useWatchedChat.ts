@@ -23,7 +23,6 @@ export function useWatchedChat(projectPath: string, chatId: string, isLive: bool
 
   useEffect(() => {
     const chats = chatStore.getState();
-    chats.setSessionProject(chatId, projectPath);
     let isCurrent = true;
     async function read() {
       try {

@@ -16,12 +16,16 @@ export const NOWHERE: TextPlace = { root: null, folder: null };
 /** The file whose text is shown; null in a chat. */
 export const ShownFileContext = createContext<string | null>(null);
 
+/** The project that a text is about, where that's shown outside of its chat. */
+export const ShownProjectContext = createContext<string | null>(null);
+
 export function useTextPlace(): TextPlace {
   const file = useContext(ShownFileContext);
+  const shown = useContext(ShownProjectContext);
   const chatId = useShownChatId();
   const open = useChatStore(({ currentPath }) => currentPath || null);
   const project = useChatStore(({ _projectBySession }) =>
-    file ? open : (_projectBySession.get(chatId ?? "") ?? null),
+    file ? open : (shown ?? _projectBySession.get(chatId ?? "") ?? null),
   );
   return useMemo(
     () => ({

@@ -50,14 +50,14 @@ export function followPermissions(): void {
 const ownTurns = new Set<string>();
 
 function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boolean): void {
-  const { getChatStateBySession, getSessionProject } = chatStore.getState();
+  const { getChatStateBySession, getOwnedSessionProject } = chatStore.getState();
   if (isGenerating) {
     if (getChatStateBySession(chatId)?.turnToken) ownTurns.add(chatId);
     return;
   }
   if (ownTurns.delete(chatId)) return endRequests(chatId, "clearPendingPermission failed: ");
-  // The turn of a page that went away leaves its question to this one.
-  const projectPath = getSessionProject(chatId);
+  // The turn of a page that went away leaves its question to this one, if the chat is open here.
+  const projectPath = getOwnedSessionProject(chatId);
   if (!projectPath) return;
   void restorePermission(projectPath, chatId);
   // It may also have left its reply open.
