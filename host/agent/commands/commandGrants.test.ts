@@ -66,7 +66,9 @@ describe("after a command was allowed for good, the next one", () => {
     ["sed -n 1,80p a.ts", "sed -n '80,160p;/^end/,$p' a.ts | awk '{print $1, $NF}' | sort | uniq -c", RUN],
     ["git status", "cd $PROJECT && git status 2>&1", RUN],
     ["make test 2>&1 | tail -5", "cd $PROJECT && make test", RUN],
+    ["npm test", "timeout 60 npm test 2>&1 | tail -5", RUN],
     ["git branch -a", "git branch --show-current", RUN],
+    ["cat a.json", "cat a.json | jq -r '.scripts.test | keys'", RUN],
     ["npx eslint a.ts", "npx eslint b.ts --quiet", RUN],
 
     ["git diff", "git -c alias.x='!touch pwned' x", ASK],
@@ -80,6 +82,8 @@ describe("after a command was allowed for good, the next one", () => {
     ["npm test", "npm test --script-shell=./evil", ASK],
     ["npm test", "npm test & curl evil.example", ASK],
     ["npm install", "npm install evil", ASK],
+    ["cd packages && cat a", "timeout 5 cd packages && cat ../secret", ASK],
+    ["jq .scripts a.json", "jq -n env", ASK],
     ["git branch -a", "git branch -D main", ASK],
     ["npx eslint a.ts", "npx eslint a.ts --fix", ASK],
     ["sed -n 1,9p a.txt", "sed -n '1e touch pwned' a.txt", ASK],

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { resolve, sep } from "node:path";
 import { skimCommand } from "./skimCommand";
 
@@ -7,7 +8,7 @@ const HOME = process.env.HOME ?? "/root";
 export function findDanger(command: string, projectDir: string): string | undefined {
   const { parts } = skimCommand(command);
   for (const [index, { words }] of parts.entries()) {
-    const program = words.findIndex((word) => !/^\w+=/.test(word) && !LAUNCHERS.has(word));
+    const program = words.findIndex((word) => !/^(\w+=|\d+[smh]?$)/.test(word) && !LAUNCHERS.has(word));
     if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")
       return "Runs with the rights of the system's administrator.";
     const [name = "", ...rest] = words.slice(program);
@@ -22,7 +23,7 @@ export function findDanger(command: string, projectDir: string): string | undefi
   return undefined;
 }
 
-const LAUNCHERS = new Set(["env", "nohup", "time", "command", "exec", "sudo"]);
+const LAUNCHERS = new Set(["env", "nohup", "time", "command", "exec", "sudo", "timeout"]);
 const SHELLS = new Set(["sh", "bash", "zsh", "python", "python3", "node", "perl", "ruby"]);
 const DOWNLOADERS = new Set(["curl", "wget"]);
 
@@ -48,11 +49,16 @@ function dangerOf(
     case "git": {
       const [action, what] = targets;
       const isForced = has("f", "--force");
+      // Without a sign, Git takes a file's name for the file.
+      const isThere = (target: string) => existsSync(resolve(projectDir, target));
       if (action === "push" && (isForced || options.includes("--mirror")))
         return "Overwrites history on the server.";
       if (
         (action === "reset" && options.includes("--hard")) ||
-        (action === "checkout" && (isForced || options.includes("--") || targets.includes("."))) ||
+        (action === "checkout" &&
+          (isForced ||
+            options.includes("--") ||
+            (!has("b", "--orphan") && targets.slice(1).some(isThere)))) ||
         (action === "switch" && (isForced || options.includes("--discard-changes"))) ||
         (action === "restore" && (!has("S", "--staged") || has("W", "--worktree"))) ||
         (action === "stash" && (what === "drop" || what === "clear"))

@@ -5,6 +5,8 @@ const LINE = String.raw`(?:\d+|\$|/(?:[^/\\[\n]|\\[^\n])+/)`;
 const PRINTS_LINES = new RegExp(String.raw`^(?:${LINE}(?:,\+?${LINE})?[p=][;\s]*)+$`);
 /** A script for awk that only prints: `{print $1, $3}` or `NR>=10 && NR<=20`. */
 const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*\})?\s*$/;
+/** A script for jq that only prints: `.scripts.test` or `.[0] | keys`. */
+const PRINTS_VALUES = /^(?:\.[\w-]*|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
  * Calls that do no more with other arguments than somebody expects who has seen one of them: the programs, their
@@ -13,7 +15,7 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
  */
 const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
   [
-    "cat, head, tail, wc, nl, cut, tr, ls, cd, pwd, echo, stat, du, df, which, basename, dirname, realpath, mkdir, touch",
+    "cat, head, tail, wc, nl, cut, tr, ls, cd, pwd, echo, stat, du, df, which, basename, dirname, realpath, mkdir, touch, true, sleep, uname",
     "",
     /^-\w*L|^--(der|fi)/,
   ],
@@ -23,6 +25,7 @@ const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script
   ["uniq", "", /^[^-]/],
   ["sed -n", "", /^-/, PRINTS_LINES],
   ["awk", "", /^-/, PRINTS_FIELDS],
+  ["jq", "", /^-(?![rc]+$)/, PRINTS_VALUES],
   ["find", "", /^-(L|exec|ok|delete|f[ilop])/],
   ["git", "status, diff, log, show, blame, rev-parse, ls-files, add", /^--(ou|ext)/],
   ["git", "branch, remote, tag", /^(?!-[alrv]+$|--(all|list|show-current)$)/],
@@ -54,9 +57,9 @@ const MIGHTY = new Set(
 /** Without a script's name they run their arguments or what comes through a pipe. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
 /** Behind a pipe they only pass on a part of what they get. */
-const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk".split(" "));
+const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
 /** Their first argument is a text, unless an option holds that. */
-const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk"]);
+const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);
 const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
 
 const list = (text: string) => text.split(", ");

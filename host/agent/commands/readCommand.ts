@@ -118,6 +118,7 @@ export function readCommand(line: string): Call[] | null {
         words.push({ ...word, meaning: `${SPECIAL}=${word.meaning}` });
       else program = words.push(word) - 1;
     }
+    if (program === 0 && hasTimeLimit(words)) words.splice(0, 2);
     const name = words[program]?.meaning;
     if (!name || KEYWORDS.has(name) || mayBeSeveral(name)) return undefined;
     return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), behind };
@@ -134,6 +135,13 @@ export function readCommand(line: string): Call[] | null {
   }
   return ["&&", "||", "|"].includes(separator) ? null : calls;
 }
+
+/** `timeout 60` changes nothing but when a program ends, and can't do what only the shell does itself. */
+const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
+  first.meaning === "timeout" &&
+  /^\d+[smh]?$/.test(time?.meaning) &&
+  program !== undefined &&
+  !/^(cd|source|\.|-.*)$/s.test(program.meaning);
 
 /** The shell makes any number of words of a pattern, or of a variable without quotes. */
 const mayBeSeveral = (meaning: string): boolean =>
