@@ -27,7 +27,9 @@ const hook = (id: string, command: string): Hook => ({
 const ownIn = async (folder: string) => {
   await request("window:save-project", folder);
   const servers = await request("mcp:get-servers");
+  const skills = await request("skill:get-all");
   return {
+    skills: skills.flatMap(({ name, enabled }) => (enabled ? [name] : [])),
     hooks: await request("hooks:run", "user_message_submitted", { prompt: "Hi" }, folder),
     commands: (await request("project:loadPermissions", folder)).allowedCommands,
     password: (await request("db:get-secrets", folder)).password,
@@ -41,7 +43,10 @@ beforeEach(async () => {
   await mkdir(at("app"));
   const server = { command: process.execPath, args: ["-e", "process.stdin.resume()"] };
   await writeFile(at("app/.mcp.json"), JSON.stringify({ mcpServers: { shared: server } }));
+  await mkdir(at("app/.agents/skills/review"), { recursive: true });
+  await writeFile(at("app/.agents/skills/review/SKILL.md"), "---\nname: review\ndescription: Reviews\n---\n");
   await request("window:save-project", at("app"));
+  await request("skill:toggle", { name: "review", scope: "project-agents", enabled: false });
   await request("chat:ensure-repo", at("app"));
   await request("hooks:set-project", at("app"), [hook("kept", "echo heard")]);
   await request("project:grantPermission", at("app"), "bash", "npm test");
@@ -54,6 +59,7 @@ it("brings all that a user has set up for a project into its new folder, but not
   const routineId = await addRoutine(bed.client, { targetProject: at("app") });
   const before = await ownIn(at("app"));
   expect(before).toMatchObject({
+    skills: [],
     commands: ["npm test"],
     servers: { own: "connecting", shared: "connecting" },
   });
@@ -61,9 +67,14 @@ it("brings all that a user has set up for a project into its new folder, but not
   await cp(at("renamed"), at("app"), { recursive: true });
   await bed.restart();
 
-  expect(await ownIn(at("app"))).toMatchObject({ ...NOTHING, servers: { shared: "disabled" } });
+  expect(await ownIn(at("app"))).toMatchObject({
+    ...NOTHING,
+    skills: ["review"],
+    servers: { shared: "disabled" },
+  });
   const own = await ownIn(at("renamed"));
   expect(own).toMatchObject({
+    skills: [],
     commands: ["npm test"],
     password: "secret",
     servers: { own: "connecting", shared: "connecting" },
@@ -82,7 +93,7 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   await cp(at("app"), at("far/backup"), { recursive: true });
   await rm(at("app"), { recursive: true });
   await mkdir(at("app"));
-  expect(await ownIn(at("app"))).toEqual({ ...NOTHING, servers: {} });
+  expect(await ownIn(at("app"))).toEqual({ ...NOTHING, skills: [], servers: {} });
   expect(await runToEnd(bed.client, routineId)).toMatchObject({
     status: "failed",
     note: GONE_NOTES.folder(at("app")),

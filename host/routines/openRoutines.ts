@@ -101,11 +101,6 @@ export async function openRoutines(
     for (const listener of runListeners) listener(run);
     return store.saveRun(run);
   };
-  known.onLeft((project, left) => {
-    if (project.folder === left) return;
-    worktrees.repair(project).catch(reportFailure);
-    windows.broadcast("routines:changed");
-  });
   const runner = createRunner({
     store: { ...store, saveRun },
     windows,
@@ -133,6 +128,8 @@ export async function openRoutines(
   projects.onBind((windowId) => {
     lastBound = projects.of(windowId) ?? lastBound;
     scheduler?.wake();
+    // The window may have begun anew in a project that was renamed.
+    tidyWorktrees();
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);

@@ -85,10 +85,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         .catch(refusalOf),
     "skill:toggle": async (caller, { name, scope, enabled }) => {
       const { baseDir } = await listed(caller, name, scope);
-      records.switchedOff = [
-        ...records.switchedOff.filter((other) => other !== baseDir),
-        ...(enabled ? [] : [baseDir]),
-      ];
+      records.switch(baseDir, enabled);
       await records.save().finally(skills.changed);
     },
     "skill:set-source-enabled": async (_caller, { sourceEnabled }) => {
@@ -122,7 +119,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         // Without a lock entry an earlier fork is never taken for an older version and replaced.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },
-          { ...records, locks: {}, save: async () => {} },
+          { ...records, lockOf: () => undefined, setLock: () => {}, save: async () => {} },
           trash,
         );
         if (!("ok" in answer)) throw new Error(hostText("skillExists", { folder: target }));

@@ -123,7 +123,7 @@ export async function openSkills({
       if ("message" in skill) return [];
       const shadowedBy = winners.get(skill.name);
       if (!shadowedBy) winners.set(skill.name, skill.filePath);
-      return { ...skill, enabled: !records.switchedOff.includes(skill.baseDir), shadowedBy };
+      return { ...skill, enabled: !records.isOff(skill.baseDir), shadowedBy };
     });
   }
 
@@ -143,7 +143,7 @@ export async function openSkills({
     async lockfile(project: string | null): Promise<SkillsLockfile> {
       const skills = new Map<string, SkillsLockfile["skills"][string]>();
       for (const { name, filePath } of await list(project)) {
-        const entry = records.locks[dirname(filePath)];
+        const entry = records.lockOf(dirname(filePath));
         if (entry) skills.set(name, { ...skills.get(name), [entry.scope]: entry });
       }
       return { version: 2, skills: Object.fromEntries(skills) };

@@ -92,9 +92,9 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
   /** The registry may name no commits, and then no update would ever show. */
   function withCommits(skills: MarketplaceSkill[]): Promise<MarketplaceSkill[]> {
     const installed = new Set(
-      Object.values(records.locks).map(
-        (lock) => lock?.source.kind === "registry" && `${lock.source.ownerRepo}/${lock.source.slug}`,
-      ),
+      records
+        .allLocks()
+        .map(({ source }) => source.kind === "registry" && `${source.ownerRepo}/${source.slug}`),
     );
     return Promise.all(
       skills.map(async (skill) =>

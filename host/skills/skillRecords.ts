@@ -1,5 +1,6 @@
-import { join, sep } from "node:path";
+import { join } from "node:path";
 import type { SkillLockEntry, SkillSourceSwitches } from "../../contract";
+import { isInside } from "../disk/followLinks";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
@@ -7,36 +8,49 @@ import { readRecordFile } from "../storage/readRecordFile";
 /** What the program knows of skills beyond their files, by each skill's folder. None of it lies in a project. */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
-  switchedOff: string[];
-  locks: Record<string, SkillLockEntry | undefined>;
+  isOff(folder: string): boolean;
+  switch(folder: string, isOn: boolean): void;
+  lockOf(folder: string): SkillLockEntry | undefined;
+  setLock(folder: string, lock: SkillLockEntry | undefined): void;
+  allLocks(): SkillLockEntry[];
   save(): Promise<void>;
 }
 
 export async function openSkillRecords(
   dataDir: string,
-  known: Pick<KnownProjects, "onLeft">,
+  known: Pick<KnownProjects, "all">,
   reportDamage: (what: string) => void,
 ): Promise<SkillRecords> {
   const path = join(dataDir, "skills.json");
-  const records: SkillRecords = {
-    sourceEnabled: {},
-    switchedOff: [],
-    locks: {},
-    ...(await readRecordFile(path, reportDamage, {
-      sourceEnabled: {},
-      switchedOff: ["string"],
-      locks: { "*": { source: {} } },
-    })),
-    save: createSaver(path, () => JSON.stringify(records, null, 2)),
-  };
-  known.onLeft(({ folder }, left) => {
-    if (folder === left) return;
-    const inPlace = (path: string) => (path.startsWith(left + sep) ? folder + path.slice(left.length) : path);
-    records.switchedOff = records.switchedOff.map(inPlace);
-    records.locks = Object.fromEntries(
-      Object.entries(records.locks).map(([path, lock]) => [inPlace(path), lock]),
-    );
-    records.save().catch((error) => reportDamage(error.message));
+  const stored = await readRecordFile(path, reportDamage, {
+    "sourceEnabled?": {},
+    "switchedOff?": ["string"],
+    "locks?": { "*": { source: {} } },
   });
+  const switchedOff = new Set(stored.switchedOff as string[] | undefined);
+  const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
+
+  /** In a project, the project's id stands for its folder, which can get another name. */
+  function nameOf(skill: string): string {
+    const around = known.all().filter(({ folder }) => isInside(skill, folder));
+    // The innermost one, and of several that were in one folder the last.
+    const project = around.sort((a, b) => a.folder.length - b.folder.length).at(-1);
+    return project ? project.id + skill.slice(project.folder.length) : skill;
+  }
+
+  const records: SkillRecords = {
+    sourceEnabled: (stored.sourceEnabled ?? {}) as SkillSourceSwitches,
+    isOff: (folder) => switchedOff.has(nameOf(folder)),
+    switch: (folder, isOn) =>
+      void (isOn ? switchedOff.delete(nameOf(folder)) : switchedOff.add(nameOf(folder))),
+    lockOf: (folder) => locks.get(nameOf(folder)),
+    setLock: (folder, lock) => void (lock ? locks.set(nameOf(folder), lock) : locks.delete(nameOf(folder))),
+    allLocks: () => [...locks.values()],
+    save: createSaver(path, () => {
+      const { sourceEnabled } = records;
+      const stored = { sourceEnabled, switchedOff: [...switchedOff], locks: Object.fromEntries(locks) };
+      return JSON.stringify(stored, null, 2);
+    }),
+  };
   return records;
 }

@@ -102,7 +102,6 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     renameSync(join(root, "repository"), join(root, "moved"));
     project = join(root, "moved", "app");
     moved.set(firstPlace, project);
-    await worktrees.repair({ id: firstPlace, folder: project });
 
     await worktrees.tidy(
       () => [realpathSync(folders.open)],

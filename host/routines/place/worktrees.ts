@@ -3,7 +3,7 @@ import { mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import { hostText, type Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
-import type { KnownProjects, Project } from "../../storage/knownProjects";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
@@ -11,6 +11,8 @@ export interface Worktree {
   routineId: string;
   /** of the project that it was made of */
   projectId: string;
+  /** where Git knows that project */
+  project?: string;
   path: string;
   branch: string;
   /** stands for the project in it, where that isn't the whole repository */
@@ -189,7 +191,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
       const projectId = known.at(project).id;
-      const worktree: Worktree = { routineId, projectId, path, branch, workFolder, ...times };
+      const worktree: Worktree = { routineId, projectId, project, path, branch, workFolder, ...times };
       store.worktrees.add(worktree);
       try {
         await store.save();
@@ -206,13 +208,10 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       return { folder: workFolder, branch };
     },
 
-    /** The project has another folder now, and Git would look for it in the former one. */
-    async repair({ id, folder: project }: Project): Promise<void> {
-      for (const { projectId, path } of store.worktrees)
-        if (projectId === id) await runGit("unasked", project, ["worktree", "repair", "--", path]);
-    },
-
-    /** Removes the old ones that hold nothing of their own. `inUse`: the folders that windows and runs work in. */
+    /**
+     * Removes the old ones that hold nothing of their own, and tells Git where the projects of the others are now.
+     * `inUse`: the folders that windows and runs work in.
+     */
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;
       const counts = new Map<string, number>();
@@ -223,6 +222,11 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         const path = join(folder, basename(worktree.path));
         worktree.workFolder = worktree.workFolder?.replace(worktree.path, () => path);
         worktree.path = path;
+        const project = projectOf(worktree);
+        if (worktree.project === project) continue;
+        const repair = runGit("unasked", project, ["worktree", "repair", "--", path]);
+        // One that is gone may come back.
+        await repair.then(() => Object.assign(worktree, { project })).catch(() => {});
       }
       const isInUse = ({ path }: Worktree) => inUse().some((used) => `${used}${sep}`.startsWith(path + sep));
       for (const worktree of [...store.worktrees].reverse()) {

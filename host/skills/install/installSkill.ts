@@ -43,7 +43,7 @@ export async function installSkill(
 
     const target = join(into, name);
     const isTaken = await exists(target);
-    const lock = records.locks[target];
+    const lock = records.lockOf(target);
     if (isTaken && !force && !(lock && sourceIdentity(lock.source) === sourceIdentity(source))) {
       const existing = await readSkillFile(join(target, SKILL_FILE)).catch(() => undefined);
       const existingSource = lock?.source ?? { kind: "local", path: target };
@@ -58,14 +58,14 @@ export async function installSkill(
       throw error;
     });
     // The user may have switched off an earlier skill of this name, which is gone.
-    if (!isTaken) records.switchedOff = records.switchedOff.filter((folder) => folder !== target);
-    records.locks[target] = {
+    if (!isTaken) records.switch(target, true);
+    records.setLock(target, {
       source,
       scope,
       version,
       installedRef: commit,
       installedAt: new Date().toISOString(),
-    };
+    });
     await records.save();
     return { ok: true, name, version };
   } finally {

@@ -42,9 +42,12 @@ export function createSkillTrash(dataDir: string, records: SkillRecords) {
     async put(baseDir: string): Promise<string> {
       const id = randomUUID();
       await mkdir(join(trash, id), { recursive: true });
-      await writeFile(join(trash, id, "was.json"), JSON.stringify({ baseDir, lock: records.locks[baseDir] }));
+      await writeFile(
+        join(trash, id, "was.json"),
+        JSON.stringify({ baseDir, lock: records.lockOf(baseDir) }),
+      );
       await move(baseDir, join(trash, id, "skill"));
-      delete records.locks[baseDir];
+      records.setLock(baseDir, undefined);
       await records.save();
       dropOld().catch(() => {});
       return id;
@@ -59,7 +62,7 @@ export function createSkillTrash(dataDir: string, records: SkillRecords) {
         throw new SkillError("UNKNOWN", hostText("skillPlaceTaken", { folder: was.baseDir }));
       await mkdir(dirname(was.baseDir), { recursive: true });
       await move(join(trash, id, "skill"), was.baseDir);
-      records.locks[was.baseDir] = was.lock;
+      records.setLock(was.baseDir, was.lock);
       await Promise.all([records.save(), drop(id)]);
       return basename(was.baseDir);
     },
