@@ -40,7 +40,8 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     },
     "chat:settle-project": async (_caller, given) => {
       const { id, folder } = await known.open(given);
-      await chats.settle(folder);
+      // A disk that takes no writes fails what is to be kept there, and not the opening.
+      await chats.settle(folder).catch(() => {});
       const isFree = (name: string) => known.all().every((one) => one.id !== name);
       return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };
     },

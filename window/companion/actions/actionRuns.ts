@@ -312,6 +312,7 @@ export const ACTION_RUNS: Runs = {
       fail("noFolder", { path });
     afterAnswer(async () => {
       const root = await settleProject(path);
+      if (!root) return;
       getCompanionSessionController().takeAlong(root);
       getProjectStoreState()?.setCurrentPath(root);
     });

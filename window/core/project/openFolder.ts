@@ -1,13 +1,20 @@
+import { getHostErrorMessage } from "../errors/readErrors";
 import { moveProjectStorage, nameProject } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
 import { moveDescription } from "./keptDescriptions";
 import { forgetRecentProjects } from "./recentProjects";
-import { tellProjectGone } from "./tellProjectGone";
+import { tellProjectMissing } from "./tellProjectGone";
 
-/** The one path of a project's folder. What was kept here under another name of the project comes along. */
-export async function settleProject(given: string): Promise<string> {
-  const found = await window.hostAPI.settleProject(given).catch(() => null);
-  if (!found) return given;
+/**
+ * The one path of a project's folder, or null when it can't be opened, which the user is told. What was kept here
+ * under another name of the project comes along.
+ */
+export async function settleProject(given: string): Promise<string | null> {
+  const found = await window.hostAPI.settleProject(given).catch((error: unknown) => {
+    tellProjectMissing(getHostErrorMessage(error));
+    return null;
+  });
+  if (!found) return null;
   const { path, id, otherNames } = found;
   for (const name of otherNames) {
     moveProjectStorage(name, id);
@@ -18,8 +25,10 @@ export async function settleProject(given: string): Promise<string> {
   return path;
 }
 
-/** Opens a folder in this window, whatever path to it the user has named. */
-export async function openFolderAsProject(path: string): Promise<void> {
-  tellProjectGone(null);
-  getProjectStoreState()?.setCurrentPath(await settleProject(path));
+/** Opens a folder in this window, whatever path to it the user has named. Answers whether it could be opened. */
+export async function openFolderAsProject(path: string): Promise<boolean> {
+  tellProjectMissing(null);
+  const project = await settleProject(path);
+  if (project) getProjectStoreState()?.setCurrentPath(project);
+  return project !== null;
 }

@@ -3,10 +3,12 @@ import { i18n } from "../../i18n";
 
 let remove = () => {};
 
-/** Says so over the window, whatever that shows; null takes it back. */
-export function tellProjectGone(folder: string | null): void {
+/** Says over the window, whatever that shows, why it can't show a project; null takes it back. */
+export function tellProjectMissing(text: string | null): void {
   remove();
-  if (!folder) return;
-  const text = i18n.t("fileBrowser:errors.projectGone", { folder });
-  remove = showNotice({ text, action: { label: i18n.t("common:buttons.ok"), run: () => remove() } });
+  if (text)
+    remove = showNotice({ text, action: { label: i18n.t("common:buttons.ok"), run: () => remove() } });
 }
+
+export const tellProjectGone = (folder: string | null): void =>
+  tellProjectMissing(folder && i18n.t("fileBrowser:errors.projectGone", { folder }));

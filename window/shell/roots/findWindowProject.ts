@@ -8,7 +8,7 @@ export async function findWindowProject(): Promise<string | null> {
     if (bound) {
       const isThere = directoryExists(bound).catch(() => true);
       const project = await settleProject(bound);
-      if ((await isThere) !== false) return project;
+      if (!project || (await isThere) !== false) return project;
       tellProjectGone(bound);
     }
     const last = (await isFirstWindow()) && (await getLastClosedProject());

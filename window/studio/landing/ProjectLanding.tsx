@@ -32,10 +32,9 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
 
   useEffect(() => {
     let isOver = false;
-    void findStart(autoResume).then((start) => {
-      if (isOver) return;
-      if ("resume" in start) void openFolderAsProject(start.resume);
-      else setRecents(start.recents);
+    void findStart(autoResume).then(async (start) => {
+      if (isOver || (start.resume && (await openFolderAsProject(start.resume)))) return;
+      if (!isOver) setRecents(start.recents);
     });
     return () => {
       isOver = true;

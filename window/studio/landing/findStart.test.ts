@@ -24,7 +24,7 @@ async function start({ isFirst = true, missing = [], recents = stored }: Given, 
   });
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const found = await findStart(mayResume);
-  return "resume" in found ? found.resume : found.recents.map(({ path }) => path);
+  return found.resume ?? found.recents.map(({ path }) => path);
 }
 
 test("a window opens the last project again, or offers those that are still there", async () => {

@@ -5,15 +5,18 @@ const MOST_ROWS = 20;
 const LOOSE_CHATS = /[/\\]\.loose$/;
 
 /** Where a window without a project begins: at once in the last project, or at a choice of recent ones. */
-export type Start = { resume: string } | { recents: RecentProject[] };
+export interface Start {
+  resume?: string;
+  recents: RecentProject[];
+}
 
 export async function findStart(mayResume: boolean): Promise<Start> {
   const [isFirstWindow, recents] = await Promise.all([readIsFirstWindow(), readRecents()]);
   const present = await keepPresent(recents);
   const [newest] = recents;
   // An older project never takes the place of a missing newest one.
-  if (mayResume && isFirstWindow && newest && present[0] === newest) return { resume: newest.path };
-  return { recents: present.slice(0, MOST_ROWS) };
+  const resume = mayResume && isFirstWindow && newest && present[0] === newest ? newest.path : undefined;
+  return { resume, recents: present.slice(0, MOST_ROWS) };
 }
 
 async function readIsFirstWindow(): Promise<boolean> {
