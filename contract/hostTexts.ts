@@ -17,6 +17,8 @@ export const HOST_TEXTS = {
     "Nothing can be written in {{folder}}, and a project's chats are kept there. Check who may write in that folder.",
   projectDiskFull: "The disk with {{folder}} is full. Free some space, then try again.",
   projectSilent: "The disk with {{folder}} doesn't answer.",
+  projectNameInUse:
+    "A reply is still being written in the project that was {{folder}} until now. Open this folder when it's complete.",
   newMcpServers:
     "This project's .mcp.json names MCP servers ({{names}}). They stay off until you enable them in Settings → MCP.",
   fileSetAside: "{{path}} couldn't be read ({{reason}}). It was moved to {{aside}}.",

@@ -212,11 +212,16 @@ it("finds chats, a draft and a file's tab again in a project that was renamed, w
   expect(await client.request("store:get", "recentProjects")).toMatchObject([{ path: at("work/renamed") }]);
 });
 
-it("loses nothing of a reply whose project is renamed meanwhile, and then follows it", async () => {
+it("loses neither a reply nor unsaved text when their project is renamed, and lets nobody have its old name meanwhile", async () => {
   await client.request("store:set", "preferences", {
     lastChosenPermissionMode: PermissionMode.EverythingYes,
   });
   await page.reload();
+  await page.getByTestId("side-panel-button-folder").click();
+  await page.getByRole("treeitem", { name: "a.txt" }).dblclick();
+  await page.locator(".monaco-editor").click();
+  await page.keyboard.type("still ");
+  await page.getByRole("tab", { name: "Chat" }).click();
   const command = "touch begun; until [ -e go ]; do sleep 0.1; done";
   provider.nextRound({ call: "Bash", input: { command, description: "Wait" } });
   provider.nextRound({ call: "Write", input: { file_path: "new.txt", content: "lost" } });
@@ -226,15 +231,20 @@ it("loses nothing of a reply whose project is renamed meanwhile, and then follow
   await page.keyboard.press("Enter");
   await expect.poll(() => existsSync(at("work/app/begun")), { timeout: 20_000 }).toBe(true);
   await rename(at("work/app"), at("work/renamed"));
+  await mkdir(at("work/app"));
+  const other = await show(at("work/app"), 2);
+  await other.getByText("A reply is still being written").waitFor();
   await writeFile(at("work/renamed/go"), "");
+  await page.getByText("It was opened again there").waitFor();
   await page.getByText("That is all.").waitFor();
-  await expect
-    .poll(async () => client.request("store:get", "recentProjects"))
-    .toMatchObject([{ path: at("work/renamed") }]);
-  await page.getByText("renamed", { exact: true }).first().waitFor();
-  await page.reload();
-  await page.getByText("That is all.").waitFor();
-  expect(existsSync(at("work/app"))).toBe(false);
+  expect(await client.request("store:get", "recentProjects")).toMatchObject([{ path: at("work/renamed") }]);
+
+  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("tab", { name: "a.txt" }).click();
+  await page.locator(".monaco-editor").click();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => readFile(at("work/renamed/a.txt"), "utf8")).toContain("still");
+  expect(await readdir(at("work/app"))).toEqual([]);
 });
 
 it("follows a renamed project in both windows, and begins anew in both when another folder takes its place", async () => {

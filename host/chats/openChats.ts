@@ -24,7 +24,7 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
-import { type Homes, type HomesOptions, openHomes, recordsIn, renameIn } from "./homes";
+import { type Homes, type HomesOptions, inPlaceOf, openHomes, recordsIn, renameIn } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { closeToOthers, makeFolder } from "./makeFolder";
@@ -85,6 +85,12 @@ export class OpenChats implements Chats {
     if (known) return known.at(folder);
     const place = realFolder(folder);
     return { id: place, folder: place };
+  }
+
+  /** A window whose project was renamed names the old folder until its reply is complete. */
+  withPresentNames<Value>(project: string, value: Value): Value {
+    const { folder } = this.projectAt(project);
+    return folder === project ? value : JSON.parse(inPlaceOf(project, folder)(JSON.stringify(value)));
   }
 
   projectFolder(project: string): string {
@@ -251,7 +257,11 @@ export class OpenChats implements Chats {
         isChanged = next !== undefined;
         return next;
       }),
-    );
+    ).catch(async (error) => {
+      // Where the project is gone, its chats look empty. This says so.
+      await makeFolder(this.projectFolder(project));
+      throw error;
+    });
     if (!isChanged) return history;
     const isListChanged = await records.touch(chatId);
     this.tell({ project, chatId, by, historyRevision: history.revision, isListChanged });

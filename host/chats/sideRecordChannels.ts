@@ -127,7 +127,7 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:save-branch-selections": save("branch-selections"),
     "chat:get-branch-selections": readOr("branch-selections", {}),
     "chat:save-selected-paths": (_caller, project, chatId, paths) =>
-      selectedPaths(project, chatId).save(paths),
+      selectedPaths(project, chatId).save(chats.withPresentNames(project, paths)),
     "chat:get-selected-paths": async (_caller, project, chatId) => {
       await chats.of(project);
       return (await selectedPaths(project, chatId).read()) ?? [];
@@ -166,7 +166,8 @@ export function sideRecordChannels(chats: OpenChats) {
       records.write(workflow(project, chatId, messageId), state),
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
-    "chat:save-tab-state": (_caller, project, state, mode) => layout(project, mode).save(state),
+    "chat:save-tab-state": (_caller, project, state, mode) =>
+      layout(project, mode).save(chats.withPresentNames(project, state)),
     "chat:get-tab-state": async (_caller, project, mode) => {
       // A copy's layout names its chats by their new ids only then.
       await chats.settle(project);

@@ -28,8 +28,10 @@ export interface Project {
  * - There is no mark: it's a new project, also in the place of an old one.
  */
 export interface KnownProjects {
-  /** For whoever opens a folder as a project. It fails when the disk doesn't answer. */
+  /** For whoever opens a folder as a project. It fails when the disk doesn't answer, or the name is reserved. */
   open(folder: string): Promise<Project>;
+  /** Until the answer is called, this is a name of the project that was there, though another folder may have it by now. */
+  reserve(folder: string): () => void;
   /** The project that was opened in this folder, also when that has another name by now. */
   at(folder: string): Project;
   /** The project for which something was kept, where it is now. */
@@ -73,6 +75,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const save = () => void saver().catch((error: Error) => reportDamage(error.message));
   /** by the path that was given */
   const opened = new Map<string, Known>();
+  const reserved: string[] = [];
   const lookedForAt = new Map<Known, number>();
   const listeners: Parameters<KnownProjects["onLeft"]>[0][] = [];
   const tellLeft = (project: Project, folder: string) => {
@@ -157,9 +160,15 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     async open(given) {
       if (!(await endsInTime(stat(given), LONGEST_WAIT_MS)))
         throw new Error(hostText("projectSilent", { folder: given }));
-      const project = decide(realFolder(given));
+      const folder = realFolder(given);
+      if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
+      const project = decide(folder);
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;
+    },
+    reserve(folder) {
+      reserved.push(folder);
+      return () => void reserved.splice(reserved.indexOf(folder), 1);
     },
     at(folder) {
       const known = opened.get(folder);

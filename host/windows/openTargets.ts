@@ -1,6 +1,5 @@
 import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
-import { hostText } from "../../contract";
 import type { Caller } from "../channels";
 import { isInside } from "../disk/followLinks";
 import type { KnownProjects } from "../storage/knownProjects";
@@ -11,7 +10,7 @@ import type { Page, Windows } from "./windows";
 interface Services {
   windows: Windows;
   projects: WindowProjects;
-  known: Pick<KnownProjects, "open" | "onLeft">;
+  known: Pick<KnownProjects, "open" | "reserve" | "onLeft">;
   turns: {
     countOf(page: Caller): number;
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
@@ -27,21 +26,25 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
   const ready = new Set<string>();
   windows.onPageGone(({ pageId }) => {
     ready.delete(pageId);
-    toOpenAgain.delete(pageId);
+    forget(pageId);
   });
 
   const show = (page: Caller, folderPath: string) =>
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
-  /** By page, the folder that it names: its project isn't there any more. A reply that is being written comes first. */
-  const toOpenAgain = new Map<string, string>();
+  /**
+   * Pages that name a folder in which their project isn't any more. A reply that is being written goes on under that
+   * name, so each page stands here with what frees the name for other projects.
+   */
+  const toOpenAgain = new Map<string, () => void>();
+  function forget(pageId: string): void {
+    toOpenAgain.get(pageId)?.();
+    toOpenAgain.delete(pageId);
+  }
   function openAgain(page: Caller): void {
-    const left = toOpenAgain.get(page.pageId);
-    if (left === undefined || turns.countOf(page) > 0) return;
-    toOpenAgain.delete(page.pageId);
-    const now = projects.of(page.windowId);
-    if (now && now !== left) show(page, now);
-    else windows.reload(page);
+    if (!toOpenAgain.has(page.pageId) || turns.countOf(page) > 0) return;
+    forget(page.pageId);
+    windows.reload(page);
   }
   turns.onTurn({ admitted: () => {}, ended: ({ page }) => void setImmediate(openAgain, page) });
   known.onLeft(({ folder }, left) => {
@@ -49,10 +52,9 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     for (const page of pages) {
       // One that is only starting finds the other folder by itself.
       if (folder === left && !ready.has(page.pageId)) continue;
-      toOpenAgain.set(page.pageId, left);
+      if (!toOpenAgain.has(page.pageId))
+        toOpenAgain.set(page.pageId, folder === left ? () => {} : known.reserve(left));
       setImmediate(openAgain, page);
-      if (folder !== left)
-        windows.send(page, "host:notice", { text: hostText("projectRenamed", { left, folder }) });
     }
   });
 

@@ -33,8 +33,14 @@ export const FIRST_WINDOW = "1";
 
 interface Services {
   windows: Pick<Windows, "onWindowClosed" | "list" | "send">;
-  known: Pick<KnownProjects, "at" | "get" | "onLeft">;
+  known: Pick<KnownProjects, "at" | "get">;
   reportDamage(what: string): void;
+}
+
+interface Shown {
+  project: Project;
+  /** where the window opened it, which may have another name by now */
+  folder: string;
 }
 
 export async function openWindowProjects(
@@ -45,36 +51,35 @@ export async function openWindowProjects(
     "windows?": { "*": "string" },
     "lastClosed?": "string",
   });
-  const shown = new Map(
-    Object.entries((stored.windows ?? {}) as Record<string, string>).map(([id, project]) => [
-      id,
-      known.get(project),
-    ]),
-  );
+  const shown = new Map<string, Shown>();
+  for (const [windowId, id] of Object.entries((stored.windows ?? {}) as Record<string, string>)) {
+    const project = known.get(id);
+    shown.set(windowId, { project, folder: project.folder });
+  }
   let lastClosed = stored.lastClosed ? known.get(String(stored.lastClosed)) : undefined;
-  const opened = new Set(shown.values());
+  const opened = new Set([...shown.values()].map(({ project }) => project));
   const lent = new Map<string, Project>();
   const bindListeners: ((windowId: string) => void)[] = [];
   const save = createSaver(path, () => {
-    const ids = Object.fromEntries([...shown].map(([windowId, { id }]) => [windowId, id]));
+    const ids = Object.fromEntries([...shown].map(([windowId, { project }]) => [windowId, project.id]));
     return JSON.stringify({ windows: ids, lastClosed: lastClosed?.id ?? null }, null, 2);
   });
 
   windows.onWindowClosed((windowId) => {
-    if (!lent.delete(windowId)) lastClosed = shown.get(windowId);
+    if (!lent.delete(windowId)) lastClosed = shown.get(windowId)?.project;
     shown.delete(windowId);
     save().catch(() => {});
   });
 
-  const tellBound = (windowId: string) => {
-    for (const listener of bindListeners) listener(windowId);
-  };
-  known.onLeft((project) => {
-    for (const [windowId, one] of shown) if (one === project) tellBound(windowId);
-  });
+  /** Why a window that was loaded anew shows another folder than before, or another project in it. */
+  function explain(before: Shown, { id, folder }: Project): string | undefined {
+    const { folder: left } = before;
+    if (before.project.id === id) return hostText("projectRenamed", { left, folder });
+    return left === folder ? hostText("projectReplaced", { folder }) : undefined;
+  }
 
   return {
-    of: (windowId) => (lent.get(windowId) ?? shown.get(windowId))?.folder ?? null,
+    of: (windowId) => (lent.get(windowId) ?? shown.get(windowId)?.project)?.folder ?? null,
     bind: async (windowId, folder) => {
       const project = folder ? known.at(folder) : undefined;
       const before = shown.get(windowId);
@@ -84,15 +89,13 @@ export async function openWindowProjects(
         lent.set(windowId, project);
         return;
       }
-      if (before?.id === project?.id) return;
-      if (project) shown.set(windowId, project);
+      if (before?.project.id === project?.id && before?.folder === project?.folder) return;
+      if (project) shown.set(windowId, { project, folder: project.folder });
       else shown.delete(windowId);
-      if (before && before.folder === project?.folder) {
-        const text = hostText("projectReplaced", { folder: before.folder });
-        for (const page of windows.list())
-          if (page.windowId === windowId) windows.send(page, "host:notice", { text });
-      }
-      tellBound(windowId);
+      const text = before && project && explain(before, project);
+      for (const page of text ? windows.list() : [])
+        if (page.windowId === windowId) windows.send(page, "host:notice", { text: String(text) });
+      for (const listener of bindListeners) listener(windowId);
       await save();
     },
     lend: (windowId, folder) => {
@@ -107,7 +110,7 @@ export async function openWindowProjects(
     startWith: async (folder) => {
       const project = known.at(folder);
       shown.clear();
-      shown.set(FIRST_WINDOW, project);
+      shown.set(FIRST_WINDOW, { project, folder: project.folder });
       opened.add(project);
       await save();
     },
