@@ -161,8 +161,9 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       if (!(await endsInTime(stat(given), LONGEST_WAIT_MS)))
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
-      if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       const project = decide(folder);
+      // Perhaps only since this question.
+      if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;
     },

@@ -10,17 +10,13 @@ import type { FolderPicker } from "../files/folderPicker/folderPicker";
 import type { ProjectFolders } from "../files/project/projectFolders";
 import { moveToTrash } from "../files/trash/moveToTrash";
 import type { Routines } from "../routines/openRoutines";
+import type { Threads } from "../threads/threads";
 import type { OpenTurns } from "../turns/openTurns";
 import { copyWorks } from "./chatWorks";
 import { documentPrograms } from "./documentPrograms";
-import {
-  addDocument,
-  attachDocument,
-  listContext,
-  readInstructions,
-  writeInstructions,
-} from "./projectContext";
+import { addDocument, attachDocument, readInstructions, writeInstructions } from "./projectContext";
 import type { StudioProjects } from "./studioProjects";
+import { studioTasks } from "./threadTasks";
 
 interface Services {
   studio: StudioProjects;
@@ -31,6 +27,7 @@ interface Services {
   folders: Pick<ProjectFolders, "close">;
   routines: Routines;
   fileChanges: Pick<FileChanges, "follow">;
+  threads: Threads;
 }
 
 const OK = { ok: true } as const;
@@ -46,6 +43,7 @@ export function studioChannels({
   folders,
   routines,
   fileChanges,
+  threads,
 }: Services) {
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
@@ -114,7 +112,7 @@ export function studioChannels({
     "studio:move-chat": (_caller, chatId, from, to) => moveChat(chatId, from, to).catch(failure),
     "studio:list-context": async (_caller, project) => {
       const [listing, programs] = await Promise.all([
-        listContext(project, chats.projectFolder(project)),
+        threads.run(studioTasks.listContext, project, chats.projectFolder(project)),
         documentPrograms(),
       ]);
       return { ...listing, programs };

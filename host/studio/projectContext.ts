@@ -1,70 +1,13 @@
-import { constants, lstatSync, readdirSync } from "node:fs";
+import { constants } from "node:fs";
 import { copyFile, writeFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
-import type { ProjectInstructions, ShelfEntry, StudioContextListing } from "../../contract";
-import { createPause } from "../async/createPause";
+import type { ProjectInstructions } from "../../contract";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { makeFolder } from "../chats/makeFolder";
 import { staysInside } from "../disk/followLinks";
 import { readBytes } from "../disk/readFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
-
-const MOST_IN_GROUP = 24;
-/** How the text and the pages of an attached document are called after it. */
-const TAKEN_OUT = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
-/** Stands before the name that an attachment had. */
-const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
-
-/**
- * What a project's folder holds for its user. It's read before every turn in the studio, so it opens no
- * history, and it asks the disk directly between pauses: thousands of promises cost more than the answers.
- */
-export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
-  const pause = createPause();
-  const visibleIn = (folder: string) => {
-    try {
-      // A link may lead anywhere.
-      if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
-      return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !name.startsWith("."));
-    } catch {
-      return [];
-    }
-  };
-  async function collect(folder: string, into: ShelfEntry[], isDeep = false): Promise<ShelfEntry[]> {
-    for (const entry of visibleIn(folder)) {
-      const path = join(folder, entry.name);
-      if (isDeep && entry.isDirectory()) await collect(path, into, true);
-      const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
-      if (facts) into.push({ name: entry.name, path, updatedAt: Math.floor(facts.mtimeMs) });
-      await pause();
-    }
-    return into;
-  }
-
-  const documents = await collect(project, []);
-  const artifacts = join(project, ".vantre", "artifacts");
-  const madeHere = (await staysInside(artifacts, project)) ? await collect(artifacts, [], true) : [];
-  const attached: ShelfEntry[] = [];
-  for (const chat of visibleIn(chatsFolder))
-    if (chat.isDirectory() && chat.name.startsWith("chat-")) {
-      await collect(join(chatsFolder, chat.name, "media"), attached);
-      await pause();
-    }
-  const fromChats = attached.filter(({ name }) => !TAKEN_OUT.test(name));
-  for (const entry of fromChats) entry.name = entry.name.replace(MEDIA_PREFIX, "");
-
-  const newest = (entries: ShelfEntry[]) =>
-    entries.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_IN_GROUP);
-  const totals = { documents: documents.length, fromChats: fromChats.length, madeHere: madeHere.length };
-  return {
-    documents: newest(documents),
-    fromChats: newest(fromChats),
-    madeHere: newest(madeHere),
-    totals,
-    truncated: Object.values(totals).some((total) => total > MOST_IN_GROUP),
-  };
-}
 
 /** Copies a file to the top of the folder. */
 export async function attachDocument(project: string, file: string): Promise<void> {

@@ -1,0 +1,57 @@
+import { lstatSync, readdirSync } from "node:fs";
+import { join } from "node:path";
+import type { ShelfEntry, StudioContextListing } from "../../contract";
+import { staysInside } from "../disk/followLinks";
+
+const MOST_IN_GROUP = 24;
+/** How the text and the pages of an attached document are called after it. */
+const TAKEN_OUT = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
+/** Stands before the name that an attachment had. */
+const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
+
+/**
+ * What a project's folder holds for its user. It's read before every turn in the studio, so it opens no history, and
+ * it runs in a thread, where asking the disk directly holds up nobody and costs less than thousands of promises.
+ */
+export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
+  const visibleIn = (folder: string) => {
+    try {
+      // A link may lead anywhere.
+      if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
+      return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !name.startsWith("."));
+    } catch {
+      return [];
+    }
+  };
+  function collect(folder: string, into: ShelfEntry[], isDeep = false): ShelfEntry[] {
+    for (const entry of visibleIn(folder)) {
+      const path = join(folder, entry.name);
+      if (isDeep && entry.isDirectory()) collect(path, into, true);
+      const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
+      if (facts) into.push({ name: entry.name, path, updatedAt: Math.floor(facts.mtimeMs) });
+    }
+    return into;
+  }
+
+  const documents = collect(project, []);
+  const artifacts = join(project, ".vantre", "artifacts");
+  const madeHere = (await staysInside(artifacts, project)) ? collect(artifacts, [], true) : [];
+  const attached: ShelfEntry[] = [];
+  for (const chat of visibleIn(chatsFolder))
+    if (chat.isDirectory() && chat.name.startsWith("chat-")) {
+      collect(join(chatsFolder, chat.name, "media"), attached);
+    }
+  const fromChats = attached.filter(({ name }) => !TAKEN_OUT.test(name));
+  for (const entry of fromChats) entry.name = entry.name.replace(MEDIA_PREFIX, "");
+
+  const newest = (entries: ShelfEntry[]) =>
+    entries.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_IN_GROUP);
+  const totals = { documents: documents.length, fromChats: fromChats.length, madeHere: madeHere.length };
+  return {
+    documents: newest(documents),
+    fromChats: newest(fromChats),
+    madeHere: newest(madeHere),
+    totals,
+    truncated: Object.values(totals).some((total) => total > MOST_IN_GROUP),
+  };
+}
