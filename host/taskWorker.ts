@@ -4,6 +4,7 @@ import { codeMapTasks } from "./codeMap/threadTasks";
 import { fileChangeTasks } from "./fileChanges/threadTasks";
 import { fileTasks } from "./files/threadTasks";
 import { skillTasks } from "./skills/threadTasks";
+import { studioTasks } from "./studio/threadTasks";
 import type { Task, TaskOrder, TaskReport } from "./threads/task";
 
 const TASKS: Record<string, Task> = {
@@ -12,6 +13,7 @@ const TASKS: Record<string, Task> = {
   ...fileChangeTasks,
   ...fileTasks,
   ...skillTasks,
+  ...studioTasks,
 };
 
 /** Ends this process when it takes too much memory, or outlives the host while its own thread is busy. */

@@ -1,7 +1,7 @@
 import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from "react";
 import type { FileChoice, FolderFailure, FolderListing } from "../../../contract";
 import { getErrorMessage } from "../../core";
-import { useTranslation } from "../../i18n";
+import { localizeHostText, useTranslation } from "../../i18n";
 import {
   ArrowUpIcon,
   Button,
@@ -47,7 +47,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
 
   const tell = ({ path, reason, error }: Partial<FolderFailure>) => {
     const row = reason === "missing" && files ? "nothingThere" : reason;
-    return row ? t(`common:folderPicker.failure.${row}`, { path }) : error;
+    return row ? t(`common:folderPicker.failure.${row}`, { path }) : localizeHostText(error ?? "");
   };
   const isShown = listing !== undefined && typed.trim() === listing.path;
   /** Enter goes to the typed folder first, and opens the one that is shown. */
