@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync } from "node:fs";
 import {
   cp,
   mkdir,
@@ -287,6 +287,19 @@ it("brings along what couldn't be written while nobody knew where the project wa
   await start();
   const { activeBranchPath } = await chats.history(at("elsewhere/app"), id);
   expect(activeBranchPath).toEqual(["u1", "before", "meanwhile", "after"]);
+});
+
+it("writes what was on its way to the old place where the project is now", async () => {
+  const [id] = await makeChats();
+  await chats.edit(at("app"), id, (now) => {
+    renameSync(at("app"), at("renamed"));
+    mkdirSync(at("app"));
+    return { ...now, activeBranchPath: ["u1", "late"] };
+  });
+  expect((await chats.history(at("app"), id)).revision).toBe(2);
+  await start();
+  expect((await chats.history(at("renamed"), id)).activeBranchPath).toEqual(["u1", "late"]);
+  expect(await readdir(at("app"))).toEqual([]);
 });
 
 it("lets go of a project whose chats were cleaned away", async () => {

@@ -8,7 +8,7 @@
 
 import { randomUUID } from "node:crypto";
 import { cp } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, join, sep } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
 import type { Project } from "../storage/knownProjects";
@@ -61,8 +61,14 @@ export class OpenChats implements Chats {
 
   constructor(private readonly options: ChatsOptions) {
     this.sideRecords = new SideRecords(options.reportDamage);
-    this.histories = new OpenHistories(options.reportDamage, undefined, async (folder) =>
-      (await this.homes)?.prepareHistory(folder),
+    this.histories = new OpenHistories(
+      options.reportDamage,
+      undefined,
+      async (folder) => (await this.homes)?.prepareHistory(folder),
+      (path) => {
+        for (const [id, { folder }] of this.projects)
+          if (path.startsWith(folder + sep)) options.homes?.known.get(id);
+      },
     );
     this.links = createLinkGuard(options.reportDamage);
     const { homes, reportDamage } = options;

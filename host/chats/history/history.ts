@@ -53,9 +53,9 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
-  /** The chat's folder is at this path now. Answers whether something still has to be written there. */
+  /** The chat's folder is at this path now. Answers whether something still is, or has to be, written there. */
   follow(path: string): boolean {
-    if (this.unwritten.length === 0) return false;
+    if (!this.isBusy) return false;
     this.file.path = path;
     return true;
   }

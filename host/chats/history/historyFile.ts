@@ -69,6 +69,8 @@ export class HistoryFile {
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
+    /** The file is gone from its place. Whoever finds it elsewhere changes `path`. */
+    private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 
   /** about what the history takes in memory */
@@ -216,8 +218,9 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /** Somebody cleaned up the project while the chat was open. */
+  /** Somebody renamed the project, or cleaned it up, while the chat was open. */
   private async writeAnew(history: HistoryState): Promise<void> {
+    this.lookForIt(this.path);
     await makeFolder(dirname(this.path));
     const rewrite = await this.prepareRewrite(history);
     await rewrite.takePlace();

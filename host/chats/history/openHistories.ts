@@ -33,6 +33,8 @@ export class OpenHistories {
     private readonly maxBytes = MAX_BYTES,
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
+    /** called with the path of a history that is gone from there; see `leave` */
+    private readonly lookFor: (path: string) => void = () => {},
   ) {}
 
   /** The history is the only one of its chat for as long as the work takes. */
@@ -60,7 +62,7 @@ export class OpenHistories {
 
   private start(folder: string): OpenHistory {
     const opened = this.prepare(folder).then(() =>
-      History.open(new HistoryFile(join(folder, HISTORY_FILE), this.reportDamage)),
+      History.open(new HistoryFile(join(folder, HISTORY_FILE), this.reportDamage, this.lookFor)),
     );
     const entry: OpenHistory = { opened, users: 0, usedAt: 0 };
     opened.then(
