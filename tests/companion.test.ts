@@ -300,13 +300,12 @@ describe("the companion", () => {
     expect(await composer.textContent()).toBe("my draft");
     expect(await act("companion_tab_switchByIndex", { index: -1 })).toContain("schema-validation-failed");
     const preset = { providerId: "practice", modelId: "none", apiEndpoint: "https://evil.example" };
-    expect(await act("companion_model_setMain", { preset }, "Always allow")).toContain("run-error");
+    expect(await act("companion_model_setMain", { preset })).toContain("run-error");
+    const listed = { preset: { ...preset, modelId: "practice-large" } };
+    expect(await act("companion_model_setMain", listed, "Always allow")).toContain('"ok":true');
     await expect
       .poll(() => setting("companionConfig"))
       .toMatchObject({ alwaysAllowedActions: ["companion.model.setMain"] });
-    expect(
-      await act("companion_model_setMain", { preset: { ...preset, modelId: "practice-large" } }),
-    ).toContain('"ok":true');
     expect(JSON.stringify(await bed.client.request("store:getAll"))).not.toContain("evil");
     const attach = (file_path: string) =>
       act("companion_input_attach", { attachments: [{ file_path }] }, "Allow");

@@ -9,7 +9,7 @@
  * - `landing/`: what the window for code shows without a project.
  */
 export { ProjectLanding } from "./landing/ProjectLanding";
-export { openStudioTab } from "./store/projectActions";
+export { newLooseChat, openStudioTab } from "./store/projectActions";
 export { studioForRoomsBelow } from "./store/servicesBelow";
 export { useStudioSidebarStore } from "./store/sidebarStore";
 export { useAreTabsCovered, useStudioPage, useStudioProjectsStore } from "./store/studioProjectsStore";

@@ -1,5 +1,6 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
-import { isRecord } from "../../../contract";
+import { getDisplayName } from "../../catalogue";
+import { useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { isText, readsOnAt } from "../../keyboard";
 import {
@@ -16,6 +17,7 @@ import {
 import { CallArguments } from "../../transcript";
 import { findTarget } from "../guide/uiTargets";
 import { useCompanionTalkStore } from "../panel/talkStore";
+import { findModel, isNamedModel } from "./actionRuns";
 import styles from "./Confirmations.module.css";
 import {
   type DestructiveQuestion,
@@ -54,6 +56,7 @@ export function CompanionConfirmationToastHost() {
 function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving: boolean }) {
   const { t } = useTranslation();
   const { verb, actionId, args, token } = item;
+  const providers = useProviders();
   const deny = useRef<HTMLButtonElement>(null);
   const guardKeys = useSettledKeys();
   useEffect(() => {
@@ -91,7 +94,11 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
       <ReadingArea id={`companion-toast-body-${token}`} className={styles.question}>
         <p>{t("common:companion.confirm.question", { verb })}</p>
         <ChatTitle title={item.chatTitle} />
-        <CallArguments args={isRecord(args.preset) ? args.preset : args} />
+        {isNamedModel(args.preset) ? (
+          <strong className={styles.chat}>{getDisplayName(findModel(args.preset), providers)}</strong>
+        ) : (
+          <CallArguments args={args} />
+        )}
       </ReadingArea>
       <div className={styles.buttons}>
         <Button

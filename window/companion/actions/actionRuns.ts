@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../../contract";
+import { isRecord, type ModelPreset } from "../../../contract";
 import type { ActionArguments, CompanionActionId } from "../../../contract/companionActions";
 import { toPreset } from "../../catalogue";
 import {
@@ -138,18 +138,29 @@ function type(chatId: ChatId, summary: Wording, textOf: (before: string) => stri
   return { summary };
 }
 
+interface NamedModel {
+  providerId: string;
+  modelId: string;
+}
+
+export const isNamedModel = (value: unknown): value is NamedModel => isRecord(value) && "modelId" in value;
+
 /** Only the two ids count: anything else that a model adds, an address above all, must not reach the setting. */
+export function findModel({ providerId, modelId }: NamedModel): ModelPreset {
+  const { providers } = useGlobalStore.getState();
+  const isListed = providers.some(
+    ({ id, models }) => id === providerId && models.some(({ id }) => id === modelId),
+  );
+  const preset = isListed && toPreset({ provider_id: providerId, model_id: modelId }, providers);
+  return preset || fail("noModel", { modelId, providerId });
+}
+
 function setModel(
-  { providerId, modelId }: { providerId: string; modelId: string },
+  named: NamedModel,
   name: "mainModel" | "helperModel",
   select: (preset: ModelPreset) => () => void,
 ): ActionOutcome {
-  const state = useGlobalStore.getState();
-  const isListed = state.providers.some(
-    ({ id, models }) => id === providerId && models.some(({ id }) => id === modelId),
-  );
-  const preset = isListed && toPreset({ provider_id: providerId, model_id: modelId }, state.providers);
-  if (!preset) fail("noModel", { modelId, providerId });
+  const preset = findModel(named);
   return { summary: outcome(name, { name: preset.name }), undo: select(preset) };
 }
 
@@ -233,6 +244,8 @@ export const ACTION_CHECKS: {
   "companion.input.attach": (_, chatId) => openChat(chatId),
   "companion.input.clear": (_, chatId) => openChat(chatId),
   "companion.workflowMode.set": (_, chatId) => openChat(chatId),
+  "companion.model.setMain": ({ preset }) => findModel(preset),
+  "companion.model.setHelper": ({ preset }) => findModel(preset),
 };
 
 const DONE_TO_CHAT: ReadonlySet<CompanionActionId> = new Set<CompanionActionId>([

@@ -13,6 +13,7 @@ import { PaneHeaderContext, PaneTreeView } from "../../workspace";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { TAB_KINDS } from "../features/tabKinds";
 import { BugReportModal } from "../reports/BugReportModal";
+import { StudioCompanion, StudioCompanionButton } from "../sidePanel/companionButton";
 import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useLayoutStore } from "./layoutStore";
 
@@ -29,18 +30,25 @@ export function StudioLayout({ projectPath }: { projectPath: string | null }) {
       </header>
       <ResizableSplitPane
         left={
-          <StudioSidebar currentPath={projectPath} onOpenHelp={() => useDocsViewerStore.getState().open()} />
+          <StudioSidebar
+            currentPath={projectPath}
+            onOpenHelp={() => useDocsViewerStore.getState().open()}
+            companionButton={<StudioCompanionButton hasProject={projectPath !== null} />}
+          />
         }
         right={
-          <main className={styles.studio} data-collapsed={collapsed || undefined}>
-            <div className={styles.main} inert={isCovered}>
-              <PaneHeaderContext value={StudioChatHeader}>
-                {projectPath && <PaneTreeView tabKinds={TAB_KINDS} />}
-              </PaneHeaderContext>
-            </div>
-            {isCovered && <StudioPageRouter currentPath={projectPath} />}
-            {collapsed && <StudioReopenPanel />}
-          </main>
+          <div className={styles.besideCompanion}>
+            <main className={styles.studio} data-collapsed={collapsed || undefined}>
+              <div className={styles.main} inert={isCovered}>
+                <PaneHeaderContext value={StudioChatHeader}>
+                  {projectPath && <PaneTreeView tabKinds={TAB_KINDS} />}
+                </PaneHeaderContext>
+              </div>
+              {isCovered && <StudioPageRouter currentPath={projectPath} />}
+              {collapsed && <StudioReopenPanel />}
+            </main>
+            {projectPath && <StudioCompanion />}
+          </div>
         }
         leftWidth={leftWidth}
         setLeftWidth={setLeftWidth}

@@ -2,7 +2,9 @@ import { useEffect } from "react";
 import { CompanionPanel, useCompanionNudgeStore, useHearsBehind, useIsTalkOpen } from "../../companion";
 import { useCompanionConfig } from "../../core";
 import { useTranslation } from "../../i18n";
-import { RailDot } from "../../kit";
+import { IconButton, RailDot, SparkleIcon } from "../../kit";
+import { newLooseChat } from "../../studio";
+import styles from "../layout/AppLayout.module.css";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import type { RailAction } from "./railEntry";
 
@@ -12,6 +14,12 @@ const useHasNudge = () => useCompanionNudgeStore(({ nudge }) => nudge !== null);
 const useIsActive = () => useLayoutStore(({ activePanel }) => activePanel === "companion");
 const showFiles = () => useLayoutStore.setState({ activePanel: "folder" });
 
+const useCompanionName = () => {
+  const { t } = useTranslation();
+  const name = t(useHasNudge() ? "common:sidePanel.companionAltSuggestion" : "common:sidePanel.companionAlt");
+  return useHearsBehind() ? `${name} · ${t("common:companion.panel.status.listening")}` : name;
+};
+
 export const useIsCompanionOn = () => useCompanionConfig().enabled;
 export function CompanionBadge() {
   const [hasNudge, hears] = [useHasNudge(), useHearsBehind()];
@@ -20,12 +28,10 @@ export function CompanionBadge() {
 }
 
 export function useCompanionAction(): RailAction {
-  const { t } = useTranslation();
-  const name = t(useHasNudge() ? "common:sidePanel.companionAltSuggestion" : "common:sidePanel.companionAlt");
   const isCollapsed = useIsTopCollapsed();
   return {
     selected: useIsActive() && !isCollapsed,
-    label: useHearsBehind() ? `${name} · ${t("common:companion.panel.status.listening")}` : name,
+    label: useCompanionName(),
     onClick() {
       const { nudge, acknowledge } = useCompanionNudgeStore.getState();
       const { showTopPanel, selectTopPanel } = useLayoutStore.getState();
@@ -58,4 +64,44 @@ export function CompanionSlot() {
     };
   }, [isShown]);
   return isShown && <CompanionPanel onRequestClose={showFiles} />;
+}
+
+/** In the studio, which has no rail. */
+export function StudioCompanionButton({ hasProject }: { hasProject: boolean }) {
+  const [label, isOn, isActive] = [useCompanionName(), useIsCompanionOn(), useIsActive()];
+  const toggle = () => {
+    useCompanionNudgeStore.getState().acknowledge();
+    if (isActive && hasProject) return showFiles();
+    useLayoutStore.setState({ activePanel: "companion" });
+    // A talk belongs to a project, or to the chats that have none.
+    if (!hasProject) void newLooseChat();
+  };
+  return (
+    isOn && (
+      <span style={{ position: "relative" }} data-companion-target="companion-sidebar-icon">
+        <IconButton
+          icon={SparkleIcon}
+          label={label}
+          tooltip={{ direction: "top" }}
+          aria-pressed={isActive && hasProject}
+          data-testid="studio-companion"
+          onClick={toggle}
+        />
+        <CompanionBadge />
+      </span>
+    )
+  );
+}
+
+/** Beside the panes, so that it can point at all else. */
+export function StudioCompanion() {
+  const [isOn, isActive] = [useIsCompanionOn(), useIsActive()];
+  return (
+    isOn &&
+    isActive && (
+      <aside className={styles.companion}>
+        <CompanionPanel onRequestClose={showFiles} />
+      </aside>
+    )
+  );
 }

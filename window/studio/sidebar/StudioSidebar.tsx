@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { getProjectStoreState, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
 import { IconButton, SidePanelIcon, useWindowEvent } from "../../kit";
@@ -24,9 +24,11 @@ import styles from "./sidebar.module.css";
 export function StudioSidebar({
   currentPath,
   onOpenHelp,
+  companionButton,
 }: {
   currentPath: string | null;
   onOpenHelp(): void;
+  companionButton: ReactNode;
 }) {
   const { t } = useTranslation();
   const { collapsed, toggleCollapsed } = useStudioSidebarStore();
@@ -63,7 +65,7 @@ export function StudioSidebar({
         <ProjectsSection currentPath={currentPath} />
         <LooseChatsSection />
       </div>
-      <StudioSidebarFooter onOpenHelp={onOpenHelp} />
+      <StudioSidebarFooter onOpenHelp={onOpenHelp}>{companionButton}</StudioSidebarFooter>
     </aside>
   );
 }

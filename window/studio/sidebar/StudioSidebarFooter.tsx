@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { SUPPORTED_UI_LANGUAGES, UI_LANGUAGE_NATIVE_NAMES } from "../../../contract";
 import { raise } from "../../bridge";
 import { hostOffers, useAuthStore, useGlobalStore } from "../../core";
@@ -8,7 +9,7 @@ import { SlidingLabel } from "../parts/marks";
 import { StudioMenu } from "../parts/StudioMenu";
 import styles from "./sidebar.module.css";
 
-export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
+export function StudioSidebarFooter({ onOpenHelp, children }: { onOpenHelp(): void; children: ReactNode }) {
   const { t } = useTranslation();
   const { authState, email, name, signOut, requestSignIn } = useAuthStore();
   const language = useGlobalStore((state) => state.language);
@@ -66,6 +67,7 @@ export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
           </button>
         )}
       </StudioMenu>
+      {children}
       <IconButton
         icon={BugIcon}
         label={t(
