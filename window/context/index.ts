@@ -31,6 +31,7 @@ export {
   isRegionBlockedError,
   isRequestTooLargeError,
   isTransientNetworkError,
+  isVerbatimErrorText,
 } from "./client/errors/errorKinds";
 export {
   extractProviderErrorMessage,

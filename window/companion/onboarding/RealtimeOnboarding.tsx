@@ -145,7 +145,6 @@ export function RealtimeOnboarding({
   function goOnWithout(): void {
     if (isPlanner) return onExit();
     onComplete();
-    if (!hasModel) showModels();
   }
 
   const toggle = (

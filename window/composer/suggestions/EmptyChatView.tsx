@@ -12,7 +12,7 @@ export function EmptyChatView() {
   const isStudio = useIsStudioMode();
   const path = useCurrentProjectPath();
   const project = needs.useStudioProjects().find((known) => known.path === path);
-  return isStudio && project ? <StudioProjectStarters name={project.name} /> : <PromptSuggestions />;
+  return isStudio ? <StudioStarters projectName={project?.name} /> : <PromptSuggestions />;
 }
 
 const STUDIO_PROJECT_STARTERS = [
@@ -21,16 +21,19 @@ const STUDIO_PROJECT_STARTERS = [
   ["research", SearchIcon],
 ] as const;
 
-function StudioProjectStarters({ name }: { name: string }) {
+/** The chats without a project have the same, in other words. */
+function StudioStarters({ projectName }: { projectName?: string }) {
   const { t } = useTranslation();
   const writePrompt = useWritePrompt();
   return (
     <div className={styles.column} data-testid="studio-empty-project">
-      <h1 className={styles.greeting}>{name}</h1>
+      <h1 className={styles.greeting}>{projectName ?? t("chat:empty.greeting")}</h1>
       <section className={styles.box}>
         <div className={styles.tiles}>
           {STUDIO_PROJECT_STARTERS.map(([key, StarterIcon]) => {
-            const prompt = t(`common:studio.projectStarters.${key}.prompt`);
+            const prompt = t(
+              `common:studio.projectStarters.${key}.${projectName ? "prompt" : "loosePrompt"}`,
+            );
             return (
               <SuggestionTile
                 key={key}

@@ -1,7 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useId, useMemo, useState } from "react";
 import type { ModelPreset } from "../../../contract";
+import { raise } from "../../bridge";
 import { useTranslation } from "../../i18n";
-import { lazyView, SearchIcon } from "../../kit";
+import { Button, lazyView, SearchIcon } from "../../kit";
 import styles from "./ModelList.module.css";
 import { type ModelRow, ROW_HEIGHT } from "./modelRows";
 
@@ -27,6 +28,7 @@ export function ModelList({ rowsFor, selected, notice, onPick }: ModelListProps)
   const [query, setQuery] = useState("");
   const [highlighted, setHighlighted] = useState(-1);
   const rows = useMemo(() => rowsFor(query), [rowsFor, query]);
+  const count = rowsFor("").length;
   const rowId = (index: number) => `${listId}-${index}`;
 
   const move = (step: 1 | -1) => {
@@ -76,11 +78,18 @@ export function ModelList({ rowsFor, selected, notice, onPick }: ModelListProps)
         role="listbox"
         className={styles.rows}
         // as high as the whole list, so that the search field stays where it is
-        style={{ minHeight: 48, height: rowsFor("").length * ROW_HEIGHT + 2 * PADDING }}
+        style={{ minHeight: 48, height: count > 0 ? count * ROW_HEIGHT + 2 * PADDING : "auto" }}
       >
         {rows.length === 0 && (
           <div className={styles.none}>
-            {t(query ? "chat:modelSelector.noModelsMatch" : "settings:models.helperModel.noProvidersReady")}
+            {t(
+              count > 0 ? "chat:modelSelector.noModelsMatch" : "settings:models.helperModel.noProvidersReady",
+            )}
+            {count === 0 && (
+              <Button small onClick={() => raise("open-settings", { tab: "llm_providers" })}>
+                {t("common:buttons.openSettings")}
+              </Button>
+            )}
           </div>
         )}
         {scroller && <ModelListRows {...{ rows, scroller, selected, highlighted, rowId, onPick }} />}

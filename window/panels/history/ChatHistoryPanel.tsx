@@ -108,6 +108,7 @@ export function ChatHistoryPanel() {
       </div>
       <DeleteChatConfirmModal
         chatId={toDelete?.chat.id}
+        chatTitle={toDelete?.chat.title}
         isOpen={toDelete?.projectPath === projectPath}
         onClose={() => setToDelete(undefined)}
         onConfirm={() => toDelete && attempt("delete chat", remove(toDelete.chat))}

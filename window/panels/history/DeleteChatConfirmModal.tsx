@@ -4,12 +4,20 @@ import { sessionOf } from "../../taskgraph";
 
 interface DeleteChatConfirmModalProps {
   chatId: string | undefined;
+  /** as the list shows it */
+  chatTitle: string | undefined;
   isOpen: boolean;
   onClose: () => void;
   onConfirm: () => void;
 }
 
-export function DeleteChatConfirmModal({ chatId, isOpen, onClose, onConfirm }: DeleteChatConfirmModalProps) {
+export function DeleteChatConfirmModal({
+  chatId,
+  chatTitle,
+  isOpen,
+  onClose,
+  onConfirm,
+}: DeleteChatConfirmModalProps) {
   const { t } = useTranslation();
   const confirm = () => {
     onConfirm();
@@ -31,6 +39,9 @@ export function DeleteChatConfirmModal({ chatId, isOpen, onClose, onConfirm }: D
           </>
         }
       >
+        <p>
+          <strong>{chatTitle}</strong>
+        </p>
         <p>{t("chat:deleteModal.message")}</p>
         {sessionOf(chatId ?? "")?.isExecuting && <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>}
       </ConfirmModal>

@@ -6,6 +6,7 @@ import {
   type Tab,
   useChatStore,
   useTabStore,
+  useTabStoreContext,
 } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -21,8 +22,14 @@ import styles from "./frame.module.css";
 export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   const path = useCurrentProjectPath();
   const closing = useTabClosing();
+  const store = useTabStoreContext();
   const type = tab && (tab.type ?? "chat");
   if (!tab || type === "apps") return null;
+  const close = async () => {
+    await closing.closeTab(tab.id);
+    if (!store.getState().tabs.some(({ id }) => id === tab.id))
+      useStudioProjectsStore.getState().returnFromDocument();
+  };
   return (
     <header className={styles.header} data-testid="studio-chat-header">
       {type === "routines" ? (
@@ -34,7 +41,7 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
             path={path}
             leaf={type === "chat" ? shownChatTitle(tab.title) : getDisplayTabTitle(tab.title, tab.type)}
           />
-          {type !== "chat" && <CloseButton tabId={tab.id} onClose={() => closing.closeTab(tab.id)} />}
+          {type !== "chat" && <CloseButton tabId={tab.id} onClose={() => void close()} />}
         </>
       )}
       {closing.dialog}

@@ -1,9 +1,14 @@
 import { useEffect, useState } from "react";
 import { raise } from "../../bridge";
-import { openFolderAsProject, type RecentProject, usePendingFileAssociationPath } from "../../core";
+import {
+  openFolderAsProject,
+  type RecentProject,
+  switchWorkspaceMode,
+  usePendingFileAssociationPath,
+} from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, FolderIcon, ProgramMenuButton, Spinner, zIndexLayers } from "../../kit";
+import { CheckIcon, ComposeIcon, FolderIcon, ProgramMenuButton, Spinner, zIndexLayers } from "../../kit";
 import { formatAgeShort, pathFolderName, shortenHomePath } from "../pathTexts";
 import { findStart } from "./findStart";
 import styles from "./ProjectLanding.module.css";
@@ -98,6 +103,11 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
             <button type="button" className={styles.row} onClick={() => void openFolder()}>
               <FolderIcon />
               <span>{t("common:app.openFolderRow")}</span>
+            </button>
+            <button type="button" className={styles.row} onClick={() => switchWorkspaceMode("studio")}>
+              <ComposeIcon />
+              <span>{t("settings:workspaceMode.mode.studio")}</span>
+              <span className={styles.detail}>{t("common:studio.mode.studioDescription")}</span>
             </button>
           </section>
           <p className={styles.credit}>

@@ -148,6 +148,7 @@ export const ChatRow = memo(function ChatRow({
       {doing === "delete" && (
         <DeleteChatConfirmModal
           chatId={id}
+          chatTitle={shownChatTitle(title)}
           isOpen
           onClose={done}
           onConfirm={() => void deleteChat(tabs, path, id)}

@@ -43,6 +43,8 @@ interface StudioProjectsStore {
   looseRoot: string | null;
   looseProject: StudioProject | null;
   page: StudioPage;
+  /** what was left to look at a document, and comes back when that is closed */
+  pageBehind: StudioPage;
   /** the projects page is asked to open its dialog */
   createRequested: boolean;
   pendingAction: StudioProjectAction | null;
@@ -53,7 +55,8 @@ interface StudioProjectsStore {
   changeChatRows(path: string, change: (rows: ChatMetadata[]) => ChatMetadata[]): void;
   setExpanded(path: string, isExpanded: boolean): void;
   openPage(page: StudioPage): void;
-  hidePage(): void;
+  leaveForDocument(): void;
+  returnFromDocument(): void;
   openProjectPage(path: string): void;
   requestNewProject(): void;
   /** Makes the action's project the window's; the action runs once that project's tabs are there. */
@@ -109,6 +112,7 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
     looseRoot: null,
     looseProject: null,
     page: "none",
+    pageBehind: "none",
     createRequested: false,
     pendingAction: null,
 
@@ -145,12 +149,13 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
       if (isExpanded) void get().loadChats(path);
     },
     openPage: (page) => {
-      set({ page });
+      set({ page, pageBehind: "none" });
       if (page === "projects") void get().refresh();
     },
-    hidePage: () => set({ page: "none" }),
+    leaveForDocument: () => set({ page: "none", pageBehind: get().page }),
+    returnFromDocument: () => set({ page: get().pageBehind, pageBehind: "none" }),
     openProjectPage: (path) => {
-      set({ page: "project" });
+      set({ page: "project", pageBehind: "none" });
       goTo(path);
     },
     requestNewProject: () => {
@@ -159,7 +164,7 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
     },
     requestInProject: (action) => {
       if (findStudioProject(get(), action.projectPath)?.archivedAt) return;
-      set({ page: "none", pendingAction: action });
+      set({ page: "none", pageBehind: "none", pendingAction: action });
       goTo(action.projectPath);
     },
   };

@@ -1,10 +1,10 @@
 import { useRef, useState } from "react";
 import { raise } from "../../bridge";
-import { classifySubscriptionError } from "../../context";
+import { classifySubscriptionError, isVerbatimErrorText } from "../../context";
 import { getErrorMessage, hostOffers, LogCategory, logger } from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { useTranslation } from "../../i18n";
-import { BugIcon, FoldIcon, PlayIcon } from "../../kit";
+import { BugIcon, FoldIcon, PlayIcon, SettingsIcon } from "../../kit";
 import { useErrorReportStore } from "../reports/errorReportStore";
 import styles from "./ResponseFootnote.module.css";
 import { isContextOverflowNotice } from "./replyFacts";
@@ -32,6 +32,16 @@ export function FootnoteRecoveryActions(props: FootnoteRecoveryActionsProps) {
         >
           <FoldIcon size={13} />
           {t("chat:input.summarize.compact")}
+        </button>
+      )}
+      {isVerbatimErrorText(errorMsg ?? "") && (
+        <button
+          type="button"
+          className={styles.action}
+          onClick={() => raise("open-settings", { tab: "llm_providers" })}
+        >
+          <SettingsIcon size={13} />
+          {t("common:buttons.openSettings")}
         </button>
       )}
       {props.isLatestMessage && !isOfSubscription && <ContinueButton {...props} />}

@@ -73,7 +73,7 @@ export function ContextPanel({ path }: { path: string }) {
                 entry={entry}
                 onOpen={() => {
                   setFailure(undefined);
-                  void openClickedFile(entry.path, { uncoverTabs: hidePage, tell: setFailure });
+                  void openClickedFile(entry.path, { uncoverTabs: leaveForDocument, tell: setFailure });
                 }}
                 onAction={(action) => void runAction(entry.name, action)}
               />
@@ -97,10 +97,10 @@ export function ContextPanel({ path }: { path: string }) {
   );
 }
 
-const { hidePage } = useStudioProjectsStore.getState();
+const { leaveForDocument } = useStudioProjectsStore.getState();
 
 function openInVantre(filePath: string): void {
-  hidePage();
+  leaveForDocument();
   raise("vantre-show-monaco-editor", { filePath });
 }
 
@@ -109,6 +109,9 @@ const DOCUMENT_KINDS = [
   [/\.(?:xlsx?|[ct]sv)$/i, SheetIcon],
   [/\.(?:pdf|docx?|rtf|odt)$/i, DocumentIcon],
 ] as const;
+
+/** What always shows of a long name: often it differs only there. */
+const NAME_END = 12;
 
 interface EntryRowProps {
   entry: ShelfEntry;
@@ -125,8 +128,17 @@ function EntryRow({ entry: { name, path, updatedAt }, onOpen, onAction }: EntryR
   return (
     <div className={page.row}>
       {KindIcon ? <KindIcon size={14} /> : <FileTypeIcon name={name} />}
-      <button type="button" className={`${page.link} ${page.grow}`} title={path} onClick={onOpen}>
-        {name}
+      <button
+        type="button"
+        className={`${page.link} ${page.grow}`}
+        title={path}
+        aria-label={name}
+        onClick={onOpen}
+      >
+        <span className={styles.name}>
+          <span>{name.slice(0, -NAME_END)}</span>
+          <span>{name.slice(-NAME_END)}</span>
+        </span>
       </button>
       <span className={page.note}>{formatStudioWhen(updatedAt)}</span>
       <MoreMenu

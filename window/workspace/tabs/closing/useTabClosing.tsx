@@ -11,7 +11,7 @@ export function useTabClosing() {
   const { question, ask, answer } = useAsk<ClosingQuestion, ClosingAnswer>();
   const actions = useMemo(
     () => ({
-      closeTab: (tabId: string) => void closeTabs(store, [tabId], ask),
+      closeTab: (tabId: string): Promise<void> => closeTabs(store, [tabId], ask),
       closeTabs: (tabIds: readonly string[]) => void closeTabs(store, tabIds, ask),
       closeGroup: (groupId: string) => void closeGroup(store, groupId, ask),
     }),
