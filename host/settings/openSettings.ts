@@ -1,4 +1,4 @@
-import { hostText, normalizePreferences, type Preferences } from "../../contract";
+import { hostText, normalizePreferences, normalizeUiLanguage, type Preferences } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { type Fields, hasShape } from "../storage/shapes";
@@ -49,12 +49,18 @@ const SHAPES: Fields = {
   ],
 };
 
+const systemLanguage = () =>
+  normalizeUiLanguage(new Intl.DateTimeFormat().resolvedOptions().locale.split("-", 1)[0]);
+
 /** `tellUser` takes what it had told about the same thing back when it gets an empty text. */
 export async function openSettings(
   path: string,
   tellUser: (text: string, about?: string) => void,
 ): Promise<Settings> {
   const values = new Map(Object.entries(await readRecordFile(path, tellUser, SHAPES)));
+  const language = systemLanguage();
+  // Until the user has chosen anything; English goes without saying.
+  if (values.size === 0 && language !== "en") values.set("preferences", { language });
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(values), null, 2));
   let isUnsaved = false;
   const listeners: ((change: SettingsChange) => void)[] = [];

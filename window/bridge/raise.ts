@@ -15,7 +15,8 @@ export interface WindowEvents {
   "vantre-show-monaco-editor": OpenInEditorEvent & { match?: { text: string; column: number } };
   "vantre-show-file-part": { filePath: string; part: string };
   "vantre-monaco-reveal-line": { filePath: string; lineNumber: number };
-  "vantre-open-browser-tab": { url: string; title?: string };
+  /** beside the chat in front, unless it's to have a tab of its own */
+  "vantre-open-browser-tab": { url: string; title?: string; isAlone?: boolean };
   /** somebody wants the app in this package */
   "vantre-install-app": { path: string };
   "browser:open-internal-tab": OpenBrowserTabRequest;

@@ -81,7 +81,8 @@ async function openElsewhere(
   if (program === "installer") raise("vantre-install-app", { path });
   else if (program === "browser") {
     uncoverTabs?.();
-    raise("vantre-open-browser-tab", { url: fileUrlOf(path), title: pathBaseName(path) });
+    const isAlone = uncoverTabs !== undefined;
+    raise("vantre-open-browser-tab", { url: fileUrlOf(path), title: pathBaseName(path), isAlone });
   } else if (program === "fileManager") {
     if (!(await fileSystemService.revealInFileManager(path)).ok) return "generic";
   } else if (!(await openWithSystem(path))) {

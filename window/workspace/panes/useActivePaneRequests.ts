@@ -11,10 +11,10 @@ export function useActivePaneRequests(paneId: string): void {
     if (isActive)
       void store.getState().handleFileOpened(filePath, sourceChatId, { planSeed, fromInlineFileLink });
   });
-  useWindowEvent("vantre-open-browser-tab", ({ url, title }) => {
+  useWindowEvent("vantre-open-browser-tab", ({ url, title, isAlone }) => {
     if (!isActive) return;
     const shown = shownTabOf(store.getState(), paneId);
-    const chatId = shown?.type === "chat" ? chatOfTab(shown) : undefined;
+    const chatId = shown?.type === "chat" && !isAlone ? chatOfTab(shown) : undefined;
     void store.getState().handleOpenBrowserTab(url, title, chatId);
   });
 }
