@@ -2,9 +2,18 @@ import type { FormEvent, RefObject } from "react";
 import { useStore } from "zustand";
 import { classifyAddressInput } from "../../../contract";
 import { type Tab, useTabActions } from "../../chat";
+import { pathOfFileUrl } from "../../core";
 import { planTabHeaderAction } from "../../engine";
+import { fileSystemService } from "../../files";
 import { useTranslation } from "../../i18n";
-import { ArrowLeftIcon, ArrowRightIcon, DockIcon, IconButton, RefreshIcon } from "../../kit";
+import {
+  ArrowLeftIcon,
+  ArrowRightIcon,
+  DockIcon,
+  ExternalLinkIcon,
+  IconButton,
+  RefreshIcon,
+} from "../../kit";
 import { dockBesideChat } from "../../workspace";
 import styles from "./BrowserTab.module.css";
 import type { PageLoad } from "./pageLoad";
@@ -28,6 +37,8 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
   const { t } = useTranslation();
   const actions = useTabActions();
   const { address, canGoBack, canGoForward, loading } = useStore(load.store);
+  // There it can be printed, for one thing.
+  const file = pathOfFileUrl(tab.url ?? "");
   const placeholder = t("common:browser.urlBarPlaceholder");
 
   const submit = (event: FormEvent) => {
@@ -77,6 +88,13 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
           }}
         />
       </form>
+      {file && (
+        <IconButton
+          icon={ExternalLinkIcon}
+          label={t("fileBrowser:contextMenu.openWithDefaultApp")}
+          onClick={() => void fileSystemService.openWithDefaultApp(file)}
+        />
+      )}
       {dockTarget && (
         <IconButton
           icon={DockIcon}

@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { peekTabCorrelationId, type Tab, takeTabCorrelationId, useTabActions } from "../../chat";
+import { pathOfFileUrl } from "../../core";
+import { pathBaseName } from "../../files";
 import type { RemoteWebView } from "../webView/RemoteWebView";
 import { useWebView } from "../webView/useWebView";
 import { createPageLoad } from "./pageLoad";
@@ -17,7 +19,10 @@ export function useWebviewEvents(
     return createPageLoad(url, {
       onUrlChange: (url) => update({ url }),
       onFaviconChange: (favicon) => update({ favicon }),
-      onTitleChange: (title) => {
+      onTitleChange: (given) => {
+        // A file that says nothing of a title would have its whole address.
+        const file = /^(?:vantre-)?file:/.test(given) && pathOfFileUrl(load.store.getState().address);
+        const title = file ? pathBaseName(file) : given;
         update({ title });
         onTitleChange?.(title);
       },

@@ -63,3 +63,13 @@ export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i
 /** Signs such as "#" and "?" stay part of the name. */
 export const fileUrlOf = (path: string): string =>
   `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
+
+/** The path in the address of a local file, as a browser tab shows it; nothing for any other address. */
+export function pathOfFileUrl(address: string): string | undefined {
+  const path = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)/i.exec(address)?.[1];
+  try {
+    return path && decodeURIComponent(path).replace(/^\/(?=[a-z]:)/i, "");
+  } catch {
+    return path;
+  }
+}
