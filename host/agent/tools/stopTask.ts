@@ -1,5 +1,5 @@
 import type { Notifications } from "../tasks/notifications";
-import { isOver, type Tasks } from "../tasks/tasks";
+import { isOver, lastSteps, type Tasks } from "../tasks/tasks";
 import { describeTask, findTask } from "./findTask";
 import type { Tool } from "./tool";
 
@@ -14,7 +14,10 @@ export const createStopTask = (tasks: Tasks, notifications: Notifications): Tool
       if (isOver(task)) return { raw: `It was over already: ${describeTask(task)}` };
       await tasks.control(task_id)?.stop();
       notifications.dropTask(task_id);
-      return { raw: `Stopped: ${describeTask(findTask(tasks, task_id, context))}` };
+      const stopped = findTask(tasks, task_id, context);
+      // It may have left files half done.
+      const steps = stopped.type === "agent" ? `\n${lastSteps(stopped)}` : "";
+      return { raw: `Stopped: ${describeTask(stopped)}${steps}` };
     },
   }),
 });

@@ -1,4 +1,9 @@
-import type { ChatMessage, CondensedTranscriptEntry, ToolEventContent } from "../../../../contract";
+import {
+  type ChatMessage,
+  type CondensedTranscriptEntry,
+  splitNews,
+  type ToolEventContent,
+} from "../../../../contract";
 import { type AssistantMessage, isAssistantMessage, isCompactMessage } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { iterateContextUnits } from "../../budget/contextUnits";
@@ -33,13 +38,14 @@ function callsOf(message: AssistantMessage): RecordedCall[] {
 function toEntry(event: ToolEventContent): CondensedTranscriptEntry {
   const { toolName: name = "unknown", toolCallId, payload } = event;
   const { short, whole, isError } = readCall(event);
+  const [brief] = splitNews(short);
   const isWrite = isFileWriteToolName(name) && !isError;
   const result = whole.includes("successfully created") ? "created" : "edited";
   return {
     toolName: name,
     toolCallId,
     args: summarizeToolInput(name, payload?.args ?? {}),
-    result: isWrite ? result : isError ? `failed: ${short}` : short,
+    result: isWrite ? result : isError ? `failed: ${brief}` : brief,
   };
 }
 
