@@ -1,6 +1,6 @@
-import type { ContentBlock } from "../../../contract";
+import { type ContentBlock, splitNews } from "../../../contract";
 import { blocksOf, type Conversation, requestsIn, type ToolResultBlock } from "./conversation";
-import { blockTokens } from "./tokenSize";
+import { blockTokens, textTokens } from "./tokenSize";
 
 /** Puts a text where the model can read on, and answers the file's path. */
 export type KeepText = (callId: string, text: string) => Promise<string>;
@@ -28,16 +28,17 @@ export async function cutResults(
 ): Promise<void> {
   const first = conversation.unreadFrom;
   const unread = conversation.messages.slice(first);
-  const long = unread
-    .flatMap(blocksOf)
-    .flatMap((block) => (block.type === "tool_result" ? partsOf(block) : []))
-    .map(blockTokens)
-    .filter((tokens) => tokens > SHORT_TOKENS);
+  const parts = unread.flatMap(blocksOf).flatMap((one) => (one.type === "tool_result" ? partsOf(one) : []));
+  const long = parts.map(blockTokens).filter((tokens) => tokens > SHORT_TOKENS);
   let room =
     long.reduce((sum, tokens) => sum + tokens, 0) -
     (conversation.tokens - budget) -
     // each cut leaves a note
     long.length * SHORT_TOKENS;
+  // What was told with the results can't be read anywhere else.
+  const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
+  const keepsNews = told < room;
+  if (keepsNews) room -= told;
 
   const calls = new Map(
     blocksOf(conversation.messages[first - 1] ?? { role: "user", content: "" }).map((block) =>
@@ -52,15 +53,16 @@ export async function cutResults(
       room -= tokens;
       return part;
     }
-    const text =
-      part.type === "text"
-        ? await cutText(part.text, Math.max(0, room) * CHARACTERS_A_TOKEN, {
-            column: Number(calls.get(callId)?.column) || 1,
-            keep: async (text) => keepText?.(callId, text).catch(() => undefined),
-          })
-        : `[The ${part.type} doesn't fit beside the rest. Ask for it alone.]`;
+    if (part.type !== "text") {
+      room = 0;
+      return { type: "text", text: `[The ${part.type} doesn't fit beside the rest. Ask for it alone.]` };
+    }
+    const text = await cutText(splitNews(part.text)[0], Math.max(0, room) * CHARACTERS_A_TOKEN, {
+      column: Number(calls.get(callId)?.column) || 1,
+      keep: async (text) => keepText?.(callId, text).catch(() => undefined),
+    });
     room = 0;
-    return { type: "text", text };
+    return { type: "text", text: keepsNews ? text + newsIn(part) : text };
   };
 
   for (const [index, message] of unread.entries()) {
@@ -109,6 +111,8 @@ export async function cutEarlierRequests(
 
 const partsOf = ({ content }: ToolResultBlock): ContentBlock[] =>
   Array.isArray(content) ? content : [{ type: "text", text: String(content) }];
+
+const newsIn = (part: ContentBlock): string => (part.type === "text" ? splitNews(part.text)[1] : "");
 
 async function cutText(text: string, most: number, call: Cut): Promise<string> {
   const lines = text.slice(0, Math.max(0, text.lastIndexOf("\n", most)));

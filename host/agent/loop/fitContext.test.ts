@@ -169,12 +169,13 @@ it("goes on with a list of the steps when no summary can be had", async () => {
   expect(JSON.stringify(conversation.messages[1])).toMatch(/Please mend it\..*Agent calls Edit/);
 });
 
-it("cuts what the model hasn't read yet to what fits, and says where to go on", async () => {
+it("cuts what the model hasn't read yet to what fits, says where to go on, and keeps the news", async () => {
   const numbered = (count: number) =>
     Array.from({ length: count }, (_, index) => `${String(index + 1).padStart(6)}\tSome line of a file`).join(
       "\n",
     );
-  const results = [numbered(100), numbered(2000), `${"x".repeat(60)}\n`.repeat(500)].map(
+  const news = "\n\n<system-reminder>\nA task has ended.\n</system-reminder>";
+  const results = [numbered(100), numbered(2000), `${"x".repeat(60)}\n`.repeat(500) + news].map(
     (content, index): ContentBlock => ({ type: "tool_result", tool_use_id: `r${index}`, content }),
   );
   const { conversation, events } = await shrink(
@@ -192,7 +193,10 @@ it("cuts what the model hasn't read yet to what fits, and says where to go on", 
   const [, next] = /go on with offset (\d+)\.\]$/.exec(cut) ?? [];
   expect(cut.startsWith(numbered(Number(next) - 1))).toBe(true);
   expect(Number(next)).toBeGreaterThan(500);
-  expect(other).toMatch(/The whole text is in \/kept\/r2; go on there with offset 1\.\]$/);
+  expect(other).toMatch(
+    /The whole text is in \/kept\/r2; go on there with offset 1\.\]\n\n<system-reminder>/,
+  );
+  expect(other.endsWith(news)).toBe(true);
   expect(conversation.tokens).toBeLessThanOrEqual(8000);
   expect(events).toEqual([]);
 });
