@@ -26,6 +26,7 @@ export function legacyToolCallId(messageId: string, filepath: string, sequence: 
   return LEGACY_PREFIX + hash.toString(36);
 }
 
+/** Whether the model wrote the edit into its text, as it does in "Manual". */
 export const isLegacyToolCallId = (id: unknown): boolean =>
   typeof id === "string" && id.startsWith(LEGACY_PREFIX);
 

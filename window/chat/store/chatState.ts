@@ -44,6 +44,7 @@ export interface ChatSessionState {
   /** the user's text while its turn is being admitted */
   pendingUserTurn: { text: string } | null;
 
+  /** characters, not entries: the room for old tool calls under a summary */
   compactTranscriptMaxEntries?: number;
   /** ids from the root to the visible leaf */
   activeBranchPath?: string[];
