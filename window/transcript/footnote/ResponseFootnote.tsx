@@ -46,7 +46,9 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   const isAskingAgain = usePermissionStore(({ byChat }) => Boolean(byChat.get(sessionId)?.restored.size));
   if (!message || message.isUser) return null;
   const data = message.messageData as AssistantMessageData;
-  const { stopReason, isContinuation, errorMessage, responseContent = [] } = data;
+  const { stopReason, isStreaming, errorMessage, responseContent = [] } = data;
+  // The model has just taken a message, and the turn goes on below it.
+  const isContinuation = data.isContinuation || (isStreaming && !stopReason && !isLatest && isGenerating);
   const marks = {
     "data-component": "ResponseFootnote",
     "data-session-id": sessionId,
