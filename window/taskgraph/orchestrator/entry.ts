@@ -1,101 +1,81 @@
 import type {
   AssistantMessageData,
   BlockedReport,
-  DagFinding,
   DagPhase,
   DagTask,
   DagTestResult,
   ImplementationAttempt,
-  PauseInfo,
   ResponseContentItem,
-  RevisionVerdict,
-  TestFiles,
 } from "../../../contract";
 import { holdsCommands } from "../../engine";
+
+/** An entry shares these fields with the task in the store. They always have a value. */
+const AT_START = {
+  testsReady: false,
+  findings: [],
+  refinementRounds: 0,
+  rateLimitAutoRetryCount: 0,
+  discoveryCost: 0,
+  earlierAttemptsCost: 0,
+} satisfies Partial<DagTask>;
+/** And these, which come with the work. */
+const LATER = [
+  "testDir",
+  "testScript",
+  "relevantFiles",
+  "discoveryTabId",
+  "currentImplementationTabId",
+  "revisionTabId",
+  "failedTests",
+  "revisionVerdict",
+  "pauseInfo",
+] as const satisfies (keyof DagTask)[];
+
+type Shared = Required<Pick<DagTask, "description" | keyof typeof AT_START>> &
+  Pick<DagTask, (typeof LATER)[number]>;
 
 /**
  * The orchestrator's record of a task that has begun. Its lists and records are replaced, never changed:
  * the store holds the same objects, and tells a change by that.
  */
-export interface DagTaskEntry {
+export interface DagTaskEntry extends Shared {
   readonly taskId: string;
   phase: DagPhase;
   /** where a queued task goes on; without it, it starts with discovery */
   resumePhase?: DagPhase;
-  description: string;
-  testsReady: boolean;
-  testDir?: string;
-  testScript?: string;
-  relevantFiles?: string[];
-  /** The self-review goes into it too. */
-  discoveryTabId?: string;
-  currentImplementationTabId?: string;
-  revisionTabId?: string;
   implementationAttempts: ImplementationAttempt[];
   lastTestResult?: DagTestResult;
-  /** the tests' files as they were when every test failed; only such tests can pass the task */
-  failedTests?: TestFiles;
-  findings: readonly DagFinding[];
+  failureReason?: string;
   /** checks that found passing tests before anything was built */
   redVerificationAttempts: number;
-  refinementRounds: number;
   selfReviewResult?: "fixed" | "confirmed_correct";
   blockedReport?: BlockedReport;
-  revisionVerdict?: RevisionVerdict;
-  failureReason?: string;
-  pauseInfo?: PauseInfo;
-  rateLimitAutoRetryCount: number;
-  discoveryCost: number;
-  earlierAttemptsCost: number;
+}
+
+function sharedFieldsOf(from: DagTask | DagTaskEntry): Shared {
+  const { description } = from;
+  const begun = Object.entries(AT_START).map(([name, start]) => [name, from[name as keyof Shared] ?? start]);
+  const later = LATER.map((name) => [name, from[name]]);
+  return { description, ...Object.fromEntries([...begun, ...later]) };
 }
 
 export const createTaskEntry = (task: DagTask, phase: DagPhase): DagTaskEntry => ({
+  ...sharedFieldsOf(task),
   taskId: task.id,
   phase,
-  description: task.description,
-  testsReady: task.testsReady ?? false,
-  testDir: task.testDir,
-  testScript: task.testScript,
-  relevantFiles: task.relevantFiles,
-  discoveryTabId: task.discoveryTabId,
-  currentImplementationTabId: task.currentImplementationTabId,
   implementationAttempts: task.implAttemptDetails ?? [],
-  revisionTabId: task.revisionTabId,
   lastTestResult: task.orchestratorTestResult,
-  failedTests: task.failedTests,
-  findings: task.findings ?? [],
-  redVerificationAttempts: 0,
-  refinementRounds: task.refinementRounds ?? 0,
-  revisionVerdict: task.revisionVerdict,
   failureReason: task.failReason,
-  pauseInfo: task.pauseInfo,
-  rateLimitAutoRetryCount: task.rateLimitAutoRetryCount ?? 0,
-  discoveryCost: task.discoveryCost ?? 0,
-  earlierAttemptsCost: task.earlierAttemptsCost ?? 0,
+  redVerificationAttempts: 0,
 });
 
 /** What the store shows and saves of an entry; `createTaskEntry` reads it back. */
 export const statusOf = (entry: DagTaskEntry): Partial<DagTask> => ({
+  ...sharedFieldsOf(entry),
   phase: entry.phase,
-  description: entry.description,
-  testsReady: entry.testsReady,
-  testDir: entry.testDir,
-  testScript: entry.testScript,
-  relevantFiles: entry.relevantFiles,
-  discoveryTabId: entry.discoveryTabId,
-  currentImplementationTabId: entry.currentImplementationTabId,
-  revisionTabId: entry.revisionTabId,
   implAttemptDetails: entry.implementationAttempts,
   orchestratorTestResult: entry.lastTestResult,
-  failedTests: entry.failedTests,
-  findings: entry.findings,
-  refinementRounds: entry.refinementRounds,
-  revisionVerdict: entry.revisionVerdict,
   failReason: entry.failureReason,
-  pauseInfo: entry.pauseInfo,
-  rateLimitAutoRetryCount: entry.rateLimitAutoRetryCount,
-  discoveryCost: entry.discoveryCost,
-  earlierAttemptsCost: entry.earlierAttemptsCost,
 });
 
 /** The chat whose turn the task waits for. Its earlier chats don't count any more. */
