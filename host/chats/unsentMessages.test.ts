@@ -77,6 +77,12 @@ it("takes what a browser has kept of a message, unless it knows a later state", 
   expect(await find(second, copies, ["said"])).toEqual([["later", "later still", "new"], undefined]);
 });
 
+it("takes a message once that came back and is part of a later one, in whatever order the browser names them", async () => {
+  const sent = { ...message("sent", "Hello"), windowId: "3" };
+  const draft = { ...message("draft", "Hello\nand more", ["sent"]), windowId: "3" };
+  expect(await find(second, [draft, sent])).toEqual([["Hello\nand more"], undefined]);
+});
+
 it("knows for whom an attachment, or the chat, is still needed", async () => {
   const draft = { text: "", attachments: [{ mediaRef: "x.png" }] };
   const has = (windowId: string) => messages.hasAttachment("c", "x.png", windowId);

@@ -112,7 +112,8 @@ export class UnsentMessages {
     const left: UnsentMessage[] = [];
     let elsewhere: MessageDraft | null = null;
     await this.change(chatId, async (messages) => {
-      for (const copy of copies) takeIn(messages, copy);
+      // In their order, since a later one can hold an earlier one that came back.
+      for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt)) takeIn(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.isLeftTo(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
       for (const [id, message] of Object.entries(messages).sort(byTime))
