@@ -218,8 +218,8 @@ it("takes the picked one of a command and a skill with one name, else the skill,
   await vi.waitFor(async () =>
     expect(await page.evaluate(() => window.mcpAPI.getAllPrompts())).not.toEqual([]),
   );
-  await type("/Weather Desk/args-prompt Oslo");
-  expect(await send()).toContain("weather in Oslo");
+  await type('/Weather Desk/args-prompt "New York"');
+  expect(await send()).toContain("weather in New York");
 });
 
 it("brings the skill that a new chat's first prompt names, and the one of an edited message", async () => {

@@ -19,6 +19,8 @@ it.each([
   ["ask /rev", 8, { partial: "/rev", startIndex: 4 }],
   ["ask /review", 8, { partial: "/rev", startIndex: 4 }],
   ["/", 1, { partial: "/", startIndex: 0 }],
+  ["/server/pro", 11, { partial: "/server/pro", startIndex: 0 }],
+  ["see /server/pro", 15, null],
   ["a/rev", 5, null],
   ["/1ab", 4, null],
   ["/ x", 1, null],

@@ -1,10 +1,13 @@
-/** The command that is being typed at the cursor: its slash, what follows up to the cursor, and where. */
+/**
+ * The command that is being typed at the cursor: its slash, what follows up to the cursor, and where. At the beginning
+ * it can have the name of an MCP server's prompt, "/server/prompt".
+ */
 export function getPartialCommandAtCursor(
   text: string,
   cursor: number,
 ): { partial: string; startIndex: number } | null {
   if (cursor < 0 || cursor > text.length) return null;
-  const partial = /(?<=^|\s)\/[\w-]*$/.exec(text.slice(0, cursor));
+  const partial = /(?<=^\s*)\/[\w./:-]*$|(?<=\s)\/[\w-]*$/.exec(text.slice(0, cursor));
   if (!partial || !/^\/([a-z]|$)/i.test(text.slice(partial.index))) return null;
   return { partial: partial[0], startIndex: partial.index };
 }

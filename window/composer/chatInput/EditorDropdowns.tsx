@@ -25,9 +25,10 @@ export function EditorDropdowns() {
   const partial = isOpen ? getPartialCommandAtCursor(text, caret) : null;
   const isFirstWord = partial !== null && text.slice(0, partial.startIndex).trim() === "";
   const matches = useSlashMatches(partial?.partial, commands, isFirstWord);
-  const isSlashOpen = isFirstWord ? commands.length > 0 : matches.length > 0;
-  // Behind other words, a slash may well begin a path.
-  const firstIndex = isFirstWord || matches[0]?.score >= SURE_MATCH ? 0 : -1;
+  // Behind other words, or with another slash behind it, a slash may well begin a path.
+  const isCommand = isFirstWord && !partial.partial.includes("/", 1);
+  const isSlashOpen = isCommand ? commands.length > 0 : matches.length > 0;
+  const firstIndex = isCommand || matches[0]?.score >= SURE_MATCH ? 0 : -1;
   const mentionQuery = isOpen && !isSlashOpen ? getMentionQuery(text.slice(0, caret)) : null;
   const sections = useUnifiedMentions(mentionQuery);
   const mentionCount = sections.reduce((count, { items }) => count + items.length, 0);

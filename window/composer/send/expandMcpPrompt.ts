@@ -7,7 +7,7 @@ const refuse = (key: TextKey, values?: Record<string, unknown>): never => {
   throw new SendRefusal(i18n.t(key, values));
 };
 
-/** What the server's prompt says, with the typed arguments in their order. */
+/** What the server's prompt says, with the typed arguments in their order. The last takes all words that are left. */
 export async function expandMcpPrompt(commandName: string, args: readonly string[]): Promise<string> {
   if (!useGlobalStore.getState().enableMcpPromptSlashCommands) refuse("chat:input.error.mcpPromptDisabled");
   const [, serverName, promptName] = /^([^/]+)\/(.+)$/s.exec(commandName) ?? [];
@@ -20,7 +20,10 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
 
     const declared = prompt.arguments ?? [];
     const values = Object.fromEntries(
-      declared.flatMap(({ name }, index) => (args[index] === undefined ? [] : [[name, args[index]]])),
+      declared.flatMap(({ name }, index) => {
+        const words = args.slice(index, index === declared.length - 1 ? undefined : index + 1);
+        return words.length ? [[name, words.join(" ")]] : [];
+      }),
     );
     const missing = declared.filter(({ name, required }) => required && !values[name]);
     if (missing.length > 0)

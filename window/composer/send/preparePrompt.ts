@@ -1,10 +1,9 @@
-import type { FileAttachment } from "../../../contract";
+import { argumentsIn, type FileAttachment } from "../../../contract";
 import {
   expandSlashCommand,
   findInvokedSlashCommand,
   isBuiltinCommand,
   isMcpPromptCommand,
-  parseSlashInput,
 } from "../../chat";
 import type { InlineSkillActivation } from "../../context";
 import { LogCategory, logger } from "../../core";
@@ -48,7 +47,7 @@ async function findCommand({ input: { text }, commands }: Submission): Promise<I
   if (!command || isBuiltinCommand(command) || command.type === "skill") return undefined;
   const isMcpPrompt = isMcpPromptCommand(command);
   const content = isMcpPrompt
-    ? await expandMcpPrompt(command.name, parseSlashInput(text, command)?.args ?? [])
+    ? await expandMcpPrompt(command.name, argumentsIn(text.slice(1).trimStart().slice(command.name.length)))
     : expandSlashCommand(text, commands);
   if (!content) return undefined;
   logger.info(

@@ -60,7 +60,9 @@ function TextOutput({
         </pre>
       )}
       {pictures.map((picture) => (
-        <ScreenshotOutput key={picture.source} image={picture} />
+        <div key={picture.source} className={styles.picture}>
+          <ScreenshotOutput image={picture} />
+        </div>
       ))}
       {state === "done" && outputFile && (
         <button

@@ -64,7 +64,8 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const batch = hasEnded && isReadDisplayName(toolName) ? parseBatchReadOutput(output) : undefined;
   const command = isBashTool(toolName) ? (given?.command ?? given?.cmd) : undefined;
   return {
-    summary,
+    // Of a call without arguments there is nothing else to tell.
+    summary: summary === toolName ? "" : summary,
     summaryPaths: readSummaryPaths(toolName, summary, (paths?.length ?? 1) === 1),
     filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
     denial,
