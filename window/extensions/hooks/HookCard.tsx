@@ -33,9 +33,7 @@ export function HookCard({ hook, scope, project, onEdit }: HookCardProps) {
         <ToggleSwitch
           checked={enabled}
           title={t(enabled ? "settings:hooks.card.enabledTitle" : "settings:hooks.card.disabledTitle")}
-          aria-label={t(enabled ? "settings:hooks.card.disableAria" : "settings:hooks.card.enableAria", {
-            name: hook.name || t("settings:hooks.card.hookFallback"),
-          })}
+          aria-label={name}
           onChange={(enabled) =>
             saveHook(scope, { ...hook, enabled }, project).then(
               () => setError(""),

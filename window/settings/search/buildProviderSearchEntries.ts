@@ -15,7 +15,7 @@ export const buildProviderSearchEntries = (providers: readonly ModelProvider[]):
       "model",
       "endpoint",
       name.toLowerCase(),
-      ...(isLocal ? ["local", "server"] : []),
+      ...(isLocal ? ["local", "server", "ollama", "lm studio", "vllm", "llama.cpp", "localai"] : []),
       ...(isVantreProvider ? ["vantre", "built-in"] : []),
     ],
   }));

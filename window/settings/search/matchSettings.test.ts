@@ -12,6 +12,14 @@ test("settings named by the query come before those found by section or keyword"
   expect(found.slice(1)).toEqual(expect.arrayContaining(["Enable Auto-Commit", "Enable Auto-Push"]));
 });
 
+test.each([
+  ["dark mode", "Studio theme"],
+  ["light theme", "Studio theme"],
+  ["auto commit", "Enable Auto-Commit"],
+  ["git commit", "Enable Auto-Commit"],
+  ["start on login", "Background & startup"],
+])("%j finds %j", (query, label) => expect(labels(query)[0]).toBe(label));
+
 test("a single letter looks at labels and sections alone", () => {
   const withQ = [
     { id: "setting-x", tab: "general", label: "Other", section: "Else", keywords: ["quiet"] },
@@ -29,5 +37,5 @@ test("each provider is found by its name and kind", () => {
     provider("4", { isLocal: true, isVantreProvider: true }),
   ]);
   expect(entries.map(({ id }) => id)).toEqual(["setting-provider-2", "setting-provider-4"]);
-  expect(entries[1].keywords.slice(-5)).toEqual(["openai", "local", "server", "vantre", "built-in"]);
+  expect(entries[1].keywords.slice(-5)).toEqual(["vllm", "llama.cpp", "localai", "vantre", "built-in"]);
 });

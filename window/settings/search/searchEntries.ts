@@ -65,11 +65,18 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     keywords: ["locale", "translation", ...Object.values(UI_LANGUAGE_NATIVE_NAMES)],
   },
   {
+    id: "setting-app-behavior",
+    tab: "general",
+    label: "Background & startup",
+    section: "Background & startup",
+    keywords: ["start on login", "log in", "boot", "autostart", "tray", "minimize", "close"],
+  },
+  {
     id: "setting-studio-theme",
     tab: "general",
     label: "Studio theme",
     section: "Studio theme",
-    keywords: ["light", "dark", "theme", "thema", "appearance", "colour", "color", "contrast"],
+    keywords: ["light", "dark", "mode", "theme", "thema", "appearance", "colour", "color", "contrast"],
   },
   {
     id: "setting-chat-management",

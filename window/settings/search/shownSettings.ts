@@ -1,5 +1,5 @@
 import type { SettingsTab } from "../settingsTabs";
-import { searchable } from "./matchSettings";
+import { hasWord, wordsIn } from "./matchSettings";
 import type { SettingsSearchEntry } from "./searchEntries";
 
 const SECTION = '[id^="setting-"]';
@@ -14,7 +14,7 @@ const nameOf = (element: Element): string =>
 
 /** The settings as their pages name them, so that each is found by the words that the user sees. */
 export function shownSettings(query: string): SettingsSearchEntry[] {
-  const wanted = searchable(query);
+  const words = wordsIn(query);
   return [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")].flatMap((page) =>
     [...page.querySelectorAll(SECTION)].flatMap((section) => {
       // A section can hold others, whose settings are theirs.
@@ -23,7 +23,7 @@ export function shownSettings(query: string): SettingsSearchEntry[] {
       );
       const [title = "", ...controls] = [...new Set(own.map(nameOf).filter(Boolean))];
       return [title, ...controls]
-        .filter((label) => searchable(label).includes(wanted))
+        .filter((label) => words.every((word) => hasWord(label, word)))
         .map((label) => ({
           id: section.id,
           tab: page.dataset.settingsTab as SettingsTab,

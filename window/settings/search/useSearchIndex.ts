@@ -30,6 +30,13 @@ const translatedEntries = (t: Translate): SettingsSearchEntry[] => [
     keywords: ["subagent", "max turns", "tool calls", "limit", "advanced"],
   },
   {
+    id: "setting-models",
+    tab: SettingsTab.MODELS,
+    label: t("settings:models.addProvider"),
+    section: t("settings:tabs.models.alt"),
+    keywords: ["add", "provider", "endpoint", "api", "custom"],
+  },
+  {
     id: "setting-hooks",
     tab: SettingsTab.HOOKS,
     label: t("settings:tabs.hooks"),

@@ -19,7 +19,7 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
   const { t } = useTranslation();
   const id = useId();
   const [isExpanded, setExpanded] = useState(false);
-  const { name, description, shadowedBy, enabled, version, disableModelInvocation: isManual } = skill;
+  const { name, description, shadowedBy, version, disableModelInvocation: isManual } = skill;
   const isOn = isCallableSkill(skill);
   const tone = scopeCategory(skill.scope);
   const activeVersion = shadowedBy && t("settings:skillRow.activeVersion", { version: shadowedBy });
@@ -87,7 +87,7 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
         title={t(
           `settings:skills.${shadowedBy ? "cantEnableTitle" : isOn ? "disableThisSkill" : "enableThisSkill"}`,
         )}
-        aria-label={t(enabled ? "settings:skillRow.disableSkill" : "settings:skillRow.enableSkill", { name })}
+        aria-label={name}
         onChange={(next) => toggleSkill(skill, next)}
       />
     </div>
