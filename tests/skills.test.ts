@@ -133,6 +133,25 @@ it("replaces a skill from another source only when asked to, and keeps it when t
   expect((await readdir(installed())).filter((name) => name.startsWith("."))).toEqual([]);
 });
 
+it("offers the skills of a collection on the disk, and warns of a long description", async () => {
+  const kit = join(testbed.project.path, "kit");
+  const wordy = skillText("wordy").replace("Helps", "Helps ".repeat(200));
+  await writeFiles(kit, { "skills/wordy/SKILL.md": wordy, "skills/other/SKILL.md": skillText("other") });
+  const { source } = await request("skill:parse-source", { input: ` ${kit}` });
+  expect(source).toEqual({ kind: "local", path: kit });
+  expect(await install({ kind: "local", path: kit })).toMatchObject({
+    code: "MISSING_SKILL_MD",
+    folders: expect.arrayContaining(["skills/wordy", "skills/other"]),
+  });
+  expect(await install({ kind: "local", path: join(kit, "skills/wordy") })).toMatchObject({ ok: true });
+  await vi.waitFor(async () =>
+    expect((await request("skill:get-all")).map(({ name }) => name)).toContain("wordy"),
+  );
+  expect(await request("skill:get-failed")).toContainEqual(
+    expect.objectContaining({ level: "warning", filePath: installed("wordy", "SKILL.md") }),
+  );
+});
+
 it.each([
   [{ kind: "github", ownerRepo: "acme/kit", ref: "gone" }, "REF_NOT_FOUND"],
   [{ kind: "github", ownerRepo: "acme/none" }, "REPO_NOT_FOUND"],

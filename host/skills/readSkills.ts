@@ -2,7 +2,7 @@ import { readFileSync, realpathSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { type FailedSkill, hostText, type Skill } from "../../contract";
 import { isInside } from "../disk/followLinks";
-import { checkSkillFile, parseSkillFile, SKILL_FILE } from "./skillFile";
+import { checkSkillFile, parseSkillFile, SKILL_FILE, USUAL_DESCRIPTION } from "./skillFile";
 import type { SkillFolder } from "./skillFolders";
 
 export type FoundSkill = Omit<Skill, "enabled" | "shadowedBy"> | (FailedSkill & Pick<Skill, "source">);
@@ -24,6 +24,10 @@ export async function readSkills(entries: (SkillFolder & { name: string })[]): P
       if (head.name !== name)
         throw new Error(hostText("skillFolderDiffers", { name: head.name, folder: name }));
       found.push({ ...head, scope, source, baseDir, filePath });
+      if (head.description.length > USUAL_DESCRIPTION) {
+        const message = hostText("skillFieldTooLong", { field: "description", most: USUAL_DESCRIPTION });
+        found.push({ filePath, scope, source, level: "warning", message });
+      }
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException;
       if (code !== "ENOENT" && code !== "ENOTDIR")

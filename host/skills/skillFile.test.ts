@@ -72,7 +72,7 @@ it.each([
   [file("description: Use when: asked"), /can't be read: "description" holds a colon/],
   [file("description: x\ndisable-model-invocation: [a] b"), /can't be read/],
   [file("license: MIT"), /description/],
-  [file(`description: ${"x".repeat(1025)}`), /1024/],
+  [file(`description: ${"x".repeat(4097)}`), /4096/],
   ["---\nname: ../up\ndescription: x\n---", /lowercase/],
   [file(`description: x\nallowed-tools: ${"(".repeat(990_000)}`), /16000 characters/],
   [file(`description: "${"\\x".repeat(400_000)}"`), /16000 characters/],

@@ -6,6 +6,9 @@ import { hostText, isRecord, type Skill } from "../../contract";
 export const SKILL_FILE = "SKILL.md";
 export const LARGEST_SKILL_FILE = 1_000_000;
 const MOST_LISTED_FILES = 200;
+/** A longer description is read, with a warning: it takes room in every request. */
+export const USUAL_DESCRIPTION = 1024;
+const LONGEST_DESCRIPTION = 4096;
 /** Some heads take their reader a time that grows with the square of their length. */
 const LONGEST_HEAD = 16_000;
 
@@ -83,8 +86,8 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
   if (name.length > 64) throw new Error(hostText("skillFieldTooLong", { field: "name", most: 64 }));
   if (!/^[a-z0-9-]+$/.test(name)) throw new Error(hostText("skillNameOdd"));
   if (!description) throw new Error(hostText("skillFieldMissing", { field: "description" }));
-  if (description.length > 1024)
-    throw new Error(hostText("skillFieldTooLong", { field: "description", most: 1024 }));
+  if (description.length > LONGEST_DESCRIPTION)
+    throw new Error(hostText("skillFieldTooLong", { field: "description", most: LONGEST_DESCRIPTION }));
   const metadata = isRecord(fields.metadata)
     ? (Object.fromEntries(Object.entries(fields.metadata).filter(([, value]) => text(value))) as Record<
         string,

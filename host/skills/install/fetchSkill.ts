@@ -50,6 +50,24 @@ export async function fetchSkill(
   return { folder: await repository.checkOut(inner), commit: repository.commit };
 }
 
+/** A collection keeps its skills near its top. */
+const DEEPEST_SKILL = 4;
+
+/** The folders of a collection that hold a skill each, as paths within it. */
+export async function skillFoldersIn(collection: string): Promise<string[]> {
+  const found: string[] = [];
+  const look = async (inner: string, depth: number): Promise<void> => {
+    const entries = await readdir(join(collection, inner), { withFileTypes: true }).catch(() => []);
+    if (inner && entries.some(({ name }) => name === SKILL_FILE)) return void found.push(inner);
+    if (depth === DEEPEST_SKILL) return;
+    for (const entry of entries)
+      if (entry.isDirectory() && entry.name !== ".git" && entry.name !== "node_modules")
+        await look(inner ? `${inner}/${entry.name}` : entry.name, depth + 1);
+  };
+  await look("", 0);
+  return found;
+}
+
 /** Copies plain files only. A link to a file of the skill becomes that file; any other link is left out. */
 export async function copySkill(from: string, to: string): Promise<void> {
   const [root, target] = await Promise.all([realpath(from), realpath(to)]);

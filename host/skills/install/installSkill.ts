@@ -7,7 +7,7 @@ import { rename } from "../../storage/rename";
 import { SkillError } from "../skillError";
 import { readSkillFile, SKILL_FILE } from "../skillFile";
 import type { SkillRecords } from "../skillRecords";
-import { copySkill, fetchSkill } from "./fetchSkill";
+import { copySkill, fetchSkill, skillFoldersIn } from "./fetchSkill";
 import { checkSource, sourceIdentity } from "./skillSource";
 import { exists, type SkillTrash } from "./skillTrash";
 
@@ -30,8 +30,9 @@ export async function installSkill(
   const workDir = await mkdtemp(join(tmpdir(), "vantre-skill-"));
   const staged = join(into, `.installing-${randomUUID()}`);
   const requireSkillFile = async (folder: string) => {
-    if (!(await exists(join(folder, SKILL_FILE))))
-      throw new SkillError("MISSING_SKILL_MD", "No SKILL.md was found there.");
+    if (await exists(join(folder, SKILL_FILE))) return;
+    const folders = source.kind === "local" ? await skillFoldersIn(folder) : undefined;
+    throw new SkillError("MISSING_SKILL_MD", "No SKILL.md was found there.", folders);
   };
   try {
     const { folder, commit } = await fetchSkill(source, workDir);

@@ -1,3 +1,4 @@
+import { homedir } from "node:os";
 import { isAbsolute } from "node:path";
 import type { SkillSource } from "../../../contract";
 import { SkillError } from "../skillError";
@@ -55,6 +56,8 @@ function onGitHub(path: string): SkillSource | undefined {
 /** What the user typed as a source, if it is one. */
 export function parseSource(input: string): SkillSource | undefined {
   const text = input.trim();
+  const path = text.replace(/^~(?=[\\/])/, homedir());
+  if (isAbsolute(path)) return { kind: "local", path };
   const host = text.startsWith(`${githubAddress()}/`)
     ? githubAddress()
     : /^((https?:\/\/)?(www\.)?github\.com(?=\/)|git@github\.com:)/i.exec(text)?.[0];

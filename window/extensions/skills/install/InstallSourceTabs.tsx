@@ -5,7 +5,7 @@ import { Button, ErrorText, Muted, Note, Row, Stack, TextInput } from "../../../
 import { Field, Line, Mono, Tabs, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { useSkillInstallPaths } from "../skillPlaces";
-import { toSkillErrorText } from "../skillsStore";
+import { toSkillErrorText, useSkillsStore } from "../skillsStore";
 import styles from "./install.module.css";
 import { ScopePicker } from "./ScopePicker";
 import { type Installed, sourceText, useInstall } from "./useInstall";
@@ -30,8 +30,17 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
     if (installed.source === source) onInstalled();
   });
   const { isInstalling, error, source: refused, folders = [] } = stateOf("form");
-  const collection = refused === source && source?.kind === "github" && folders.length > 0 && source;
+  const collection = refused === source && folders.length > 0 && source;
   const scope = resolveInstallScope(chosen);
+  const skills = useSkillsStore((state) => state.skills);
+  const isThere = (subPath: string) =>
+    skills.some((skill) => skill.scope === scope && skill.name === nameIn(subPath));
+  const missing = folders.filter((subPath) => !isThere(subPath));
+  const installFrom = (subPath: string) =>
+    collection ? install(subPath, partOf(collection, subPath), scope) : undefined;
+  const installAll = async () => {
+    for (const subPath of missing) await installFrom(subPath);
+  };
   return (
     <>
       <form
@@ -54,7 +63,7 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
             {t(isInstalling ? "settings:skills.install.installing" : "settings:skills.install.install")}
           </Button>
         </Line>
-        {last && (!hasInput || collection) ? (
+        {last && !hasInput ? (
           <Note tone="success">
             {t("settings:skills.install.installedTo", { path: `${folderOf(last.scope)}/${last.name}` })}
           </Note>
@@ -64,18 +73,31 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
         {error && !collection && <Note>{error}</Note>}
         {collection && (
           <>
-            <Text>{t("settings:skills.install.holdsSeveral")}</Text>
+            <Line>
+              <span className={parts.grow}>{t("settings:skills.install.holdsSeveral")}</span>
+              <Button
+                small
+                type="button"
+                disabled={missing.length === 0}
+                busy={missing.some((subPath) => stateOf(subPath).isInstalling)}
+                onClick={installAll}
+              >
+                {t("settings:skills.install.installAll")}
+              </Button>
+            </Line>
             <Row className={styles.folders}>
               {folders.map((subPath) => (
                 <Button
                   key={subPath}
                   small
                   type="button"
-                  title={subPath}
+                  title={isThere(subPath) ? t("settings:skills.preview.ribbon.installed") : subPath}
+                  disabled={isThere(subPath)}
                   busy={stateOf(subPath).isInstalling}
-                  onClick={() => install(subPath, { ...collection, subPath }, scope)}
+                  onClick={() => installFrom(subPath)}
                 >
-                  {subPath.replace(/.*\//, "")}
+                  {isThere(subPath) && "✓ "}
+                  {nameIn(subPath)}
                 </Button>
               ))}
             </Row>
@@ -90,6 +112,14 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
     </>
   );
 }
+
+const nameIn = (subPath: string): string => subPath.replace(/.*\//, "");
+
+/** One skill of a collection. */
+const partOf = (collection: SkillSource, subPath: string): SkillSource =>
+  collection.kind === "local"
+    ? { kind: "local", path: `${collection.path}/${subPath}` }
+    : ({ ...collection, subPath } as SkillSource);
 
 function UrlTab() {
   const { t } = useTranslation();

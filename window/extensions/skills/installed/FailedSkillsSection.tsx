@@ -28,7 +28,7 @@ const repairPrompt = ({
   level,
   scope,
   message,
-}: FailedSkill) => `The SKILL.md at \`${escapeMarkdown(filePath)}\` failed to load.
+}: FailedSkill) => `The SKILL.md at \`${escapeMarkdown(filePath)}\` ${level === "error" ? "failed to load" : "loads, but should be mended"}.
 
 **Severity:** ${level}
 **Reported scope:** ${scope}
