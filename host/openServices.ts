@@ -12,7 +12,7 @@ import { openHooks } from "./hooks/openHooks";
 import { openMcp } from "./mcp/openMcp";
 import { expectModelCall } from "./models/answerFromThread";
 import { createLocalServers } from "./models/localServers";
-import type { CallModel } from "./models/modelCall";
+import { createLocalTurns } from "./models/localTurns";
 import { openModelNotes } from "./models/openModelNotes";
 import type { Ground } from "./openGround";
 import { openRoutines } from "./routines/openRoutines";
@@ -45,9 +45,10 @@ export async function openServices(ground: Ground, { content, addresses, showWin
       (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
     ),
   );
-  const callModel: CallModel = async function* (call) {
+  const localTurns = createLocalTurns(async function* (call) {
     yield* (await models())(call);
-  };
+  });
+  const { callModel } = localTurns;
   // The window still has to write the request, and meanwhile the thread loads.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
@@ -57,6 +58,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     isOpenToRead: skills.isOpenToRead,
     shellVariables: await appBuildingVariables(dataDir),
     callModel,
+    beginAt: localTurns.begin,
   });
   const mcp = await openMcp({
     ...ground,

@@ -16,6 +16,7 @@
 import type { RecordedCalls } from "../../contract";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
+import type { LocalTurns } from "../models/localTurns";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
@@ -58,6 +59,8 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
+  /** a chat goes before small tasks at a model server of this machine */
+  beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
   /** what the commands of all chats find in their environment */
   shellVariables: Record<string, string>;
@@ -152,6 +155,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const working = new Set<Working>();
   const runLoop = createRunLoop({
     working,
+    beginAt: needs.beginAt,
     errands,
     callModel: needs.callModel,
     consent,

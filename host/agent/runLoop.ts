@@ -1,5 +1,6 @@
 import type { ModelPreset } from "../../contract";
 import { firstUse } from "../channels/firstUse";
+import type { LocalTurns } from "../models/localTurns";
 import { type CallModel, isModelGone } from "../models/modelCall";
 import type { AgentHooks } from "./agentHooks";
 import { LoopFailure } from "./loop/loopFailure";
@@ -13,6 +14,8 @@ export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
     /** does the work when the provider no longer has the helper model */
     standIn?: ModelPreset | null;
+    /** a small task, for which no chat should wait */
+    givesWay?: boolean;
     /** the chat that would miss its answer */
     worksFor?: { chatId: string; project: string };
   },
@@ -33,12 +36,14 @@ export function createRunLoop(shared: {
   errands: Pick<Errands, "countRequest">;
   table(): ToolTable;
   working: Set<Working>;
+  beginAt: LocalTurns["begin"];
 }): RunLoop {
   const code = firstUse(() => import("./loop/runToolLoop"));
   const run: RunLoop = async ({ standIn, ...loop }) =>
     (code.now ?? (await code()))
       .runToolLoop({
         ...shared,
+        callModel: (call) => shared.callModel({ ...call, givesWay: loop.givesWay }),
         ...loop,
         tools: async () => {
           const { actor, preset, signal, messages } = loop;
@@ -56,7 +61,11 @@ export function createRunLoop(shared: {
     if (!worksFor) return run(loop);
     const working = { preset, ...worksFor };
     shared.working.add(working);
-    return run(loop).finally(() => shared.working.delete(working));
+    const end = shared.beginAt(preset.apiEndpoint);
+    return run(loop).finally(() => {
+      shared.working.delete(working);
+      end();
+    });
   };
 }
 

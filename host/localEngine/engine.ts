@@ -53,9 +53,11 @@ export function createEngine({ onChange, onEnd }: EngineListener): Engine {
         tell({ status: "ready", ...names, baseUrl, contextSize: CONTEXT_SIZE }, model);
         onReady();
       }
-      const how = await server.ended;
+      const ending = await server.ended;
       if (signal.aborted) return;
       const { logTail } = server;
+      const reason = logTail.findLast((line) => /error|fail|out of memory|unable|invalid/i.test(line));
+      const how = reason ? `${ending}: ${reason.slice(0, 200)}` : ending;
       if (state.status !== "ready")
         throw Object.assign(new Error(hostText("engineEndedEarly", { how })), { logTail });
       restarts = [...restarts.filter((at) => Date.now() - at < RESTARTS_WITHIN_MS), Date.now()];

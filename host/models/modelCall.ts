@@ -7,6 +7,8 @@ export interface ModelCall {
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
+  /** a small task, for which no chat should wait */
+  givesWay?: boolean;
   /** absent: the preset's own limit */
   maxOutputTokens?: number;
 }

@@ -118,6 +118,7 @@ export function createRuns({
         messages: await withPromptHooks(request, abort.signal),
         projectDir,
         actor,
+        givesWay: request.utilityRequest,
         worksFor:
           projectDir && chatId && !request.utilityRequest ? { chatId, project: projectDir } : undefined,
         news:

@@ -1,5 +1,10 @@
 import { join } from "node:path";
-import type { ProjectSuggestions, PromptSuggestion, SuggestionContext } from "../../../contract";
+import {
+  isLocalEndpoint,
+  type ProjectSuggestions,
+  type PromptSuggestion,
+  type SuggestionContext,
+} from "../../../contract";
 import type { RequestHandlers } from "../../channels";
 import type { OpenChats } from "../../chats/openChats";
 import { SideRecords } from "../../chats/sideRecords/sideRecords";
@@ -38,7 +43,7 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
   /** Nothing without a model, or when it's busy: a local one would make the user's chat wait. */
   function write(project: string, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);
-    if (!preset || context.activeProviderIsLocal) return null;
+    if (!preset || context.activeProviderIsLocal || isLocalEndpoint(preset.apiEndpoint)) return null;
     const known = underWay.get(project);
     if (known) return known;
     const writing = writeSuggestions(project, context, { chats, callModel, preset })

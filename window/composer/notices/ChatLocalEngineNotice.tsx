@@ -1,6 +1,7 @@
 import { localModelDirName, localModelLabel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { takeEngine } from "../../models";
+import { localizeHostText } from "../../i18n";
+import { takeEngine, useLocalEngineStore } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { LocalEngineNotice } from "./LocalEngineNotice";
@@ -8,9 +9,11 @@ import { LocalEngineNotice } from "./LocalEngineNotice";
 export function ChatLocalEngineNotice() {
   const { models } = useComposer();
   const { intendedPreset, unavailabilityReason } = models;
+  const { engine } = useLocalEngineStore();
   if (!isWaitingForLocalEngine(models) || !intendedPreset || !unavailabilityReason) return null;
+  const modelId = localModelDirName(intendedPreset);
+  const hasCrashed = engine?.status === "crashed" && engine.modelId === modelId;
   const start = () => {
-    const modelId = localModelDirName(intendedPreset);
     if (modelId)
       takeEngine(async () => window.localLlmAPI?.install(modelId, true)).catch((error) => {
         logger.warn(
@@ -24,6 +27,7 @@ export function ChatLocalEngineNotice() {
     <LocalEngineNotice
       reason={unavailabilityReason}
       modelName={localModelLabel(intendedPreset)}
+      crash={hasCrashed ? localizeHostText(engine.error ?? "") : undefined}
       onStart={start}
     />
   );

@@ -6,18 +6,21 @@ import styles from "./LocalEngineNotice.module.css";
 interface LocalEngineNoticeProps {
   reason: UnavailabilityReason;
   modelName: string;
+  /** why the engine has given up */
+  crash?: string;
   onStart(): void;
 }
 
 /** Tells that the chat's model has to be started on this machine first. */
-export function LocalEngineNotice({ reason, modelName: model, onStart }: LocalEngineNoticeProps) {
+export function LocalEngineNotice({ reason, modelName: model, crash, onStart }: LocalEngineNoticeProps) {
   const { t } = useTranslation();
   const isStarting = reason === "local_engine_starting";
+  const state = crash ? "crashed" : isStarting ? "starting" : "stopped";
   return (
     <div role="status" className={styles.notice} data-testid="local-engine-notice">
       <span className={styles.text}>
-        <strong>{t(isStarting ? "chat:localEngine.starting" : "chat:localEngine.stopped", { model })}</strong>{" "}
-        {t(isStarting ? "chat:localEngine.startingHint" : "chat:localEngine.stoppedHint")}
+        <strong>{t(`chat:localEngine.${state}`, { model })}</strong>{" "}
+        {crash ?? t(isStarting ? "chat:localEngine.startingHint" : "chat:localEngine.stoppedHint")}
       </span>
       <Button disabled={isStarting} data-testid="local-engine-notice-start" onClick={onStart}>
         {t("chat:localEngine.start")}

@@ -1,8 +1,9 @@
-import { isLocalPreset } from "../../catalogue";
+import { isLocalPreset, resolveMainFromDefaultAndComputed } from "../../catalogue";
 import { useGlobalStore } from "../../core";
 
 /** Whether new chats talk to a model on the user's own machine. */
 export function isActiveProviderLocal(): boolean {
-  const { defaultMainModelPreset, providers } = useGlobalStore.getState();
-  return isLocalPreset(defaultMainModelPreset, providers);
+  const { defaultMainModelPreset, providers, apiKeyValidationStatus } = useGlobalStore.getState();
+  const preset = resolveMainFromDefaultAndComputed(defaultMainModelPreset, providers, apiKeyValidationStatus);
+  return isLocalPreset(preset, providers);
 }

@@ -11,7 +11,8 @@ const preset = { provider: "Local", model: "/data/local-models/qwen3/q.gguf" } a
 test.each<[LocalEngineState | null, code: string | undefined]>([
   [null, undefined],
   [{ status: "ready", modelId: "qwen3" }, undefined],
-  [{ status: "restarting", modelId: "qwen3" }, "LOCAL_ENGINE_STARTING"],
+  [{ status: "starting", modelId: "qwen3" }, "LOCAL_ENGINE_STARTING"],
+  [{ status: "restarting", modelId: "qwen3" }, undefined],
   [{ status: "ready", modelId: "other" }, "LOCAL_ENGINE_DOWN"],
   [{ status: "crashed", modelId: "qwen3" }, "LOCAL_ENGINE_DOWN"],
 ])("with the engine %j an installed model is refused as %s", (engine, code) => {

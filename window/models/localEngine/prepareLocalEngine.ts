@@ -1,4 +1,4 @@
-import type { LocalEngineState, ModelPreset } from "../../../contract";
+import { hostText, type LocalEngineState, type ModelPreset } from "../../../contract";
 import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } from "../../catalogue";
 import { useLocalEngineStore } from "./localEngineStore";
 
@@ -23,10 +23,17 @@ export function assertLocalEngineReady(
   const modelId = localModelDirName(preset);
   if (!preset || !modelId || !engine) return;
   const status = engine.modelId === modelId ? engine.status : "stopped";
-  if (status === "ready") return;
+  // The host waits for an engine that comes back.
+  if (status === "ready" || status === "restarting") return;
   const label = localModelLabel(preset);
+  if (status === "crashed")
+    throw new LocalEngineUnavailableError(
+      "LOCAL_ENGINE_DOWN",
+      modelId,
+      hostText("engineGone", { model: label, reason: engine.error ?? "" }),
+    );
   // Both messages are known by how they begin.
-  if (status === "starting" || status === "restarting")
+  if (status === "starting")
     throw new LocalEngineUnavailableError(
       "LOCAL_ENGINE_STARTING",
       modelId,

@@ -1,0 +1,57 @@
+import { linkedAbort } from "../async/linkedAbort";
+import { localPortOf } from "./localServers";
+import type { CallModel, ModelPart } from "./modelCall";
+
+/**
+ * A model server of this machine answers one request at a time, and keeps what it has read of one conversation. So
+ * small tasks there, such as a chat's title, wait while a chat works with it, and begin anew when one comes.
+ */
+export function createLocalTurns(callModel: CallModel) {
+  const working = new Map<number, number>();
+  const small = new Set<{ port: number; putAside(): void }>();
+  const whenFree: (() => void)[] = [];
+
+  /** A chat begins to work with the server; call the answer when it's done. */
+  function begin(endpoint: string): () => void {
+    const port = localPortOf(endpoint);
+    if (port === undefined) return () => {};
+    working.set(port, (working.get(port) ?? 0) + 1);
+    for (const task of small) if (task.port === port) task.putAside();
+    return () => {
+      working.set(port, (working.get(port) ?? 1) - 1);
+      for (const wake of whenFree.splice(0)) wake();
+    };
+  }
+
+  async function* callWhenFree(call: Parameters<CallModel>[0], port: number): AsyncIterable<ModelPart> {
+    while (!call.signal.aborted) {
+      if (working.get(port)) {
+        await new Promise<void>((resolve) => {
+          whenFree.push(resolve);
+          call.signal.addEventListener("abort", () => resolve(), { once: true });
+        });
+        continue;
+      }
+      const attempt = linkedAbort(call.signal);
+      const task = { port, putAside: () => attempt.abort("A chat goes first.") };
+      small.add(task);
+      try {
+        const parts: ModelPart[] = [];
+        for await (const part of callModel({ ...call, signal: attempt.signal })) parts.push(part);
+        if (!attempt.signal.aborted) return yield* parts;
+      } finally {
+        small.delete(task);
+        attempt.release();
+      }
+    }
+  }
+
+  return {
+    begin,
+    callModel: ((call) => {
+      const port = call.givesWay ? localPortOf(call.preset.apiEndpoint) : undefined;
+      return port === undefined ? callModel(call) : callWhenFree(call, port);
+    }) satisfies CallModel,
+  };
+}
+export type LocalTurns = ReturnType<typeof createLocalTurns>;
