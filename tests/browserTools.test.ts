@@ -103,7 +103,7 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
   );
   expect(results[1]).toMatch(/link "Up" → #top/);
   expect(results[2]).toMatch(/New on the page:\n *"Booked 1"/);
-  expect(results[3]).toContain('Gone: LayoutTableCell "Bob"');
+  expect(results[3]).toContain('Gone: LayoutTableRow "Bob" "✕"');
   expect(results[6]).toContain("DearEve");
   expect(results[7]).toContain("Nothing has changed");
 });

@@ -32,7 +32,7 @@ export const browserSetViewport = (tabs: BrowserTabs): Tool => ({
         await callInPage(page.session, nextFrames);
       });
       const note = "A page that looks for touch while it loads has to be loaded again.";
-      const lines = [describePage(page), await describeSize(page), page.isHandheld !== wasHandheld && note];
+      const lines = [describePage(page), await describeSize(page), page.isHandheld && !wasHandheld && note];
       return { raw: lines.filter(Boolean).join("\n") };
     });
   },

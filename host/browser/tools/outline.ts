@@ -2,9 +2,11 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { diffArrays } from "diff";
 import type { WebPage } from "../pages/webPage";
 import { readTree } from "./readTree";
+import { References } from "./references";
 
 const MOST_NEW = 30;
 const MOST_GONE = 5;
+const LONGEST_GONE = 100;
 /** Reading a longer page takes seconds. */
 const LONG_PAGE = 3000;
 const LONGEST_COMPARISON_MS = 50;
@@ -12,20 +14,20 @@ const LONGEST_COMPARISON_MS = 50;
 const REACTIONS = 4;
 const REACTION_MS = 250;
 
-/** Each page's outline as the model knows it. */
-const known = new WeakMap<WebPage, string[]>();
-
 /** The whole outline, for a model that reads it. */
 export async function readOutline(page: WebPage): Promise<string[]> {
   const { lines } = await readTree(page);
-  known.set(page, lines);
+  References.of(page).outline = lines;
   return lines;
 }
 
 /** Gives the function that tells what has become new since now, or since the model read the page. */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
-  const before = known.get(page) ?? (await readOutline(page));
+  const references = References.of(page);
+  references.outline ??= await readOutline(page);
   return async () => {
+    // Of another page, all is new.
+    const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
     let changes = compare(before, await readOutline(page));
     for (let i = 1; i < REACTIONS && changes.length === 0; i++) {
@@ -37,8 +39,22 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
 }
 
 const withoutFocus = (line: string) => line.replace(" (focused)", "");
-const referenceIn = (line: string) => line.match(/\[e\d+\]$/)?.[0];
+const referenceIn = (line: string) => line.match(/\[e\d+\]/)?.[0];
 const depthOf = (line: string) => line.search(/\S/);
+
+/** Each thing with all that stood in it as one line. */
+function foldLines(lines: string[]): string[] {
+  const depth = Math.min(...lines.map(depthOf));
+  const folded: string[] = [];
+  for (const line of lines)
+    if (depthOf(line) === depth || folded.length === 0) folded.push(line.trim());
+    else {
+      const [text = ""] = line.match(/"(?:[^"\\]|\\.)*"/) ?? [];
+      const whole = folded.pop() ?? "";
+      folded.push(text && whole.length < LONGEST_GONE ? `${whole} ${text}` : whole);
+    }
+  return folded;
+}
 
 function compare(before: string[], now: string[]): string[] {
   const parts = diffArrays(before, now, {
@@ -50,7 +66,7 @@ function compare(before: string[], now: string[]): string[] {
   const gone: string[] = [];
   let place = 0;
   for (const { added, removed, value } of parts) {
-    if (removed) gone.push(...value);
+    if (removed) gone.push(...foldLines(value));
     if (added) {
       const isInside = (line: string) => depthOf(line) < depthOf(value[0]);
       // What it stands in tells where something went.
@@ -66,8 +82,6 @@ function compare(before: string[], now: string[]): string[] {
   return [
     ...(fresh.length ? ["New on the page:", ...fresh.slice(0, MOST_NEW)] : []),
     ...(more > 0 ? [`[${more} more new lines. BrowserSnapshot shows them.]`] : []),
-    ...(lost.length > MOST_GONE
-      ? [`Gone: ${lost.length} lines.`]
-      : lost.map((line) => `Gone: ${line.trim()}`)),
+    ...(lost.length > MOST_GONE ? [`Gone: ${lost.length} lines.`] : lost.map((line) => `Gone: ${line}`)),
   ];
 }

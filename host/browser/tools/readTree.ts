@@ -58,10 +58,18 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       reactions.clicks.has(id) || reactions.drags.has(id) || reactions.drops.has(id);
     const holdsOperable = (node: Node): boolean =>
       partsOf(node).some((part) => reacts(part) || isOperable(part, roleOf(part)) || holdsOperable(part));
+    /** without that of controls inside it */
     const textIn = (node: Node): string =>
       partsOf(node)
+        .filter((part) => !reacts(part) && !isOperable(part, roleOf(part)))
         .map((part) => (roleOf(part) === "StaticText" ? textOf(part.name) : textIn(part)))
         .join(" ");
+    /** A place for what is dragged can be an empty box, of which a screen reader says nothing. */
+    const isEmptyPlace = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
+      ignored === true &&
+      reactions.drags.size > 0 &&
+      reactions.drops.has(id) &&
+      ignoredReasons.every(({ name }) => name === "uninteresting");
 
     async function visit(
       node: Node | undefined,
@@ -87,15 +95,15 @@ export async function readTree(page: WebPage): Promise<PageTree> {
             (reactions.drags.size > 0 && !WRAPPERS.has(role)) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));
-      const isShown = !node.ignored && (isControl || !WRAPPERS.has(role));
+      const isShown = (!node.ignored || isEmptyPlace(node)) && (isControl || !WRAPPERS.has(role));
       const isPlain = isControl && WRAPPERS.has(role);
-      const isNamedByText = (isPlain || (isControl && role === "listitem")) && !holdsOperable(node);
+      const isNamedByText = isPlain || (isControl && role === "listitem");
       const name = ROWS.has(role)
         ? ""
         : textOf(node.name) ||
           (isNamedByText && textIn(node).trim().slice(0, LONGEST_LABEL)) ||
           (isPlain ? textOf(node.description) : "");
-      const kind = isPlain && isClicked ? "clickable" : role;
+      const kind = isPlain ? (isClicked ? "clickable" : "area") : role;
       const label = name ? `${kind} ${quote(name)}` : kind;
       const element = { session, backendNodeId: node.backendDOMNodeId ?? 0, frame, label };
       if (isShown) {

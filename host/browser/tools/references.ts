@@ -18,6 +18,8 @@ const ofPage = new WeakMap<WebPage, References>();
 /** Short names for the elements of a page. An element keeps its name until the page is left. */
 export class References {
   private readonly elements = new Map<string, PageElement>();
+  /** the lines of the page as the model knows it */
+  outline?: string[];
   private names = new WeakMap<Session, Map<number, string>>();
 
   static of(page: WebPage): References {
@@ -28,6 +30,7 @@ export class References {
     page.on(({ type }) => {
       if (type !== "did-navigate") return;
       references.elements.clear();
+      references.outline = [];
       references.names = new WeakMap();
     });
     return references;
