@@ -10,6 +10,8 @@ import type { Reader } from "./reader";
 import type { MediaFolder } from "./readMedia";
 
 type ToolResult = Extract<ContentBlock, { type: "tool_result" }>;
+const LONGEST_CAPTION = 150;
+
 type Shown = LanguageModelV3TextPart | LanguageModelV3FilePart;
 
 /** A result, followed by its files where the protocol takes only text in results. */
@@ -31,7 +33,11 @@ export async function toolResultParts(
   });
   const value = text.trim() ? text : files.length ? "(a file)" : "(no output)";
   if (!files.length) return [result({ type: isError ? "error-text" : "text", value })];
-  if (reader.protocol === "openai-chat-completions") return [result({ type: "text", value }), ...files];
+  if (reader.protocol === "openai-chat-completions") {
+    // They follow in a message of their own, with those of other calls.
+    const about = value.slice(0, LONGEST_CAPTION).replace(/\s+/g, " ").trim();
+    return [result({ type: "text", value }), { type: "text", text: `[Of the result "${about}"]` }, ...files];
+  }
   return [result({ type: "content", value: [{ type: "text", text: value }, ...files.map(embedded)] })];
 }
 
