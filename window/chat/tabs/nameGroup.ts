@@ -1,4 +1,4 @@
-import { getActiveMergePreset, LogCategory, logger } from "../../core";
+import { getActiveMergePreset, LogCategory, logger, useGlobalStore } from "../../core";
 import { needs } from "../needs";
 import { GROUP_NAME_PLACEHOLDER } from "./groupNames";
 import type { TabStoreState } from "./types";
@@ -17,7 +17,9 @@ export function triggerGroupNameGeneration(
     if (group && (!group.name || group.name === GROUP_NAME_PLACEHOLDER))
       getState().renameGroup(groupId, name);
   };
-  if (titles.length === 0) return rename(FALLBACK_NAME);
+  // The studio shows no tabs.
+  const isShown = useGlobalStore.getState().workspaceMode !== "studio";
+  if (titles.length === 0 || !isShown) return rename(FALLBACK_NAME);
   askForName(groupId, titles, getState().currentPath ?? "").then(
     (name) => rename(name?.trim() || FALLBACK_NAME),
     () => {
