@@ -123,9 +123,15 @@ it.each([
         return readFile(join(project.path, path), "latin1");
       };
       expect(await read("notes.txt")).toBe("pasted");
-      expect(await read("Dockerfile")).toBe("FROM node");
-      expect(await read("drawing.svg")).toContain("A drawing");
-      expect(await read("contract.docx")).toBe("The contract ends in March.[^1]\nA box\n\n[^1]: Of 2027.");
+      expect(await read("contract.docx")).toMatch(/^PK/);
+      // Short texts can be read at once.
+      for (const short of [
+        "pasted",
+        "FROM node",
+        "A drawing",
+        "The contract ends in March.[^1]\nA box\n\n[^1]: Of 2027.",
+      ])
+        expect(text).toContain(short);
       expect(await read("long.pdf")).toMatch(/^%PDF|The words of page 40/);
       expect(provider.problems()).toEqual([]);
     } finally {

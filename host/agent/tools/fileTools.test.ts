@@ -140,6 +140,12 @@ it("edits a file with its line ends, rights and links, and shows what changes", 
   expect(await get("mixed.txt")).toBe("a\r\nd\ne\n");
 });
 
+it("leaves a script that makes a document out of the review", async () => {
+  await use(createWrite(fileChanges), { file_path: ".vantre/artifacts/.temp/letter.py", content: "1" });
+  expect(await get(".vantre/artifacts/.temp/letter.py")).toBe("1");
+  expect(writes).toEqual([]);
+});
+
 it("rewrites a file with the byte-order mark and the line ends that the model doesn't see", async () => {
   const write = createWrite(fileChanges);
   const cases = [

@@ -1,7 +1,6 @@
 import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { LongText, showHidden } from "../../kit";
-import { escapeAngleBrackets } from "./commandTokens";
 import styles from "./PermissionContent.module.css";
 
 /** What a call wants to do, for every kind but commands and questions. */
@@ -14,17 +13,21 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
       </div>
       {info.type === "browser_script" && info.scriptPreview && (
         <div className={styles.preview}>
-          <LongText>{showHidden(escapeAngleBrackets(info.scriptPreview))}</LongText>
+          <LongText>{showHidden(info.scriptPreview)}</LongText>
         </div>
       )}
       {info.type === "browser_script" && info.acts && info.site && (
         <div className={styles.covered}>
-          {t("chat:toolCall.permission.bash.coversStarts", { commands: `${info.site}/…` })}
+          {t("chat:toolCall.permission.bash.coversStarts", { commands: coveredPages(info.site) })}
         </div>
       )}
     </>
   );
 }
+
+/** A site stands for all its pages, and a file for itself. */
+const coveredPages = (site: string): string =>
+  site.startsWith("http") ? `${site}/…` : decodeURI(site.replace(/^[\w-]+:\/\/[^/]*/, ""));
 
 function useDescription(info: PermissionInfo): string {
   const { t } = useTranslation();
@@ -35,7 +38,7 @@ function useDescription(info: PermissionInfo): string {
         overwrite: "chat:toolCall.permission.action.overwrite",
         edit: "common:buttons.edit",
       } as const;
-      return `${t(actions[info.action] ?? actions.edit)}: ${escapeAngleBrackets(info.filepath)}`;
+      return `${t(actions[info.action] ?? actions.edit)}: ${info.filepath}`;
     }
     case "directory": {
       const operations = {
@@ -43,10 +46,10 @@ function useDescription(info: PermissionInfo): string {
         write: "chat:toolCall.permission.directory.writeTo",
       } as const;
       const operation = operations[info.operation] ?? "chat:toolCall.permission.directory.editFilesIn";
-      return `${t(operation)}: ${escapeAngleBrackets(info.directory)}`;
+      return `${t(operation)}: ${info.directory}`;
     }
     case "read_only":
-      return `${escapeAngleBrackets(info.toolName)}: ${escapeAngleBrackets(info.description)}`;
+      return `${info.toolName}: ${info.description}`;
     case "mcp_tool":
       return t("chat:toolCall.permission.mcp.callTool", {
         serverName: info.serverName,
@@ -54,9 +57,9 @@ function useDescription(info: PermissionInfo): string {
       });
     case "screenshot":
     case "routine":
-      return escapeAngleBrackets(info.description);
+      return info.description;
     case "browser_script":
-      return escapeAngleBrackets(info.scriptDescription);
+      return info.scriptDescription;
     default:
       return "";
   }

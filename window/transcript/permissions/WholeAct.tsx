@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { isWorkingFile, type PermissionInfo } from "../../../contract";
+import type { PermissionInfo } from "../../../contract";
 import { ProposedChange } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { ReadingArea, showHidden } from "../../kit";
@@ -7,7 +7,8 @@ import { CallArguments } from "./CallArguments";
 import { CommandContent, type CommandScope } from "./CommandContent";
 import { PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
-import { isDangerous, isOutsideProject, PermissionWarnings } from "./PermissionWarnings";
+import { PermissionWarnings } from "./PermissionWarnings";
+import { purposeOf } from "./purposeOf";
 
 interface WholeActProps {
   info: PermissionInfo;
@@ -55,21 +56,6 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
       </ReadingArea>
     </div>
   );
-}
-
-const RUNS_WORKING_SCRIPT = /^(python3?|node) (["']?)([^\s"'`;&|<>$()]+)\2$/;
-
-/**
- * What a script makes that was written to make a document. Who asked for a letter can judge that, and may look at the
- * code.
- */
-function purposeOf(info: PermissionInfo, args: unknown): string | undefined {
-  if (info.type === "file_editing" && !isDangerous(info) && !isOutsideProject(info))
-    return isWorkingFile(info.filepath) ? info.editWhat : undefined;
-  if (info.type !== "bash" || isDangerous(info)) return undefined;
-  const script = RUNS_WORKING_SCRIPT.exec(info.fullCommand.trim())?.[3] ?? "";
-  const { description } = (args ?? {}) as { description?: unknown };
-  return isWorkingFile(script) && !script.includes("..") ? String(description ?? "") : undefined;
 }
 
 /** The arguments whose content stands in the words above them. */

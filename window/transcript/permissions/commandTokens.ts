@@ -70,6 +70,3 @@ const SHOWN_WORD_LENGTH = 24;
  */
 export const hidesPartOfCommand = (command: string, tokens: readonly string[]): boolean =>
   command.trim() !== tokens.join(" ") || tokens.some((token) => token.length > SHOWN_WORD_LENGTH);
-
-export const escapeAngleBrackets = (text: string | null | undefined): string =>
-  (text ?? "").replaceAll("<", "&lt;").replaceAll(">", "&gt;");

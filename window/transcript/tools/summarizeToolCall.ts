@@ -69,6 +69,8 @@ export function summarizeToolCall(toolName: string, input: unknown): string {
   if (tool === "push") return i18n.t("chat:toolCall.push.toRemote");
   if (Object.hasOwn(SUMMARY_ARGUMENTS, tool))
     return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
+  if (tool === "browseract")
+    return [given.action, given.text ?? given.key].filter((part) => typeof part === "string").join(" ");
   if (Array.isArray(given.todos)) return summarizeTodos(given.todos.filter(isRecord));
   const { task_id: taskId } = given;
   if (typeof taskId === "string") return useTaskRegistryStore.getState().getTask(taskId)?.name ?? taskId;

@@ -51,7 +51,9 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const { toolName, input, state, output = "", error = "", liveOutput = "" } = tool;
   const given = parseJsonObject(input);
   const questions = readQuestions(given);
-  const summary = questions ?? summarizeToolCall(toolName, input);
+  const done = toolName === "BrowserAct" && state === "done" && /^Done: (.+)\.$/m.exec(output)?.[1];
+  const called = summarizeToolCall(toolName, input);
+  const summary = questions ?? (done || (called === toolName ? "" : called));
   const paths = given && toolPathArguments(given);
   const denial = state === "error" ? readDenial(error) : undefined;
   const isLive = state === "executing" && liveOutput !== "";
