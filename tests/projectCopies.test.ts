@@ -265,6 +265,28 @@ it("follows a renamed project in both windows, and begins anew in both when anot
   expect(await saidIn(at("work/renamed"))).toEqual([]);
 });
 
+it("finds a project on another disk again, in both windows, and gives a clone in its old place nothing", async () => {
+  await say(page, "One", "First.");
+  const other = await show(at("work/app"), 2);
+  await other.getByText("First.").waitFor();
+  // That's how a folder gets to another disk.
+  await cp(at("work/app"), at("far/app"), { recursive: true, filter: (path) => !path.endsWith(".tmp") });
+  await rm(at("work/app"), { recursive: true });
+  for (const window of [page, other])
+    await window.getByText("If it was moved or renamed, open it where it is now").first().waitFor();
+  await show(at("far/app"), 1);
+  await page.getByText("First.").waitFor();
+  await other.getByText("It was opened again there").waitFor();
+
+  await mkdir(at("work/app"));
+  await show(at("work/app"), 1);
+  await page.getByTestId("chat-input").waitFor();
+  await say(other, "Two", "Second.");
+  expect(await saidIn(at("far/app"))).toEqual([["One", "Two"]]);
+  expect((await saidIn(at("work/app"))).flat()).toEqual([]);
+  expect(await page.getByText("First.").count()).toBe(0);
+});
+
 it("tells of a command's end where its project is by then, and leaves alone what took its place", async () => {
   const command = "touch begun; until [ -e go ]; do sleep 0.1; done; echo found";
   provider.nextRound({ call: "Bash", input: { command, description: "Wait", background: true } });

@@ -11,7 +11,7 @@ export { setConnectionTexts } from "./connectionNotice";
 export { contentAddress } from "./contentAddress";
 export { type Bridge, createBridge } from "./createBridge";
 export { decodeHtml } from "./decodeHtml";
-export { askBeforeLeaving } from "./leavePage";
+export { askBeforeLeaving, reloadPage } from "./leavePage";
 export { nextTask } from "./nextTask";
 export { setNoticeLanguage, showNotice } from "./notice";
 export { openNewWindow } from "./ownEvents";

@@ -1,3 +1,4 @@
+import { reloadPage } from "../../bridge";
 import { getHostErrorMessage } from "../errors/readErrors";
 import { moveProjectStorage, nameProject } from "../storage/projectStorage";
 import { getProjectStoreState } from "./currentProject";
@@ -20,9 +21,13 @@ export async function settleProject(given: string): Promise<string | null> {
     moveProjectStorage(name, id);
     await moveDescription(name, id);
   }
-  nameProject(path, id);
+  const isNameReused = nameProject(path, id);
   if (given !== path) await forgetRecentProjects([given]);
-  return path;
+  if (!isNameReused) return path;
+  // The page would show the tabs and chats of the project that was there before.
+  await window.hostAPI.saveWindowProject(path);
+  reloadPage();
+  return new Promise(() => {});
 }
 
 /** Opens a folder in this window, whatever path to it the user has named. Answers whether it could be opened. */

@@ -7,9 +7,16 @@ export const PROJECT_STORAGE_PREFIX = "project:";
 
 const ids = new Map<string, string>();
 
-/** From now on, what is kept for this project stays its own when its folder is renamed. */
-export const nameProject = (projectPath: string, id: string): void =>
-  void ids.set(normalizePath(projectPath), normalizePath(id));
+/**
+ * From now on, what is kept for this project stays its own when its folder is renamed. Answers whether this page has
+ * known another project by that path.
+ */
+export function nameProject(projectPath: string, id: string): boolean {
+  const [path, name] = [projectPath, id].map(normalizePath);
+  const before = ids.get(path);
+  ids.set(path, name);
+  return before !== undefined && before !== name;
+}
 
 /** A project's id; that of one which was never renamed is its path. */
 export const projectName = (projectPath: string): string =>
