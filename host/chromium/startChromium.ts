@@ -99,7 +99,12 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     await connection.send("Browser.getVersion");
   } catch {
     await end();
-    throw new Error(`The browser ${executable} didn't start. ${lastWords}`.trim());
+    const reason = lastWords
+      .trim()
+      .split("\n")
+      .at(-1)
+      ?.replace(/^\[[^\]]*\] */, "");
+    throw new Error(`The browser ${executable} didn't start. ${reason}`.trim());
   } finally {
     clearTimeout(overdue);
   }

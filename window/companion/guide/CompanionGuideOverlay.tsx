@@ -38,7 +38,11 @@ function useTargetRect(targetId: string): DOMRect | undefined {
     };
     measure();
     const timer = setInterval(measure, 100);
-    return () => clearInterval(timer);
+    return () => {
+      clearInterval(timer);
+      // The window itself never scrolls, but can be moved a little to show what lies at its edge.
+      window.scrollTo(0, 0);
+    };
   }, [targetId]);
   return rect;
 }

@@ -18,7 +18,7 @@ import { type CompanionSessionState, useCompanionSessionStore } from "../session
 import styles from "./CompanionPanel.module.css";
 import { useTalkMode } from "./CompanionTalk";
 import { CompanionTranscript, LastAction } from "./CompanionTranscript";
-import { beginAnew, hangUp, setDraft, type TalkMode, useCompanionTalkStore } from "./talkStore";
+import { beginAnew, chooseMode, hangUp, setDraft, useCompanionTalkStore } from "./talkStore";
 
 const CLEAR_ARMED_MS = 3000;
 
@@ -28,7 +28,6 @@ function statusOf(state: CompanionSessionState, hears: boolean) {
   if (state.isThinking || state.isAwaitingReply) return "thinking";
   return hears && state.isListening ? "listening" : "ready";
 }
-const chooseMode = (chosenMode: TalkMode) => useCompanionTalkStore.setState({ chosenMode });
 
 const isBusy = ({ isAwaitingReply, speakStartedAt, isThinking, messages }: CompanionSessionState) =>
   isAwaitingReply || isThinking || speakStartedAt > 0 || messages.some(({ isComplete }) => !isComplete);

@@ -17,6 +17,8 @@ interface TalkState {
   asksAgain: boolean;
   session?: PanelSession;
   chosenMode?: TalkMode;
+  /** Whoever chose to type isn't listened to in the next talk either. */
+  prefersText?: boolean;
   hasMicrophone?: boolean;
   /** what stands in the field */
   draft: string;
@@ -54,11 +56,14 @@ export const noteMicrophone = (hasMicrophone: boolean): void =>
 export const beginAnew = (asksAgain = false): void =>
   setState(({ attempt }) => ({ attempt: attempt + 1, asksAgain }));
 
+export const chooseMode = (chosenMode: TalkMode): void =>
+  setState({ chosenMode, prefersText: chosenMode === "text" });
+
 export const hangUp = (): void =>
-  setState({
+  setState(({ prefersText }) => ({
     isOpen: false,
     hearsOnBehind: false,
     hears: false,
     session: undefined,
-    chosenMode: undefined,
-  });
+    chosenMode: prefersText ? "text" : undefined,
+  }));
