@@ -93,6 +93,8 @@ export interface OpenResult {
 export interface FileChoice {
   /** such as ".vtr" */
   extension?: string;
+  /** where to begin; the user's home without it */
+  folder?: string;
   several?: boolean;
 }
 

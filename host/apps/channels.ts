@@ -1,7 +1,10 @@
-import type { AppResult } from "../../contract";
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { AppResult, FileChoice } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../channels/refuse";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import type { WindowProjects } from "../windows/windowProjects";
 import type { Apps } from "./openApps";
 
 const resultOf = <Data extends object>(work: Promise<Data>): Promise<AppResult<Data>> =>
@@ -11,10 +14,26 @@ const resultOf = <Data extends object>(work: Promise<Data>): Promise<AppResult<D
   );
 const nothing = () => ({});
 
-export function appsChannels({ apps, picker }: { apps: Apps; picker: FolderPicker }) {
+interface Services {
+  apps: Apps;
+  picker: FolderPicker;
+  projects: Pick<WindowProjects, "of">;
+}
+
+const PACKAGE = { extension: ".vtr" };
+
+/** Where agents put the apps that they make, which is hidden from whoever looks for it. */
+async function findMadeApps(project: string | null): Promise<FileChoice> {
+  const folder = join(project ?? "", ".vantre", "artifacts");
+  const names = project ? await readdir(folder).catch(() => []) : [];
+  return names.some((name) => name.endsWith(PACKAGE.extension)) ? { ...PACKAGE, folder } : PACKAGE;
+}
+
+export function appsChannels({ apps, picker, projects }: Services) {
   const requests = {
     "apps:list": () => apps.list(),
-    "apps:pickVtr": async (caller) => (await picker.pickFiles(caller, { extension: ".vtr" }))[0] ?? null,
+    "apps:pickVtr": async (caller) =>
+      (await picker.pickFiles(caller, await findMadeApps(projects.of(caller.windowId))))[0] ?? null,
     "apps:previewVtr": async (_caller, path) =>
       (await apps.installer()).preview(path).catch(({ message }: Error) => ({ error: message })),
     "apps:installVtr": async (_caller, path, options) =>

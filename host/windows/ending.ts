@@ -110,7 +110,8 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
       for (let hasTold = false; isWanted(); ) {
         const work = await underWay();
         if (isWanted() && !Object.values(work).some(Boolean)) return end();
-        if (!hasTold && isWanted()) console.error("Every window is closed. Vantre ends when its work is done.");
+        if (!hasTold && isWanted())
+          console.error("Every window is closed. Vantre ends when its work is done.");
         hasTold = true;
         await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
       }

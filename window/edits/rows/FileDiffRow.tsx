@@ -1,6 +1,6 @@
 import { lazy, type MouseEvent, memo, Suspense, useRef, useState } from "react";
 import type { FileEditOutcome } from "../../chat";
-import { openClickedFile, toSlashRelativePath } from "../../files";
+import { openClickedFile, toShownPath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
@@ -13,9 +13,6 @@ import { LineCounts } from "./LineCounts";
 import { toDisplayText } from "./toDisplayText";
 
 const HistoricalDiffView = lazy(() => import("./HistoricalDiffView"));
-
-/** Nobody has to know where the program keeps what agents make. */
-const MADE_FOR_USER = /^\.vantre\/artifacts\//;
 
 export interface FileDiffRowProps {
   diff: FileDiff;
@@ -69,7 +66,7 @@ const Row = memo((props: FileDiffRowProps) => {
   const canPreview = isProcessed && actionState !== "early_exit" && actionState !== "no_edits";
   const failure = props.failure ?? (status === "error" && mergeFailureReasons(diff).join(" "));
   const fullPath = editedFilePath(props.currentPath, diffId);
-  const path = toSlashRelativePath(props.currentPath, fullPath);
+  const path = toShownPath(props.currentPath, fullPath);
   const openFile = () => void openClickedFile(fullPath, { chatId: diffId.chatId });
   // What the user is still asked about isn't in the file yet.
   const open = canPreview && ((!isHistorical && onOpenDiffView) || openFile);
@@ -88,7 +85,7 @@ const Row = memo((props: FileDiffRowProps) => {
       )}
       {status === "done" && !failure && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
-        {path.replace(MADE_FOR_USER, "")}
+        {path}
         {!isProcessed && "..."}
       </span>
     </>

@@ -19,6 +19,10 @@ export const toSlashRelativePath = (
   path: string | null | undefined,
 ): string => (projectPath && path ? toRelativePath(path, projectPath, "/") : (path ?? ""));
 
+/** The same for a reader, who needn't know where the program keeps what agents make for them. */
+export const toShownPath = (...place: Parameters<typeof toSlashRelativePath>): string =>
+  toSlashRelativePath(...place).replace(/^\.vantre\/artifacts\//, "");
+
 /** The path below a root with slashes, or null when it doesn't lie there. */
 export function relativePathWithin(
   path: string | null | undefined,

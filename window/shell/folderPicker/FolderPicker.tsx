@@ -158,6 +158,6 @@ function useFolderListing(files?: FileChoice) {
     [files],
   );
 
-  useEffect(() => void show(), [show]);
+  useEffect(() => void show(files?.folder), [show, files]);
   return { listing, failure, show };
 }

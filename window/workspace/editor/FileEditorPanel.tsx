@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import { useTabStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { type FileViewMode, getFileViewMode, planTabHeaderAction, setFileViewMode } from "../../engine";
-import { isInlineMediaFile, isMarkdownFile, mediaKindOf, toSlashRelativePath } from "../../files";
+import { isInlineMediaFile, isMarkdownFile, mediaKindOf, toShownPath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { FileTypeIcon, Segmented } from "../../kit";
 import { ClosedFileNotice } from "./ClosedFileNotice";
@@ -42,7 +42,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
       {path && (
         <header className={styles.header}>
           <FileTypeIcon name={path} />
-          <FileName path={toSlashRelativePath(projectPath, path)} />
+          <FileName path={toShownPath(projectPath, path)} />
           <PlanAction path={path} />
           {hasPreview && (
             <Segmented
