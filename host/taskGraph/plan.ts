@@ -46,6 +46,11 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
+  /** The window has the new words already, and what agents add goes below them. */
+  reword(taskId: string, description: string): void {
+    Object.assign(this.tasks.get(taskId) ?? {}, { description });
+  }
+
   rewire(taskId: string, dependencies: string[], tell: Tell): void {
     const task = this.tasks.get(taskId);
     if (!task) return;

@@ -3,13 +3,22 @@ import { isLocalPreset, resolveEffectiveMainPreset } from "../catalogue";
 import { chatStore } from "../chat";
 import { getActiveMergePreset, useGlobalStore } from "../core";
 
-/** The model for side work on a chat's words. Those of a chat on this machine stay on it. */
-export function getHelperModel(
+/** The model for side work on a chat's words. */
+export const getHelperModel = (
   chatId: string | null | undefined,
+  helper = getActiveMergePreset(),
+): ModelPreset | null =>
+  getHelperBeside(
+    chatId ? chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset : null,
+    helper,
+  );
+
+/** What is said to a model on this machine stays on it. */
+export function getHelperBeside(
+  main: ModelPreset | null | undefined,
   helper = getActiveMergePreset(),
 ): ModelPreset | null {
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
-  const main = chatId ? chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset : null;
   if (!helper || !isLocalPreset(main, providers) || isLocalPreset(helper, providers)) return helper;
   return resolveEffectiveMainPreset(main, providers, apiKeyValidationStatus).effectivePreset;
 }

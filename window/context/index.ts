@@ -73,7 +73,7 @@ export { resolveCompactionModelPreset } from "./compaction/summarizer/chooseComp
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";
 export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
-export { getHelperModel } from "./helperModel";
+export { getHelperBeside, getHelperModel } from "./helperModel";
 export { findLabelledModel, modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext, type EditOutcome } from "./needs";
 export { createPacer, mapInSlices } from "./pacing";

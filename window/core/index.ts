@@ -60,7 +60,7 @@ export { getStoreApi, invokeIpc } from "./settings/host";
 export { hostOffers } from "./settings/hostOffers";
 export { saveCompanionConfig } from "./settings/saveCompanionConfig";
 export { savePreference } from "./settings/savePreferences";
-export { DEFAULT_ORCHESTRATION_MODELS } from "./settings/storedModelChoice";
+export { CHATS_MODEL, DEFAULT_ORCHESTRATION_MODELS } from "./settings/storedModelChoice";
 export { sleep } from "./sleep";
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";

@@ -17,6 +17,7 @@
  * Only the store is loaded before a window has a plan.
  */
 export {
+  countWorkingPlans,
   dagActions,
   isDagChildChat,
   onPlanNeedsInput,

@@ -65,7 +65,8 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     await rm(experiment, { recursive: true, force: true });
     await mkdir(join(experiment, "log"), { recursive: true });
     await copySolution(exercise, exercise.folder, codes);
-    await chats.create(project, { id: chatId, title: caseChatTitle(toRunRow(run), toCaseRow(one)) });
+    const title = caseChatTitle(toRunRow(run), toCaseRow(one));
+    await chats.create(project, { id: chatId, title, sessionType: "benchmark" });
     await ask(new NoWindow(), () =>
       windows.send(page, "automation:add-context-files", {
         ...chat,

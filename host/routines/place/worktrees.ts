@@ -1,9 +1,10 @@
 import { existsSync } from "node:fs";
-import { mkdir, readdir, rm } from "node:fs/promises";
+import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { basename, join, resolve, sep } from "node:path";
 import { hostText, type Routine } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { KnownProjects } from "../../storage/knownProjects";
+import { OWN_FOLDER_MARK } from "../../storage/usersProjects";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
@@ -169,6 +170,11 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
     store.worktrees.delete(worktree);
   }
 
+  async function markAsOwn(): Promise<void> {
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, OWN_FOLDER_MARK), "");
+  }
+
   const countHeld = () => [...store.worktrees].filter(({ triedAt }) => triedAt).length;
 
   return {
@@ -194,7 +200,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       const worktree: Worktree = { routineId, projectId, project, path, branch, workFolder, ...times };
       store.worktrees.add(worktree);
       try {
-        await store.save();
+        await Promise.all([store.save(), markAsOwn()]);
         const addition = ["worktree", "add", "--no-checkout", "-b", branch, "--", path, commit];
         await runGit("unasked", project, addition);
         await checkOut(path, permission_mode === "all");

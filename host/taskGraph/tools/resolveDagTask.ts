@@ -57,7 +57,10 @@ Don't work on the task yourself while the graph holds it.`,
         await news;
         clearTimeout(timer);
         const after = plan.briefOf(taskId);
-        if (!after) return { raw: `Applied: ${action.type} for "${taskId}".` };
+        if (!after) {
+          if (action.type === "edit") plan.reword(taskId, action.newDescription);
+          return { raw: `Applied: ${action.type} for "${taskId}".` };
+        }
         if (after === before)
           return {
             raw: "The decision was handed over but isn't applied yet. Look again with InspectDAGTask.",

@@ -45,6 +45,7 @@ export const submitRevisionVerdict = (reporter: Reporter): Tool => ({
     const verdict = readVerdict(input, reporter);
     return {
       run: () => {
+        if (verdict.type === "update_task") reporter.plan.reword(verdict.taskId, verdict.newDescription);
         tellerOf(reporter, context)("dag:revision-verdict", { verdict });
         reporter.plan.reported.add(context.chatId);
         return { raw: "Submitted.", endsRun: true };

@@ -55,7 +55,7 @@ export function BenchmarkRunView({ project, onRunStarted }: Starts & { project: 
 
 function Requirements({ setup: [state, actions] }: Setup) {
   const { t } = useTranslation();
-  const { setupState, setupStepStatus, setupLog, showSetupLogs } = state;
+  const { setupState, isSetUp, setupStepStatus, setupLog, showSetupLogs } = state;
   const isRunning = setupState === "running";
   const log = useRef<HTMLPreElement>(null);
   useLayoutEffect(() => {
@@ -66,21 +66,23 @@ function Requirements({ setup: [state, actions] }: Setup) {
       <p className={styles.note}>{t("settings:benchmark.requirementsInfo")}</p>
       <div className={styles.row}>
         <Button
-          variant={setupState === "success" ? "secondary" : "primary"}
+          variant={isSetUp ? "secondary" : "primary"}
           disabled={isRunning}
           onClick={actions.handleSetupRequirements}
         >
           {t(isRunning ? "settings:benchmark.settingUp" : "settings:benchmark.setupRequirements")}
         </Button>
       </div>
-      {setupState === "success" ? (
+      {isSetUp ? (
         <div className={styles.spread}>
           <span role="status" data-tone="success">
             {t("settings:benchmark.setupSuccess")}
           </span>
-          <Button variant="quiet" onClick={() => actions.setShowSetupLogs(!showSetupLogs)}>
-            {t(showSetupLogs ? "settings:benchmark.hideLogs" : "settings:benchmark.showLogs")}
-          </Button>
+          {setupLog && (
+            <Button variant="quiet" onClick={() => actions.setShowSetupLogs(!showSetupLogs)}>
+              {t(showSetupLogs ? "settings:benchmark.hideLogs" : "settings:benchmark.showLogs")}
+            </Button>
+          )}
         </div>
       ) : (
         SETUP_STEPS.map(({ id, label }) => {
@@ -99,7 +101,7 @@ function Requirements({ setup: [state, actions] }: Setup) {
           );
         })
       )}
-      {showSetupLogs && (
+      {showSetupLogs && (!isSetUp || setupLog) && (
         <pre ref={log} className={styles.log}>
           {setupLog ||
             t(
@@ -181,6 +183,7 @@ function RunConfiguration({ setup: [state, actions], onRunStarted }: Setup & Sta
         variant="primary"
         busy={state.isStarting}
         disabled={!actions.canRunBenchmark}
+        title={state.isSetUp ? undefined : t("settings:benchmark.requirementsInfo")}
         onClick={() => actions.handleRunBenchmark(onRunStarted)}
       >
         <PlayIcon size={14} />

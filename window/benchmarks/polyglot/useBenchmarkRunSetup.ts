@@ -21,10 +21,13 @@ const DEFAULT_FORM = {
 };
 export type RunForm = typeof DEFAULT_FORM;
 
-/** The form of a run, and the pass that prepares the machine for it. Both last as long as the page is shown. */
+/** The next run is mostly much like the last one. */
+let lastForm = DEFAULT_FORM;
+
+/** The form of a run, and the pass that prepares the machine for it. */
 export function useBenchmarkRunSetup(project: string) {
   const { names: modelOptions } = useOfferedModels();
-  const [chosen, setChosen] = useState(DEFAULT_FORM);
+  const [chosen, setChosen] = useState(lastForm);
   const [typed, setTyped] = useState<{ name: string; insteadOf: string }>();
   const [setupState, setSetupState] = useState<"idle" | "running" | "success" | "failed">("idle");
   const [setupStepStatus, setSetupStepStatus] = useState<Record<string, StepStatus | undefined>>({});
@@ -117,6 +120,8 @@ export function useBenchmarkRunSetup(project: string) {
     }
   }
 
+  // Also by an earlier pass.
+  const isSetUp = setupState === "success" || (setupState === "idle" && requirements.requirementsPassed);
   return [
     {
       ...form,
@@ -125,6 +130,7 @@ export function useBenchmarkRunSetup(project: string) {
       testName,
       modelOptions,
       setupState,
+      isSetUp,
       setupStepStatus,
       setupLog,
       showSetupLogs,
@@ -132,14 +138,17 @@ export function useBenchmarkRunSetup(project: string) {
       startError,
     },
     {
-      change: (fields: Partial<RunForm>) => setChosen((before) => ({ ...before, ...fields })),
+      change: (fields: Partial<RunForm>) => {
+        lastForm = { ...chosen, ...fields };
+        setChosen(lastForm);
+      },
       setTestName: (name: string) => setTyped({ name, insteadOf: basis }),
       ...requirementActions,
       setRepoUrl,
       setShowSetupLogs,
       handleSetupRequirements: () => handleSetupRequirements().then(requirementActions.runCheck),
       handleRunBenchmark,
-      canRunBenchmark: setupState === "success" && form.selectedLanguages.length > 0 && large !== "",
+      canRunBenchmark: isSetUp && form.selectedLanguages.length > 0 && large !== "",
     },
   ] as const;
 }

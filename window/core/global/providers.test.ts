@@ -225,7 +225,7 @@ test("settings are read from the host's store once it is in use", async () => {
     companionConfig: { enabled: true },
     providerApiKeys: { "1": "key" },
   });
-  expect(global().orchestrationModels).toHaveLength(5);
+  expect(global().orchestrationModels).toHaveLength(2);
   await vi.waitFor(() => expect(document.documentElement.lang).toBe("de"));
   unmount();
 

@@ -2,14 +2,11 @@ import type { ModelLadderEntry, ModelPreset, ModelSelection } from "../../../con
 import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
 
-/** The ladder of models that the task-graph orchestrator climbs while the user has set none. */
-export const DEFAULT_ORCHESTRATION_MODELS: readonly ModelLadderEntry[] = [
-  "vantre-small",
-  "vantre-medium",
-  "vantre-medium",
-  "vantre-large",
-  "vantre-xlarge",
-].map((modelId) => ({ providerId: "vantre", modelId }));
+/** A rung of the task-graph orchestrator's ladder on which the plan's chat lends its own model. */
+export const CHATS_MODEL: ModelLadderEntry = { providerId: "", modelId: "" };
+
+/** The ladder while the user has set none. */
+export const DEFAULT_ORCHESTRATION_MODELS: readonly ModelLadderEntry[] = [CHATS_MODEL, CHATS_MODEL];
 
 /** A chosen model as the settings store keeps it: what else belongs to it is looked up when it is read. */
 export const toStoredModelChoice = (

@@ -6,6 +6,7 @@ import {
   Button,
   Chip,
   ClockIcon,
+  EyeIcon,
   FolderIcon,
   ModelIcon,
   Muted,
@@ -16,6 +17,7 @@ import {
   ToggleSwitch,
   TrashIcon,
   WarningIcon,
+  WheelIcon,
 } from "../../kit";
 import { BackLink, Card, InfoLine, SectionLabel } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
@@ -150,7 +152,8 @@ function FailureBanner({ routine: { enabled, consecutive_failures: count } }: { 
 
 function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: string | null }) {
   const { t } = useTranslation();
-  const { target_project, target_branch } = routine;
+  const { target_project, target_branch, permission_mode, instructions } = routine;
+  const isReadOnly = permission_mode === "readonly";
   const facts = [
     { label: "scheduleLabel", icon: ClockIcon, text: summarizeTriggers(triggers), title: undefined },
     {
@@ -166,6 +169,12 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
       title: undefined,
     },
     { label: "modelLabel", icon: ModelIcon, text: model, title: t("routines:detail.modelTitle", { model }) },
+    {
+      label: "permissionLabel",
+      icon: isReadOnly ? EyeIcon : WheelIcon,
+      text: t(`routines:editor.${isReadOnly ? "permissionReadOnly" : "permissionEverything"}`),
+      title: undefined,
+    },
   ] as const;
   return (
     <dl className={styles.facts}>
@@ -181,6 +190,12 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
               </dd>
             </div>
           ),
+      )}
+      {instructions.trim() && (
+        <div className={styles.instructions}>
+          <dt>{t("routines:editor.instructionsLabel")}</dt>
+          <dd>{instructions.trim()}</dd>
+        </div>
       )}
     </dl>
   );

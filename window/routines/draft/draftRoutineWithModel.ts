@@ -1,7 +1,10 @@
 import { clampMinuteInterval, DEFAULT_TRIGGER_TIME, isRecord, type TriggerRow } from "../../../contract";
-import { startLLMRequest } from "../../context";
-import { getActiveMergePreset, getErrorMessage, LogCategory, logger } from "../../core";
+import { getHelperBeside, startLLMRequest } from "../../context";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import { DEFAULT_CRON } from "../editor/triggerRows";
+import { defaultModel } from "../parts/defaultModel";
 import { draftPrompt } from "./draftPrompt";
 import { type Draft, draftRoutineHeuristically, LONGEST_NAME } from "./draftRoutineHeuristically";
 
@@ -11,13 +14,14 @@ const LONGEST_DESCRIPTION = 200;
 export async function draftRoutineWithModel(typed: string): Promise<Draft> {
   const text = typed.trim();
   const fallback = draftRoutineHeuristically(text);
-  const modelPreset = getActiveMergePreset();
+  const modelPreset = getHelperBeside(defaultModel());
   if (!text || !modelPreset) return fallback;
   try {
     const request = await startLLMRequest({ modelPreset, prompt: draftPrompt(text), disableTools: true });
     return readDraft((await request.response()).text, fallback);
   } catch (error) {
     logger.warn(LogCategory.ROUTINES, "LLM draft failed, using heuristic: {}", getErrorMessage(error));
+    useNotificationQueueStore.getState().showTransientToast(i18n.t("routines:list.draftedWithoutAI"), "info");
     return fallback;
   }
 }

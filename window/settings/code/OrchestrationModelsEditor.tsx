@@ -1,6 +1,6 @@
 import type { ModelLadderEntry, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
 import { isProviderValid, localizeModelTier, supportsReasoning } from "../../catalogue";
-import { useGlobalStore, useOrchestrationModels } from "../../core";
+import { CHATS_MODEL, useGlobalStore, useOrchestrationModels } from "../../core";
 import { type TextKey, useTranslation } from "../../i18n";
 import { Button, CloseIcon, IconButton, SectionHeader, Select, SettingDescription } from "../../kit";
 import styles from "./OrchestrationModelsEditor.module.css";
@@ -74,9 +74,7 @@ export function OrchestrationModelsEditor() {
               ? t("settings:orchestrationModels.maxAttempts", { max: ORCHESTRATION_MAX_ATTEMPTS })
               : t("settings:orchestration.addAttempt")
           }
-          onClick={() =>
-            setLadder([...ladder, ladder.at(-1) ?? { providerId: "vantre", modelId: "vantre-medium" }])
-          }
+          onClick={() => setLadder([...ladder, ladder.at(-1) ?? CHATS_MODEL])}
         >
           {t("common:buttons.add2")}
         </Button>
@@ -121,7 +119,9 @@ function Rung({ entry, number, providers, onChange }: RungProps) {
       >
         {!chosen && (
           <option value="" disabled>
-            {t("settings:orchestration.unavailable", { model: entry.modelId })}
+            {entry.modelId
+              ? t("settings:orchestration.unavailable", { model: entry.modelId })
+              : t("settings:orchestration.chatsModel")}
           </option>
         )}
         {providers.map(({ id, name, models }) => (

@@ -3,7 +3,7 @@ import { raise } from "../../bridge";
 import { chatStore } from "../../chat";
 import { stopChat } from "../../composer";
 import { getProjectStoreState } from "../../core";
-import { dagActions, runningPlans } from "../../taskgraph";
+import { countWorkingPlans, dagActions, runningPlans } from "../../taskgraph";
 
 /** What the user loses by leaving the project. */
 interface WorkAtRisk {
@@ -31,7 +31,7 @@ function chatsAtWork(): string[] {
 }
 
 /** A plan is at work between the turns of its children too. */
-export const countRunningWork = (): number => chatsAtWork().length || runningPlans().length;
+export const countRunningWork = (): number => chatsAtWork().length || countWorkingPlans();
 
 export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   atRisk: null,

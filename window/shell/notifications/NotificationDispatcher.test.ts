@@ -101,6 +101,18 @@ test.each([
   expect(wake).toHaveBeenCalledTimes(1);
 });
 
+test("a wake waits no longer for a server when the last agent is done", async () => {
+  const tasks = vi.spyOn(useTaskRegistryStore.getState(), "getTasksBySession");
+  const server = { type: "process", status: "running" };
+  tasks.mockReturnValue([server, { type: "agent", status: "running" }] as never);
+  notify("1");
+  await vi.advanceTimersByTimeAsync(20_000);
+  tasks.mockReturnValue([server] as never);
+  notify("2");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).toHaveBeenCalledTimes(1);
+});
+
 test("a chat that can't be woken is left alone after three attempts, until a turn of it ends well", async () => {
   wake.mockRejectedValue(new Error("no model"));
   for (let attempt = 0; attempt < 5; attempt++) {

@@ -20,6 +20,8 @@ export class NotificationDispatcher {
   private stops: (() => void)[] | null = null;
   private readonly pendingTimers = new Map<string, Timer>();
   private readonly hardTimers = new Map<string, Timer>();
+  /** by chat: when its news were first held back */
+  private readonly heldSince = new Map<string, number>();
   private readonly inFlight = new Set<string>();
   private readonly wakeFailures = new Map<string, number>();
 
@@ -88,13 +90,18 @@ export class NotificationDispatcher {
     this.pendingTimers.set(chatId, timer);
   }
 
-  /** The limit counts from the first hold. */
+  /** The limit counts from the first hold, and is another one when only commands are left. */
   private holdForSiblings(chatId: string, limit: number): void {
-    if (this.hardTimers.has(chatId)) return;
-    const timer = setTimeout(() => {
-      this.hardTimers.delete(chatId);
-      void this.tryDispatch(chatId, { force: true });
-    }, limit);
+    const since = (this.hardTimers.has(chatId) && this.heldSince.get(chatId)) || Date.now();
+    this.heldSince.set(chatId, since);
+    clear(this.hardTimers, chatId);
+    const timer = setTimeout(
+      () => {
+        this.hardTimers.delete(chatId);
+        void this.tryDispatch(chatId, { force: true });
+      },
+      Math.max(0, since + limit - Date.now()),
+    );
     this.hardTimers.set(chatId, timer);
   }
 

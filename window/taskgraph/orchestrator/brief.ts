@@ -37,9 +37,9 @@ export function buildEscalationBrief(
     task: { description, splitGeneration, refinementRounds },
     issue: { reason: entry.failureReason?.trim() || "Escalated to human review.", ...judged },
     evidence: {
-      attempts: entry.implementationAttempts.map(({ attempt, modelTier, status, testResult }) => ({
+      attempts: entry.implementationAttempts.map(({ attempt, modelPreset, status, testResult }) => ({
         n: attempt,
-        model: modelTier,
+        model: modelPreset.displayName || modelPreset.name,
         status,
         testResult: testResult && { passed: testResult.passed, total: testResult.total },
       })),

@@ -50,7 +50,8 @@ export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise
     return run.park(
       entry,
       "human_review",
-      `Auto-escalated to human after ${entry.refinementRounds} refinement rounds (max ${MOST_REFINEMENTS})`,
+      failingTests(entry) ??
+        `Auto-escalated to human after ${entry.refinementRounds} refinement rounds (max ${MOST_REFINEMENTS})`,
     );
   entry.phase = "revision_in_progress";
   entry.revisionVerdict = undefined;
@@ -67,12 +68,24 @@ export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise
   );
 }
 
+const MOST_NAMED = 3;
+
+/** What the user can act on, where no agent has said what is wrong. */
+function failingTests({ lastTestResult, implementationAttempts }: DagTaskEntry): string | undefined {
+  const result = implementationAttempts.at(-1)?.testResult ?? lastTestResult;
+  const failing = result?.perTestResults?.filter(({ status }) => status === "FAIL") ?? [];
+  if (!result || failing.length === 0) return undefined;
+  const names = failing.slice(0, MOST_NAMED).map(({ name }) => name);
+  if (failing.length > MOST_NAMED) names.push("…");
+  return `${failing.length} of ${result.total} tests ${failing.length === 1 ? "fails" : "fail"}: ${names.join(", ")}`;
+}
+
 /** A verdict comes before its turn's end, and has moved the task on by then. */
 export function onRevisionComplete(run: Run, entry: DagTaskEntry): void {
   run.park(
     entry,
     "human_review",
-    "Revision agent completed without submitting a verdict. Escalating to human.",
+    failingTests(entry) ?? "Revision agent completed without submitting a verdict. Escalating to human.",
   );
 }
 

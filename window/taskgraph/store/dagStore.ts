@@ -52,6 +52,10 @@ export function onPlanNeedsInput(listener: (sessionId: string) => void): () => v
 export const runningPlans = (): string[] =>
   [...useDAGStore.getState().sessions].flatMap(([id, { isExecuting }]) => (isExecuting ? id : []));
 
+/** A plan that only waits for the user loses nothing when it's left. */
+export const countWorkingPlans = (): number =>
+  runningPlans().filter((id) => (sessionOf(id)?.counts.running ?? 0) > 0).length;
+
 /** The chats that running plans work with, whether they have a tab or not. */
 export const childChats = new Set<string>();
 export const isDagChildChat = (chatId: string): boolean => childChats.has(chatId);

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { DagTask } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import {
@@ -13,6 +13,7 @@ import {
   ReadingArea,
   WarningIcon,
 } from "../../kit";
+import { useHasQuestion } from "../../transcript";
 import { dagActions, useDAGForSession } from "../store/dagStore";
 import { type DagSession, isAsking, tasksNeedingInput, wasCutShort } from "../store/session";
 import styles from "./DAGPlanCard.module.css";
@@ -31,6 +32,17 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
   const { t } = useTranslation();
   const session = useDAGForSession(sessionId);
   const [isCollapsed, setCollapsed] = useState(false);
+  const hasQuestion = useHasQuestion(sessionId);
+  // In a small window there is no room for both.
+  useEffect(() => {
+    if (!hasQuestion) return;
+    let wasCollapsed = false;
+    setCollapsed((before) => {
+      wasCollapsed = before;
+      return true;
+    });
+    return () => setCollapsed(wasCollapsed);
+  }, [hasQuestion]);
   if (!session) return null;
   if (session.isAllComplete) return <DAGCompletionSummary sessionId={sessionId} session={session} />;
   const { isPlanPending, isExecuting, isCancelled, counts } = session;

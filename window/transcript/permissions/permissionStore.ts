@@ -25,6 +25,9 @@ export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermi
   byChat: new Map(),
 }));
 
+export const useHasQuestion = (chatId: string): boolean =>
+  usePermissionStore(({ byChat }) => (byChat.get(chatId) ?? NO_PERMISSIONS).requests.size > 0);
+
 export const permissionsOf = (chatId: string): ChatPermissions =>
   usePermissionStore.getState().byChat.get(chatId) ?? NO_PERMISSIONS;
 

@@ -9,7 +9,7 @@ const titles = (tasks: readonly PlanTaskRef[]) => tasks.map(({ id, title }) => t
 /** All that the user needs to decide on a task that got stuck. */
 export function DagEscalationCard({ brief }: { brief: EscalationBrief }) {
   const { t } = useTranslation();
-  const { taskId, title, isFallback, issue, planContext, task, evidence, actionMenu } = brief;
+  const { taskId, title, issue, planContext, task, evidence, actionMenu } = brief;
   const { attempts, lastTestOutput, discoveryFindings } = evidence;
   const hasEvidence = attempts.length > 0 || Boolean(lastTestOutput) || discoveryFindings.length > 0;
   return (
@@ -20,11 +20,6 @@ export function DagEscalationCard({ brief }: { brief: EscalationBrief }) {
           <div className={styles.kicker}>{t("chat:missionControl.escalationCard.title")}</div>
           <strong>{title}</strong>
         </div>
-        {isFallback && (
-          <span className={styles.fallback} data-testid="dag-escalation-fallback">
-            {t("chat:missionControl.escalationCard.fallback")}
-          </span>
-        )}
       </header>
       <Section name="issue" label={t("chat:missionControl.escalationCard.whyStopped")}>
         {!(issue.diagnosis && issue.reason.endsWith(issue.diagnosis)) && <p>{issue.reason}</p>}
@@ -41,12 +36,6 @@ export function DagEscalationCard({ brief }: { brief: EscalationBrief }) {
           {titles(planContext.dependencies)}
         </Fact>
         <Fact label={t("chat:missionControl.escalationCard.blocks")}>{titles(planContext.dependents)}</Fact>
-        <p className={styles.muted}>
-          {t("chat:missionControl.escalationCard.refinementRounds", {
-            rounds: task.refinementRounds,
-            generation: task.splitGeneration,
-          })}
-        </p>
       </Section>
       {hasEvidence && (
         <Section name="evidence" label={t("chat:missionControl.escalationCard.evidence")}>
