@@ -71,6 +71,10 @@ test("a routine comes due with no window open, and its chat holds the result", a
   expect(existsSync(join(dataDir, "windows.json"))).toBe(false);
   expect(await client.request("chat:get-tab-state", project.path, "code")).toBeNull();
   expect(await client.request("chat:get-active-chats", project.path)).toEqual([]);
+  // The history shows only what the user began.
+  expect(await client.request("chat:get-all-chats", project.path)).toMatchObject([
+    { title: "Digest", sessionType: "routine" },
+  ]);
 });
 
 test("a read-only routine can't write", async () => {
