@@ -23,6 +23,7 @@ beforeAll(() => {
   });
   chatStore.setState({
     getSessionProject: () => "/project",
+    getOwnedSessionProject: () => "/project",
     subscribeToGeneratingChanges: (listener) => {
       turns.add(listener);
       return () => {};
