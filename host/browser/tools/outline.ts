@@ -7,12 +7,12 @@ import { References } from "./references";
 const MOST_NEW = 30;
 const MOST_GONE = 5;
 const LONGEST_GONE = 100;
-/** Reading a longer page takes seconds. */
-const LONG_PAGE = 3000;
+/** Reading a longer page after every act would take too long. */
+const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
 /** What an act changes may have to come from a server first. */
-const REACTIONS = 4;
-const REACTION_MS = 250;
+const REACTS_WITHIN_MS = 1000;
+const LOOK_MS = 200;
 
 /** The whole outline, for a model that reads it. */
 export async function readOutline(page: WebPage): Promise<string[]> {
@@ -29,12 +29,10 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
     // Of another page, all is new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
-    let changes = compare(before, await readOutline(page));
-    for (let i = 1; i < REACTIONS && changes.length === 0; i++) {
-      await sleep(REACTION_MS);
-      changes = compare(before, await readOutline(page));
+    for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
+      const changes = compare(before, await readOutline(page));
+      if (changes.length > 0 || Date.now() > end) return changes;
     }
-    return changes;
   };
 }
 
