@@ -153,4 +153,16 @@ it("asks before the agent opens a page of this machine or of a site that knows t
   );
   expect(always.asked).toHaveLength(1);
   expect(visits).toEqual(expect.arrayContaining(["/d", "/e"]));
+
+  // What is allowed on that site ends there.
+  const leave = { script: `location = "${mail}/inbox"; 1`, description: "Go on" };
+  const { prompt, end } = scriptSteps(provider, [
+    ["OpenBrowserTab", { url: `${own}/f` }],
+    ["BrowserExecuteScript", leave],
+    ["BrowserAct", { action: "reload" }],
+  ]);
+  const permissionMode = PermissionMode.EditFreely;
+  await runAgent(client, prompt, { projectDir: project.path, chatId, permissionMode });
+  expect((await end).results[1]).toMatch(/\n1$/);
+  expect(visits).not.toContain(`${mail}/inbox`);
 });

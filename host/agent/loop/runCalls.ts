@@ -12,7 +12,7 @@ import {
 import { endsWithin, linkedAbort } from "../../async/linkedAbort";
 import type { Actor } from "../actor";
 import type { AgentHooks } from "../agentHooks";
-import type { Consent } from "../permissions/consent";
+import type { Consent, Decision } from "../permissions/consent";
 import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
 import { checkArguments } from "../tools/checkArguments";
 import { readTextFile } from "../tools/fileText";
@@ -239,7 +239,7 @@ async function runCall(
   try {
     const prepared = await prepare(call, services, context);
     const { consent: info } = prepared;
-    const decision = info ? await decide(info, prepared) : { kind: "run" as const };
+    const decision: Decision = info ? await decide(info, prepared) : { kind: "run" };
 
     switch (decision.kind) {
       case "denied":
@@ -260,7 +260,11 @@ async function runCall(
     report(prepared);
     ran = true;
     const graceMs = readsOnly(call, services) ? 0 : COMMANDS_END_MS;
-    const result = await moveLongText(await endsWithin(graceMs, signal, prepared.run()), name, context);
+    const result = await moveLongText(
+      await endsWithin(graceMs, signal, prepared.run(decision.isAnswered)),
+      name,
+      context,
+    );
     return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
   } catch (error) {
     if (signal.aborted) {

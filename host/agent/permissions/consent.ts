@@ -16,7 +16,8 @@ interface AskingCall {
 }
 
 export type Decision =
-  | { kind: "run" }
+  /** `isAnswered` when the user was asked about this very call */
+  | { kind: "run"; isAnswered?: true }
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
   /** the user's words take the place of a result */
   | { kind: "answered"; result: string }
@@ -87,7 +88,7 @@ export function createConsent(
           : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
       await consent.keepGrants(info, answer, actor.projectDir, ownerChat(actor));
       return answer.customResult === undefined
-        ? unlessLowered(info, actor)
+        ? { ...unlessLowered(info, actor), isAnswered: true }
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {

@@ -56,7 +56,8 @@ export interface PreparedCall {
   resolvedPath?: string;
   /** the whole text of a file before and after; the window shows the difference */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
-  run(): ToolResult | Promise<ToolResult>;
+  /** `isAnswered` when the user was asked about this very call, and not allowed it beforehand */
+  run(isAnswered?: boolean): ToolResult | Promise<ToolResult>;
 }
 
 export interface ToolResult {

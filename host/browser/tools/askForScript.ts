@@ -33,11 +33,12 @@ export async function askForScript(
       scriptPreview: preview,
       ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
     },
-    run: async () => {
+    run: async (isAnswered) => {
       // Where it is now may be none of the chat's business: the user can have gone there.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsers) await agentPages.allowSite(context, site);
-      page.actFreely();
+      // What was allowed for the site doesn't let its pages lead on to others that know the user.
+      if (isAnswered) page.actFreely();
       return { raw: page.around.withoutKeys(await work()) };
     },
   };
