@@ -105,10 +105,11 @@ it.each<[HookMatch[], string, boolean]>([
   [[{ field: "file_path", pattern: ".css" }], "Read .css\n", true],
   [[{ field: "command", pattern: "^never$", isRegex: true }], "", false],
   [[tool("mcp__")], "mcp__notes__find \n", true],
-  [[tool("mcp__other")], "", false],
+  // Of a server that isn't connected.
+  [[tool("mcp__other")], "mcp__other \n", true],
   // No tool takes both.
   [[tool("Bash"), { field: "file_path", pattern: "a" }], "", false],
-])("tests a hook on %j with a call of a tool that there is", async (matches, output, matched) => {
+])("tests a hook on %j with a call that it may get", async (matches, output, matched) => {
   const hook = { ...runs("echo {{toolName}} {{file_path}}"), enabled: false, event: "tool_after" } as const;
   const withInput = (name: string, ...inputs: string[]) => ({
     name,

@@ -33,7 +33,14 @@ export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters
 
   const inputOf = ([name, { type }]: [string, ArgumentType]) =>
     type === "array" ? [sampleOf(name)] : type && type !== "string" ? undefined : sampleOf(name);
-  const samples = tools.map(
+  // The server of such a tool may not be connected now.
+  const awaited: typeof tools = [
+    selectedHookTool(hook),
+    ...conditions.map(({ field, pattern }) => (field === "toolName" ? pattern : undefined)),
+  ].flatMap((name) =>
+    name?.startsWith("mcp__") ? { name, parameters: { type: "object", properties: {} } } : [],
+  );
+  const samples = [...tools, ...awaited].map(
     ({ name, parameters }): HookPayload => ({
       event: "tool_after",
       toolName: name,

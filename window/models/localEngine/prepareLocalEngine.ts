@@ -1,5 +1,8 @@
 import { hostText, type LocalEngineState, type ModelPreset } from "../../../contract";
 import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } from "../../catalogue";
+import { useGlobalStore } from "../../core";
+import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
+import { isSameLocalServer } from "../localServer/localEndpoints";
 import { useLocalEngineStore } from "./localEngineStore";
 
 /** A request for an installed model whose engine doesn't serve it. */
@@ -15,13 +18,21 @@ class LocalEngineUnavailableError extends Error {
   }
 }
 
+/** The user's own server may serve a file of the engine's folder. */
+function isOnUsersServer({ model }: ModelPreset): boolean {
+  const provider = findLocalEngineProvider(useGlobalStore.getState().providers);
+  return (provider?.models ?? []).some(
+    ({ name, apiEndpoint }) => name === model && isSameLocalServer(apiEndpoint, provider?.apiEndpoint),
+  );
+}
+
 /** Throws when the engine is known to serve another model, or none. */
 export function assertLocalEngineReady(
   preset: ModelPreset | null | undefined,
   engine: LocalEngineState | null = useLocalEngineStore.getState().engine,
 ): void {
   const modelId = localModelDirName(preset);
-  if (!preset || !modelId || !engine) return;
+  if (!preset || !modelId || !engine || isOnUsersServer(preset)) return;
   const status = engine.modelId === modelId ? engine.status : "stopped";
   // The host waits for an engine that comes back.
   if (status === "ready" || status === "restarting") return;

@@ -30,7 +30,12 @@ async function open() {
   const connect = async (port: number) => {
     const connection = connectLocalServer(`localhost:${port}`);
     await new Promise((resolve) => setTimeout(resolve));
-    return { connection, answer: answers.get(`http://localhost:${port}`) as (models?: object[]) => void };
+    const answerAt = (endpoint: string, models?: object[]) => answers.get(endpoint)?.(models);
+    return {
+      connection,
+      answerAt,
+      answer: (models?: object[]) => answerAt(`http://localhost:${port}`, models),
+    };
   };
   const local = () => opened.global().providers.find(({ id }) => id === "4") as ModelProvider;
   return { ...opened, connect, disconnectLocalServer, mergeLocalModels, local };
@@ -53,6 +58,25 @@ test("only the newest attempt counts, and its models are called where they were 
   });
   expect(global().apiKeyValidationStatus["4"]).toEqual({ status: "valid" });
   expect(global().localServerConnectionState["4"]).toEqual({ isFetching: false });
+});
+
+test("the user's server stays connected while the program's engine comes and goes", async () => {
+  const { connect, local, disconnectLocalServer } = await open();
+  const { listEngineModel } = await import("./connectLocalServer");
+  const own = await connect(1234);
+  own.answer([{ id: "mine" }]);
+  await own.connection;
+  const engine = "http://127.0.0.1:5555";
+  const listed = listEngineModel(engine, { displayName: "Qwen3 8B" });
+  await new Promise((resolve) => setTimeout(resolve));
+  own.answerAt(engine, [{ id: "/data/local-models/qwen3/q.gguf" }]);
+  expect(await listed).toBe(true);
+  expect(local()).toMatchObject({
+    apiEndpoint: "http://localhost:1234",
+    models: [{ displayName: "Qwen3 8B" }, { name: "mine", apiEndpoint: "http://localhost:1234/v1" }],
+  });
+  disconnectLocalServer(engine);
+  expect(local().models).toMatchObject([{ name: "mine" }]);
 });
 
 test("a dead server is told and takes no models away; a stopped one takes its own", async () => {

@@ -201,7 +201,7 @@ function noticeOfRequest(errorText: string, status: string | null): string | und
 
 function noticeOfStatus(
   status: string | null,
-  { providerName: provider, omitBillingAction }: ProviderNoticeOptions,
+  { providerName: provider, omitBillingAction, isLocal }: ProviderNoticeOptions,
 ): string {
   if (!status) return i18n.t("chat:errors.notice.default");
   const subject = provider || i18n.t("chat:errors.notice.providerSubject");
@@ -210,6 +210,7 @@ function noticeOfStatus(
   if (TIMEOUT.has(status)) return i18n.t("chat:errors.notice.timeout", { status });
   switch (status) {
     case "401":
+      if (isLocal) return i18n.t("chat:errors.notice.localNeedsKey");
       return provider
         ? i18n.t("chat:errors.notice.unauthenticatedWithProvider", { provider })
         : i18n.t("chat:errors.notice.unauthenticated");

@@ -96,6 +96,11 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     "The AI service is overloaded (status 503). Try again in a few minutes, or switch to a different model.",
   ],
   [
+    "Error 401 Invalid API Key",
+    "This server wants a key (401). Add it as a provider of its own in Settings → Models, with its address and key.",
+    { isLocal: true },
+  ],
+  [
     "Error 401 no",
     "Not authenticated with Acme (401). Update your API key in Settings → Models.",
     { providerName: "Acme" },
