@@ -96,6 +96,11 @@ test("a local model is found again under a new id, or waits for its engine", () 
       .reason;
   expect([reason("qwen3"), reason("other")]).toEqual(["local_engine_starting", "local_engine_stopped"]);
   expect(resolveEffectiveMainPreset(waiting, local(), {}).effectivePreset).toBe(waiting);
+  // The only model that is left is no reason to forget the chosen one.
+  expect(resolveEffectiveMainPreset(onLocal("mine"), local("other"), {})).toMatchObject({
+    intendedPreset: { model: "mine" },
+    isUnavailable: true,
+  });
 });
 
 test("a saved model that can't be used tells why", () => {

@@ -104,11 +104,8 @@ export function repairPresetModelId<Preset extends Partial<ModelPreset>>(
 function replacementFor(preset: Partial<ModelPreset>, models: ProviderModel[]): ProviderModel | undefined {
   const sameName = preset.model && models.find(({ name }) => name === preset.model);
   if (sameName) return sameName;
-  if (!isInstalledLocalModel(preset)) {
-    // The model that the program's own engine runs is another one.
-    const isOnly = models.length === 1 && !isInstalledLocalModel({ model: models[0].name });
-    return isOnly ? models[0] : undefined;
-  }
+  // Any other model is another one, also where the server has no more than that.
+  if (!isInstalledLocalModel(preset)) return undefined;
   const folder = localModelDirName(preset);
   return models.find(({ name }) => localModelDirName({ model: name }) === folder);
 }

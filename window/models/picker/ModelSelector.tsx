@@ -111,6 +111,7 @@ export function ModelSelector({
                 <UnavailableNotice modelName={unavailableModelName} reason={unavailabilityReason} />
               )
             }
+            onClose={close}
             onPick={(picked) => {
               remember(picked);
               setSelectedModelPreset(picked);

@@ -20,10 +20,11 @@ interface OfferedModelsProps {
   recent: readonly RecentModelEntry[];
   notice: ReactNode;
   onPick: (preset: ModelPreset) => void;
+  onClose: () => void;
 }
 
 /** Recently used models, those of every usable provider, and those that wait for the local engine. */
-export function OfferedModels({ selected, effort, recent, notice, onPick }: OfferedModelsProps) {
+export function OfferedModels({ selected, effort, recent, notice, onPick, onClose }: OfferedModelsProps) {
   const { t } = useTranslation();
   const { providers, apiKeyValidationStatus } = useMainContext();
   const isSignInSkipped = useIsSignInSkipped();
@@ -57,6 +58,8 @@ export function OfferedModels({ selected, effort, recent, notice, onPick }: Offe
       onPick={(row) => {
         if (row.kind === "model") pick(row.provider, row.model);
         if (row.kind !== "stopped") return;
+        // A question may follow.
+        onClose();
         const model = local && servedModel(local, row.entry);
         startEngine(row.entry, () => model && pick(local, model));
       }}

@@ -2,9 +2,7 @@ import type { ModelPreset, ModelProvider } from "../../../../contract";
 import {
   catalogBudgetFields,
   type DefaultModelChoice,
-  isInstalledLocalModel,
   isLocalPreset,
-  isLocalProvider,
   type KeyValidationStates,
   mergePresetWithProvider,
   repairPresetModelId,
@@ -45,12 +43,9 @@ function resolvePreset(
 ): ResolvedPreset {
   const resolved = resolvePresetFromProviders(preset, providers);
   if (resolved) return { preset: stripApiKey(resolved), usedFallback: false };
-  const kept = { preset, usedFallback: false };
-  const isLocal = isLocalPreset(preset, providers);
-  if (isLocal && (!providers.some(isLocalProvider) || isInstalledLocalModel(preset))) return kept;
-  const fallback = selectFallback().preset;
   // A local server that isn't running lists no models. The choice is there again when it is.
-  if (isLocal && !fallback) return kept;
+  if (isLocalPreset(preset, providers)) return { preset, usedFallback: false };
+  const fallback = selectFallback().preset;
   return { preset: fallback && stripApiKey(fallback), usedFallback: true };
 }
 
