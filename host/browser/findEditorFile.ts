@@ -1,6 +1,7 @@
 import { open, stat } from "node:fs/promises";
-import { resolve, sep } from "node:path";
+import { dirname, resolve, sep } from "node:path";
 import { fromHome } from "../disk/fromHome";
+import { isInOwnFolder } from "../storage/usersProjects";
 
 export type EditorTarget =
   | { success: true; filePath: string }
@@ -14,7 +15,9 @@ export type EditorTarget =
 export async function findEditorFile(project: string | null, path: string): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = resolve(project, fromHome(path));
-  if (!filePath.startsWith(project + sep)) return { success: false, reason: "outside_project" };
+  // The report of a routine's run names files of its worktree.
+  if (!filePath.startsWith(project + sep) && !isInOwnFolder(dirname(filePath)))
+    return { success: false, reason: "outside_project" };
   const found = await stat(filePath).catch(() => null);
   if (!found) return { success: false, code: "FILE_NOT_FOUND" };
   if (!found.isFile()) return { success: false, code: "NOT_A_FILE" };

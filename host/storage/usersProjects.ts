@@ -10,3 +10,9 @@ export const OWN_FOLDER_MARK = ".vantre-session";
  */
 export const isUsersProject = (folder: string): boolean =>
   !existsSync(join(dirname(folder), OWN_FOLDER_MARK));
+
+/** Whether the path lies in such a folder of the program's, as the files of a routine's worktree do. */
+export function isInOwnFolder(path: string): boolean {
+  const parent = dirname(path);
+  return parent !== path && (!isUsersProject(path) || isInOwnFolder(parent));
+}

@@ -3,7 +3,13 @@ import { getChatRegistryStore, getCurrentTabStoreActions, isSameProjectPath } fr
 import { getProjectStoreState, sleep, useCurrentProjectPath } from "../../core";
 import { Trans, useTranslation } from "../../i18n";
 import { Button, Chip, CloseIcon, Dialog, EyeIcon, IconButton, Loading, Muted } from "../../kit";
-import { ChatIdProvider, ChatMessages, OffersRunContext, ReadOnlyTranscriptContext } from "../../transcript";
+import {
+  ChatIdProvider,
+  ChatMessages,
+  OffersRunContext,
+  ReadOnlyTranscriptContext,
+  ShownProjectContext,
+} from "../../transcript";
 import { Cut, InfoLine } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { projectDisplayName } from "../texts/labels";
@@ -128,7 +134,9 @@ function Transcript({
     <ChatIdProvider chatId={chatId} paneId="routine-run">
       <ReadOnlyTranscriptContext value={true}>
         <OffersRunContext value={false}>
-          <ChatMessages />
+          <ShownProjectContext value={projectPath}>
+            <ChatMessages />
+          </ShownProjectContext>
         </OffersRunContext>
       </ReadOnlyTranscriptContext>
     </ChatIdProvider>
