@@ -146,26 +146,24 @@ test("a failed run says why: the provider refused, or its model is gone", async 
 });
 
 test("a routine on a local default model asks nobody else, whether that is there or not", async () => {
-  const { client, provider } = bed;
-  const local = await startProvider();
-  onTestFinished(async () => {
-    await client.request("store:delete", "selectedModelPreset");
-    await local.stop();
-  });
+  // Its windows remember the local server.
+  const [own, local] = await Promise.all([openTestbed(), startProvider()]);
+  onTestFinished(async () => void (await Promise.all([own.close(), local.stop()])));
+  const { client, provider, project } = own;
+  await addPracticeModel(client);
   await client.request("store:set", "selectedModelPreset", {
     providerId: LOCAL_PROVIDER.id,
     modelId: localModelId(LOCAL_PROVIDER.id, "practice-large"),
   });
-  const asked = provider.requests.length;
-  const routineId = await add();
+  const routineId = await addRoutine(client, { targetProject: project.path });
   expect(await runToEnd(client, routineId)).toMatchObject({
     status: "failed",
     note: GONE_NOTES.model(LOCAL_PROVIDER.name),
   });
   await client.request("provider:discover-models", { endpoint: local.address, isUsers: true });
   local.nextRound("Written at home.");
-  expect(await transcriptOf(await runToEnd(client, routineId))).toContain("Written at home.");
-  expect(provider.requests).toHaveLength(asked);
+  expect((await runToEnd(client, routineId)).status).toBe("done");
+  expect([local.requests.length, provider.requests.length]).toEqual([1, 0]);
 });
 
 test("an archived project's routine is skipped, which is told once, until the project is back", async () => {
