@@ -26,7 +26,7 @@ async function open(options?: TestbedOptions) {
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
 
 test("a routine is made of a template, run, watched, stopped and read", async () => {
-  const { page, provider, client } = await open();
+  const { page, provider, client, project } = await open();
   await page.getByTestId("feature-announcement-cta").click();
   await press(page, /^Morning brief/);
   await page.getByText(/^Next: .* · .* · /).waitFor();
@@ -44,7 +44,7 @@ test("a routine is made of a template, run, watched, stopped and read", async ()
   await press(page, "Create routine");
   await page.getByText("Custom (0 0 29 2 *)").waitFor();
   expect(accepted(await client.request("routines:list")).routines).toMatchObject([
-    { name: "Morning brief", permission_mode: "readonly", model_preset: null, target_project: null },
+    { name: "Morning brief", permission_mode: "readonly", model_preset: null, target_project: project.path },
   ]);
 
   provider.nextRound("Looking at the news.\n\n```bash\nrm -r old\n```\n\nAnd then some more. ", {
