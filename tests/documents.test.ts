@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readFile, writeFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -61,11 +61,11 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await page.keyboard.press("Enter");
   await page.getByText("Here are").waitFor();
 
-  const openAll = async (folder: string, install: string) => {
+  const openAll = async (folder: string, install: string, costs: string) => {
     await click("the letter");
     await soon(openedBySystem).toBe(join(folder, made, letter));
-    await click("Costs.xlsx");
-    await soon(openedBySystem).toBe(join(folder, made, "Costs.xlsx"));
+    await click(costs);
+    await soon(openedBySystem).toBe(join(folder, made, costs));
     await click("Day by day.md");
     await page.getByText("The zoo").waitFor();
     await page.getByTestId("studio-close-viewer").click();
@@ -74,7 +74,10 @@ it("opens what a chat made with one click each, before and after the chat moves 
     await page.frameLocator("iframe:not([hidden])").getByText("Hello").waitFor();
     await page.getByTestId("studio-chat-row").getByText("Plan a trip").click();
   };
-  await openAll(join(root, ".loose"), "Install");
+  await openAll(join(root, ".loose"), "Install", "Costs.xlsx");
+  // The project has such a file already, which stays what it is.
+  await mkdir(join(project, made), { recursive: true });
+  await writeFile(join(project, made, "Costs.xlsx"), "of last year");
 
   const row = page.getByTestId("studio-chat-row").first();
   await row.hover();
@@ -82,7 +85,7 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await page.getByTestId("studio-menu-item-move").click();
   await page.getByTestId("studio-move-panel").getByRole("button").click();
   await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("School trip");
-  await openAll(project, "Reinstall");
+  await openAll(project, "Reinstall", "Costs (2).xlsx");
   expect(existsSync(join(root, ".loose", made, letter))).toBe(false);
 
   await page.getByTestId("studio-header-project").click();

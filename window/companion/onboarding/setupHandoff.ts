@@ -1,7 +1,5 @@
 import type { Tab } from "../../../contract";
-import { promptInputStore } from "../../chat";
-import { pathBaseName } from "../../core";
-import { pathSep } from "../../files";
+import { DEFAULT_CHAT_TITLE, promptInputStore } from "../../chat";
 
 interface Handoff {
   projectPath: string;
@@ -15,7 +13,8 @@ interface Handoff {
  */
 export async function prepareSetupChat({ projectPath, chatId, firstPrompt }: Handoff): Promise<void> {
   const now = Date.now();
-  const title = pathBaseName(projectPath, pathSep);
+  // Its first message gives it one of its own.
+  const title = DEFAULT_CHAT_TITLE;
   const tab: Tab = {
     isActive: true,
     id: chatId,
