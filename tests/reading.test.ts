@@ -61,8 +61,8 @@ it("opens the project's files from a reply and from a file, and says when one is
   await open("gone");
   await page.getByText("Couldn't open gone.md").waitFor();
   await open("coverage");
-  await page.getByText("<h1>Covered</h1>").waitFor();
-  await goBack();
+  const address = page.getByPlaceholder("Enter URL");
+  await expect.poll(() => address.inputValue()).toContain("coverage/index.html");
   await open("notes");
   await open("licence");
   await page.getByText("Theirs").waitFor();
@@ -87,7 +87,7 @@ it("opens the project's files from a reply and from a file, and says when one is
   await showsEnd();
   await open("up");
   await heading("Top").waitFor();
-  expect(await page.getByRole("tab").count()).toBe(6);
+  expect(await page.getByRole("tab").count()).toBe(5);
 });
 
 it("runs the command of a step as it was written", async () => {
