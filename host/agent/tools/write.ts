@@ -32,7 +32,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
           );
         }
         // Asked after the text was read, or a change in between would be written over unseen.
-        if (await context.paths.hasChanged(path))
+        if (before !== null && (await context.paths.hasChanged(path)))
           throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
         const done =
           before === null
