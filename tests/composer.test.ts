@@ -161,6 +161,21 @@ it("tells two mentioned files of one name apart", async () => {
   await page.locator(".monaco-editor").getByText("outer").waitFor();
 });
 
+it("sends a mentioned file whole where the model has no tools to read it", async () => {
+  await writeFile(join(project.path, "note.txt"), "It rains.");
+  await page.keyboard.press("ControlOrMeta+.");
+  await page.getByLabel("Workflow mode: Manual").waitFor();
+  await page.keyboard.type("What says @note");
+  await page.getByRole("option", { name: /note\.txt/ }).click();
+  provider.next("Rain.");
+  await page.keyboard.press("Enter");
+  await page.getByText("Rain.", { exact: true }).waitFor();
+  const asked = provider.requests.flatMap(({ messages }) => messages.map(({ text }) => text));
+  expect(asked.find((text) => text.includes("What says"))).toMatch(
+    /<file name="note\.txt">\nIt rains\.\n<\/file>[\s\S]*What says/,
+  );
+});
+
 it("gives the model what a pill stands for, also when it was cut out or deleted and came back", async () => {
   await writeFile(join(project.path, "odd{name}.txt"), "");
   const choose = async (typed: string) => {

@@ -1,3 +1,4 @@
+import type { FileMentionContext } from "../../../contract";
 import { chatStore, useChatStore } from "../../chat";
 
 const NONE: string[] = [];
@@ -8,6 +9,14 @@ export const selectedFilesOf = (chatId: string): string[] =>
 
 export const useSelectedFiles = (chatId: string): string[] =>
   useChatStore((state) => state._stateBySession.get(chatId)?.selectedPaths ?? NONE);
+
+/** A model without tools can't open the files that the message mentions, so they are ticked with it. */
+export function selectMentionedFiles(chatId: string, mentions: readonly FileMentionContext[]): void {
+  const { getSessionProject, setSelectedPathsForChat } = chatStore.getState();
+  const files = mentions.filter(({ kind }) => kind === "file").map(({ path }) => path);
+  const paths = new Set([...selectedFilesOf(chatId), ...files]);
+  if (files.length > 0) void setSelectedPathsForChat(getSessionProject(chatId), chatId, paths);
+}
 
 export function unselectFiles(chatId: string): void {
   const { getSessionProject, setSelectedPathsForChat } = chatStore.getState();

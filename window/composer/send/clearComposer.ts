@@ -2,7 +2,7 @@ import { promptInputStore } from "../../chat";
 import { i18n } from "../../i18n";
 import { dictationController } from "../../voice";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
-import { unselectFiles } from "../chatInput/selectedFiles";
+import { selectMentionedFiles, unselectFiles } from "../chatInput/selectedFiles";
 import { forgetPillContents } from "../intake/pillContents";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
 import type { Submission } from "./submission";
@@ -28,7 +28,8 @@ export function clearComposerForSend({ chatId, projectPath, projectDescription, 
   const { discard, requestFocus } = promptInputStore.getState();
   discard(chatId);
   requestFocus();
-  if (input.workflowMode !== "manual") unselectFiles(chatId);
+  if (input.workflowMode === "manual") selectMentionedFiles(chatId, input.fileMentionContexts);
+  else unselectFiles(chatId);
   showComposerError(chatId, null);
   changeComposer(chatId, { caretOffset: 0 });
 }

@@ -42,12 +42,12 @@ export function buildContextBlocks({
   input,
   codeReferences,
 }: Pick<Submission, "input" | "codeReferences">): string {
-  const { fileMentionContexts, mcpResourceMentions, terminalCaptures } = input;
+  const { fileMentionContexts, mcpResourceMentions, terminalCaptures, workflowMode } = input;
   const resources = useGlobalStore.getState().enableMcpResourceMentions ? mcpResourceMentions : [];
   const section = (heading: string, lines: readonly string[], separator: string, end = "") =>
     lines.length > 0 ? `\n\n---\n[${heading}\n${lines.join(separator)}${end}` : "";
   return [
-    buildFileMentionContext(fileMentionContexts),
+    buildFileMentionContext(fileMentionContexts, workflowMode !== "manual"),
     section(
       "File Selection References]",
       [...new Set(codeReferences.map(fileSelection))],

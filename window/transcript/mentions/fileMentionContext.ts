@@ -8,6 +8,9 @@ const FILE_MENTION_CONTEXT_HEADER = "\n\n---\n[File Mention Context]";
 
 const ADVICE =
   "The user referenced these paths. Read a file's contents with the Read tool (use offset/limit to read large files in chunks); list a folder with the Glob tool. Only read what is relevant to the request.";
+/** The files are ticked when the message is sent. */
+const ADVICE_WITHOUT_TOOLS =
+  "The user referenced these paths. The contents of the files are in <FILE_CONTENTS>.";
 
 const ENTITIES: readonly [character: string, entity: string][] = [
   ["&", "&amp;"],
@@ -26,10 +29,12 @@ function mentionElement({ kind, path, relativePath, expandedPaths = [] }: FileMe
   return `<mentioned_${kind} path="${shown}"${files} />`;
 }
 
-export const buildFileMentionContext = (contexts: readonly FileMentionContext[]): string =>
-  contexts.length === 0
+export function buildFileMentionContext(contexts: readonly FileMentionContext[], hasTools = true): string {
+  const advice = hasTools ? ADVICE : ADVICE_WITHOUT_TOOLS;
+  return contexts.length === 0
     ? ""
-    : [FILE_MENTION_CONTEXT_HEADER, ADVICE, ...contexts.map(mentionElement)].join("\n");
+    : [FILE_MENTION_CONTEXT_HEADER, advice, ...contexts.map(mentionElement)].join("\n");
+}
 
 /** From a mention's kind and name to the path that it means. */
 export type MentionPathMap = Readonly<Record<string, string>>;
@@ -67,5 +72,6 @@ export function keepMentionedPaths(
   const elements = [...block.matchAll(MENTION_ELEMENT)]
     .filter(([, , path]) => meant.includes(unescapeAttribute(path)))
     .map(([element]) => element);
-  return elements.length === 0 ? "" : [FILE_MENTION_CONTEXT_HEADER, ADVICE, ...elements].join("\n");
+  const [headerAndAdvice] = block.split("\n<mentioned_");
+  return elements.length === 0 ? "" : [headerAndAdvice, ...elements].join("\n");
 }
