@@ -210,6 +210,18 @@ it("a reason whose question has ended elsewhere answers no other one", async () 
   other.close();
 });
 
+it("whoever has given a reason goes on in the message field", async () => {
+  provider.nextRound(run("touch first"));
+  provider.nextRound("All right.");
+  await send("Begin");
+  await page.getByTestId("permission-deny").click();
+  await page.keyboard.type("Not this one");
+  await page.keyboard.press("Enter");
+  await page.getByText("All right.").waitFor();
+  await pause(500);
+  await page.getByTestId("chat-input").and(page.locator(":focus")).waitFor();
+});
+
 it("the keyboard stays with who answers one question after the other beside a draft, and writes a reason", async () => {
   const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n");
   provider.nextRound(lines, run("touch first"));

@@ -91,7 +91,8 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
 
   const giveBack = () => {
     if (!frame.current?.contains(document.activeElement)) return;
-    if (composer.current) composer.current.focus({ preventScroll: true });
+    const field = composer.current ?? findEmptyComposer(frame.current);
+    if (field) field.focus({ preventScroll: true });
     else (document.activeElement as HTMLElement).blur();
   };
   const leave = useRef(giveBack);
@@ -134,6 +135,11 @@ const isLetter = ({
   altKey,
 }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey">): boolean =>
   key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
+
+const findEmptyComposer = (asked: HTMLElement): HTMLElement | undefined =>
+  [...(asked.closest("form")?.querySelectorAll<HTMLElement>("[contenteditable=true]") ?? [])].find((field) =>
+    isEmptyComposer(field, asked),
+  );
 
 const isEmptyComposer = (element: Element | null, asked: HTMLElement): element is HTMLElement =>
   element instanceof HTMLElement &&
