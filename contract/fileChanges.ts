@@ -89,6 +89,8 @@ export interface RevertedFile {
   decisions: AcceptedMap;
   /** nobody has written the file since */
   isUntouched: boolean;
+  /** the agent's calls of which nothing is left */
+  calls: string[];
 }
 
 /** A change of the chat that the user has taken back or put back since the model was last told. */

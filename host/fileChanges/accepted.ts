@@ -45,4 +45,5 @@ export async function setAccepted(
 ): Promise<void> {
   if (content !== null) await snapshots.replace(row.snapshotId, "baseline", content);
   row.baselineExisted = content !== null;
+  row.calls = undefined;
 }

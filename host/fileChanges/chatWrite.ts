@@ -66,11 +66,16 @@ export async function beginChatWrite(
   return { row, before, isNew: true, replaced: known };
 }
 
-export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: BegunWrite): Promise<void> {
+export async function finishChatWrite(
+  chat: ReviewedChat,
+  { row, replaced }: BegunWrite,
+  callId?: string,
+): Promise<void> {
   chat.beingWritten.delete(row);
   row.underWay = undefined;
   if (replaced) await chat.snapshots.forget(replaced);
   await settleDecisions(chat, row);
+  if (callId) row.calls = [...(row.calls ?? []), callId];
   await noteOwnWrite(chat, row);
   chat.snapshots.dropNews(row.filePath);
   chat.fileCaptured(row.filePath, "currentChatWrite");

@@ -72,8 +72,13 @@ const at = (name: string) => join(folder, name);
 const list = async () => (await fcs["fcs:list"](CALLER, { chatId })).entries;
 
 /** What the agent does with a file. */
-async function chatWrites(name: string, content: string | Buffer | null, chatId = CHAT): Promise<void> {
-  await changes.writeForChat({ chatId, filePath: at(name), content }, () =>
+async function chatWrites(
+  name: string,
+  content: string | Buffer | null,
+  chatId = CHAT,
+  callId?: string,
+): Promise<void> {
+  await changes.writeForChat({ chatId, filePath: at(name), content, callId }, () =>
     content === null ? rm(at(name)) : writeFile(at(name), content),
   );
 }
@@ -582,6 +587,24 @@ it.each([
   expect(await readFile(at("a.txt"), "utf8")).toBe(left);
 });
 
+it("hears of a commit, and tells which calls' work a revert took back", async () => {
+  const run = shellIn(folder);
+  await writeFile(at("a.txt"), "1\n");
+  run("git init -q; git add a.txt; git commit -qm One");
+  await chatWrites("a.txt", "2\n", chatId, "committed");
+  await fcs["fcs:start-watch"](CALLER, { chatId });
+  await list();
+  run("git commit -qam Two");
+  await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
+  await fcs["fcs:stop-watch"](CALLER, { chatId });
+
+  await chatWrites("a.txt", "3\n", chatId, "first");
+  await chatWrites("a.txt", "4\n", chatId, "second");
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
+  expect(await fcs["fcs:reverts"](CALLER, { chatId })).toMatchObject([{ calls: ["first", "second"] }]);
+});
+
 it("reviews the work of a task's agents as one, also after a restart", async () => {
   await writeFile(at("a.txt"), "works\n");
   await changes.share("first", "first");
@@ -601,7 +624,8 @@ it("tells a watching window of others' changes, once", async () => {
   await writeFile(at("src/a.txt"), "1\n");
   await chatWrites("src/a.txt", "2\n");
   await fcs["fcs:start-watch"](CALLER, { chatId });
-  await vi.waitFor(() => expect(events).toContain("fcs:updated"));
+  // The chat's review tells of the write, and so does that of its last reply.
+  await vi.waitFor(() => expect(events.filter((name) => name === "fcs:updated")).toHaveLength(2));
   events.length = 0;
   await writeFile(at("src/a.txt"), "3\n");
   await vi.waitFor(() => expect(events).toContain("fcs:updated"));

@@ -21,7 +21,7 @@ import { noticeChanges } from "./noticeChanges";
 import { openRows, type ReviewedChat } from "./reviewedChat";
 import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
-import { takeUpCommits } from "./takeUpCommits";
+import { logFolderOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
 import { createFolderSetWatcher } from "./watchFolders";
 import { chatOfReply, openWhichReview } from "./whichReview";
@@ -79,6 +79,8 @@ interface ChatFile {
 interface WrittenFile extends ChatFile {
   /** what it will hold; null if it goes */
   content: string | Buffer | null;
+  /** of the agent's call that writes it */
+  callId?: string;
 }
 
 interface Options {
@@ -199,8 +201,12 @@ export function createFileChanges(options: Options): FileChanges {
   async function followFiles(id: string): Promise<void> {
     const chat = await chats.get(id);
     if (!chat) return;
-    const folders = openRows(chat).map(({ filePath }) => dirname(filePath));
-    for (const name of whichReview.namesOf(id)) watched.get(name)?.watcher.watch(folders);
+    const watchers = whichReview.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
+    if (!watchers.length) return;
+    const folders = new Map(openRows(chat).map(({ filePath }) => [dirname(filePath), filePath]));
+    // A commit is a decision too.
+    const logs = await Promise.all([...folders.values()].map(logFolderOf));
+    for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
   }
 
   /** Writes files beside running commands of chats, which haven't made these changes. */
@@ -268,7 +274,7 @@ export function createFileChanges(options: Options): FileChanges {
       await whichReview.share(chatId, firstChatId);
     },
     followWrites: (follower) => void followers.push(follower),
-    writeForChat: async ({ chatId, filePath, content }, write) => {
+    writeForChat: async ({ chatId, filePath, content, callId }, write) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
       const path = await placeOf(filePath);
       await inFileOrder(path, async () => {
@@ -276,7 +282,7 @@ export function createFileChanges(options: Options): FileChanges {
         const endWith = (end: typeof finishChatWrite) =>
           reviewEach(chatId, async (chat) => {
             const own = begun.get(chat);
-            if (own) await end(chat, own);
+            if (own) await end(chat, own, callId);
           });
         try {
           await reviewEach(

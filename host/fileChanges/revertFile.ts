@@ -102,7 +102,8 @@ export async function listReverts({ snapshots }: ReviewedChat, areEarlier = fals
     const { snapshotId, filePath, reverted, decisions = {}, lastSeen } = row;
     if (!reverted || Boolean(reverted.isEarlier) !== areEarlier) continue;
     const isUntouched = latest.get(filePath) === row && hashOf(await readContent(filePath)) === lastSeen;
-    reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, decisions, isUntouched });
+    const calls = (!isAcceptedInPart(row) && row.calls) || [];
+    reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, decisions, isUntouched, calls });
   }
   return reverts;
 }

@@ -17,6 +17,8 @@ export interface Snapshot {
   madeFolder?: string;
   /** the commit on which the baseline stands; null where there was none */
   head?: string | null;
+  /** the agent's calls that have written the file since it was last accepted */
+  calls?: string[];
   /** the user has finished reviewing it */
   completed: boolean;
   /** hash of what the window last got or the host last wrote; null for a missing file */

@@ -40,6 +40,12 @@ async function readHeadOf(root: string): Promise<string | null> {
   return head;
 }
 
+/** The folder in which something changes with each commit of the file's repository. */
+export async function logFolderOf(filePath: string): Promise<string[]> {
+  const root = await findRoot(filePath);
+  return root ? [join(root, ".git", "logs")] : [];
+}
+
 /** The commit on which the file stands; null outside of a repository, and before its first commit. */
 export async function headOf(filePath: string): Promise<string | null> {
   const root = await findRoot(filePath);

@@ -91,7 +91,7 @@ export async function prepareFileChange(
       if (isWorkingFile(path)) await write();
       else
         await fileChanges.writeForChat(
-          { chatId: ownerChat(context), filePath: path, content: now.after },
+          { chatId: ownerChat(context), filePath: path, content: now.after, callId: context.callId },
           write,
         );
       return { raw: hasOthers ? `${done} ${OTHER_CHANGES}` : done };

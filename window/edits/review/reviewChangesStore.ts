@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import type { ReviewSnapshotEntry, ReviewStats } from "../../../contract";
+import { type FileDiffId, lastReplyOf, type ReviewSnapshotEntry, type ReviewStats } from "../../../contract";
 import { chatStore } from "../../chat";
 import { findReviewSession } from "./reviewSessions";
 import { errorText, logReview, snapshotHost } from "./snapshotHost";
@@ -15,6 +15,8 @@ interface ReviewChangesStore {
   /** whose list has come, or failed to */
   loadedChatIds: ReadonlySet<string>;
   statsLoadedChatIds: ReadonlySet<string>;
+  /** the agent's calls whose changes were taken back */
+  revertedCallsByChatId: ReadonlyMap<string, readonly string[]>;
 
   /** Asks for the chat's files; callers share one request. */
   loadForChat(chatId: string): Promise<void>;
@@ -46,7 +48,15 @@ function followReverts(chatId: string): void {
   if (!session) return;
   snapshotHost()
     ?.reverts?.(requestFor(chatId))
-    .then((reverts) => session.followReverts(reverts))
+    .then((reverts) => {
+      session.followReverts(reverts);
+      const calls = reverts.flatMap(({ calls }) => calls);
+      useReviewChangesStore.setState(({ revertedCallsByChatId: known }) =>
+        calls.length || known.get(chatId)?.length
+          ? { revertedCallsByChatId: new Map(known).set(chatId, calls) }
+          : {},
+      );
+    })
     .catch((error) => logReview("warn", `followReverts failed chat=${chatId} err=${errorText(error)}`));
 }
 
@@ -71,6 +81,7 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
     loadingChatId: null,
     loadedChatIds: new Set(),
     statsLoadedChatIds: new Set(),
+    revertedCallsByChatId: new Map(),
 
     loadForChat: async (chatId) => {
       const list = snapshotHost()?.list;
@@ -138,6 +149,12 @@ const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly str
 
 export const useReviewSnapshotEntries = (chatId: string): readonly ReviewSnapshotEntry[] =>
   useReviewChangesStore(({ byChatId }) => byChatId.get(chatId) ?? NO_ENTRIES);
+
+/** Whether the user has taken back what the call wrote. */
+export const useIsReverted = ({ chatId, toolCallId }: FileDiffId): boolean =>
+  useReviewChangesStore(({ revertedCallsByChatId: calls }) =>
+    [chatId, lastReplyOf(chatId)].some((id) => toolCallId && calls.get(id)?.includes(toolCallId)),
+  );
 
 /** Lets the host forget the files that the user has reviewed, and forgets them here. */
 export async function clearCompletedReviewSnapshots(chatId: string): Promise<void> {

@@ -27,6 +27,7 @@ interface ReviewChangesButtonProps {
 export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonProps) {
   const { t } = useTranslation();
   const { totalAdded, totalRemoved, visible, pendingVisible } = useStats(chatId);
+  useStats(lastReplyOf(chatId));
   const isAccepted = visible > 0 && pendingVisible === 0;
   // Of two buttons for "all", nobody could tell which is about what.
   const hasOtherBar = fileStateStore(({ getDiffStateByMessage }) =>

@@ -7,6 +7,7 @@ import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
 import { copyOfDiff, isAlike } from "../fileDiffs/useFileDiff";
+import { useIsReverted } from "../review/reviewChangesStore";
 import styles from "./FileDiffRow.module.css";
 import { FILE_EDIT_OUTCOME_TOOLTIPS, fileEditOutcomeIcon, mergeFailureReasons } from "./fileEditOutcomes";
 import { LineCounts } from "./LineCounts";
@@ -65,6 +66,7 @@ const Row = memo((props: FileDiffRowProps) => {
   const isProcessed = status !== "streaming" && status !== "merging";
   const canPreview = isProcessed && actionState !== "early_exit" && actionState !== "no_edits";
   const failure = props.failure ?? (status === "error" && mergeFailureReasons(diff).join(" "));
+  const isReverted = useIsReverted(diffId);
   const fullPath = editedFilePath(props.currentPath, diffId);
   const path = toShownPath(props.currentPath, fullPath);
   const openFile = () => void openClickedFile(fullPath, { chatId: diffId.chatId });
@@ -83,11 +85,12 @@ const Row = memo((props: FileDiffRowProps) => {
           {t(status === "merging" ? "chat:fileEdit.merging" : "chat:fileEdit.streaming")}
         </em>
       )}
-      {status === "done" && !failure && diffSummary && <LineCounts {...diffSummary} />}
+      {status === "done" && !failure && !isReverted && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
         {path}
         {!isProcessed && "..."}
       </span>
+      {isReverted && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
     </>
   );
 

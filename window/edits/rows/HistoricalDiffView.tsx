@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { diffTexts } from "../diffParts/diffTexts";
+import { isOfTool } from "../fileDiffs/chatDiffs";
 import type { FileDiff } from "../fileDiffs/types";
 import { excerptOf } from "./historicalTexts";
 import { InlineDiffEditor } from "./InlineDiffEditor";
@@ -50,6 +51,7 @@ export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
       isNewFile={diff.isNewFile ?? !excerpt.original.trim()}
       isExpanded={isExpanded}
       saveFileStates={decisions}
+      isPending={!isOfTool(diff.diffId)}
       explanation={explain()}
       fileExtension={filepath.split(".").pop()?.toLowerCase() || "txt"}
     />

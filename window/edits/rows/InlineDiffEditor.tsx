@@ -16,6 +16,8 @@ export interface InlineDiffEditorProps {
   isNewFile: boolean;
   isExpanded: boolean;
   saveFileStates: AcceptedMap;
+  /** The file only gets what the user accepts here. */
+  isPending: boolean;
   explanation: string;
   fileExtension?: string;
 }
@@ -85,7 +87,7 @@ function heightOf({ originalNumbers, modifiedNumbers }: DiffExcerpt): number {
 }
 
 function useTitle(
-  { excerpt, isNewFile, saveFileStates: decisions }: InlineDiffEditorProps,
+  { excerpt, isNewFile, saveFileStates: decisions, isPending }: InlineDiffEditorProps,
   groups: readonly DiffChangeGroup[],
 ): string {
   const { t } = useTranslation();
@@ -96,7 +98,9 @@ function useTitle(
   const accepted = groups.filter(({ indices }) => indices.every((index) => decisions[index])).length;
   if (accepted === total) return t("common:monacoDiffEditor.allChangesAccepted", { total });
   if (accepted) return t("common:monacoDiffEditor.changesAccepted", { accepted, total });
-  return t("common:monacoDiffEditor.pendingChanges", { total });
+  return isPending
+    ? t("common:monacoDiffEditor.pendingChanges", { total })
+    : t("common:monacoDiffEditor.changes", { count: total });
 }
 
 function logExplanation(
