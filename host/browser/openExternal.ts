@@ -1,3 +1,4 @@
+import { writtenPath } from "../disk/writtenPath";
 import { openFile } from "../system/fileManager";
 import { openWithSystem } from "../system/openWithSystem";
 
@@ -8,6 +9,7 @@ export function openExternal(address: string): Promise<void> {
   if (/^https?:\/\//i.test(address) && URL.canParse(address)) return openWithSystem(address);
   const path = address.slice(LOCAL_FILE.length);
   // The path stands in such an address as it is, without any encoding.
-  if (address.toLowerCase().startsWith(LOCAL_FILE) && path.startsWith("/")) return openFile(path);
+  if (address.toLowerCase().startsWith(LOCAL_FILE) && path.startsWith("/"))
+    return openFile(writtenPath("", path));
   throw new Error("Only web pages and local files can be opened outside of Vantre.");
 }

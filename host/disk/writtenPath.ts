@@ -1,18 +1,16 @@
 import { realpathSync } from "node:fs";
-import { homedir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
-
-export const expandHome = (path: string): string => path.replace(/^~(?=\/|$)/, homedir());
+import { fromHome } from "./fromHome";
 
 /**
  * The absolute path for one that a user, a model or a program has written, in the one form that the host knows it by.
- * On Windows that has backslashes, git's bash writes C:\ as /c/, and there and on macOS any letters lead to a file.
+ * On Windows that has backslashes, git's bash writes C:\ as /c/ and addresses as /C:/, and there and on macOS any letters lead to a file.
  */
 export function writtenPath(folder: string, written: string): string {
-  const path = expandHome(written);
+  const path = fromHome(written);
   if (process.platform === "linux") return resolve(folder, path);
   return inLettersOfDisk(
-    resolve(folder, process.platform === "win32" ? path.replace(/^\/([a-z])(?=\/|$)/i, "$1:/") : path),
+    resolve(folder, process.platform === "win32" ? path.replace(/^\/([a-z]):?(?=\/|$)/i, "$1:/") : path),
   );
 }
 

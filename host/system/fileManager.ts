@@ -2,8 +2,7 @@ import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import type { OpenResult } from "../../contract";
 import { isFolder } from "../disk/readFile";
-import { openWithSystem } from "./openWithSystem";
-import { spawn } from "./spawn";
+import { askExplorer, openWithSystem } from "./openWithSystem";
 import { startProgram } from "./startProgram";
 
 const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> =>
@@ -37,19 +36,9 @@ export async function openFile(path: string): Promise<void> {
   return openWithSystem(path);
 }
 
-/** Explorer wants quotes around nothing but the path, and ends with 1 whatever it did. */
-const selectInExplorer = (path: string): Promise<void> =>
-  new Promise((resolve, reject) => {
-    const options = { detached: true, stdio: "ignore", windowsVerbatimArguments: true } as const;
-    spawn("explorer", [`/select,"${path}"`], options)
-      .once("spawn", resolve)
-      .once("error", reject)
-      .unref();
-  });
-
 async function reveal(path: string): Promise<void> {
   if (process.platform === "darwin") return startProgram("open", ["-R", path]);
-  if (process.platform === "win32") return selectInExplorer(path);
+  if (process.platform === "win32") return askExplorer(path, "/select,");
   return openWithSystem((await isFolder(path)) ? path : dirname(path));
 }
 

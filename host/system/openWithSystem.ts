@@ -1,9 +1,23 @@
+import { normalize } from "node:path";
+import { spawn } from "./spawn";
 import { startProgram } from "./startProgram";
 
 /** Opens an address, a file or a folder with the program that the system has for it. */
 export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);
-  if (process.platform === "win32") return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
-  return startProgram("xdg-open", [target]);
+  if (process.platform !== "win32") return startProgram("xdg-open", [target]);
+  // That function takes only the letters of the system's own language, and Explorer mistakes some addresses.
+  if (/^https?:/i.test(target)) return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
+  return askExplorer(target);
 }
+
+/** Explorer wants backslashes, quotes around nothing but the path, and ends with 1 whatever it did. */
+export const askExplorer = (path: string, option = ""): Promise<void> =>
+  new Promise((resolve, reject) => {
+    const options = { detached: true, stdio: "ignore", windowsVerbatimArguments: true } as const;
+    spawn("explorer", [`${option}"${normalize(path)}"`], options)
+      .once("spawn", resolve)
+      .once("error", reject)
+      .unref();
+  });

@@ -1,6 +1,6 @@
 import type { PermissionInfo, PermissionResponse, ProjectPermissions } from "../../../contract";
 import type { ChatGrant } from "../../chats/chats";
-import { expandHome } from "../../disk/writtenPath";
+import { fromHome } from "../../disk/fromHome";
 import { grantsFor, isCommandGranted } from "../commands/commandGrants";
 import type { Surroundings } from "../commands/leadsOut";
 import { isInside } from "../paths/chatPaths";
@@ -33,7 +33,7 @@ export async function isGranted(
       return !info.startsPrograms && has("file_editing", info.isExternal ? "external" : "project");
     case "directory":
       return chat.some(
-        ({ kind, value }) => kind === "directory" && isInside(info.directory, expandHome(String(value))),
+        ({ kind, value }) => kind === "directory" && isInside(info.directory, fromHome(String(value))),
       );
     case "read_only":
       return has("tool", info.toolName);

@@ -1,6 +1,6 @@
 import { join, resolve } from "node:path";
 import type { ProjectPermissions } from "../../../contract";
-import { expandHome } from "../../disk/writtenPath";
+import { fromHome } from "../../disk/fromHome";
 import { createSaver } from "../../storage/createSaver";
 import type { KnownProjects } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
@@ -64,7 +64,7 @@ export function openProjectGrants(
     },
     grant: (project, kind, value) => {
       // A folder stands for those below it, so that taking it back leaves none of them allowed.
-      const stays = (other: string) => kind === "bash" || !isInside(expandHome(other), expandHome(value));
+      const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],
       );

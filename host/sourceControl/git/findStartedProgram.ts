@@ -2,7 +2,8 @@ import { access, constants } from "node:fs/promises";
 import { isAbsolute, join, resolve } from "node:path";
 import { unescape as decodeAddress } from "node:querystring";
 import { followLinks, isInside } from "../../disk/followLinks";
-import { expandHome, writtenPath } from "../../disk/writtenPath";
+import { fromHome } from "../../disk/fromHome";
+import { writtenPath } from "../../disk/writtenPath";
 import type { Setting } from "../../system/git/harmlessArguments";
 import { readSettings, runGit } from "../../system/git/runGit";
 import { readBranch } from "./readHead";
@@ -45,7 +46,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
   const written = address.startsWith("file:")
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
-  const path = expandHome(written);
+  const path = fromHome(written);
   // These mean another place to git than to the host: its working folder, or the home of a named user.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
