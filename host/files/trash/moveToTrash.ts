@@ -8,13 +8,16 @@ import { feedProgram, powershell } from "../../system/pipeProgram";
 /** Leaves room for a number and the ending of the note. */
 const LONGEST_NAME_BYTES = 240;
 
-/** Only the computer's own disks have a bin. What lies on others, this call of Windows would delete for good. */
+/**
+ * Only the computer's own disks have a bin. What lies on others, this call of Windows would delete for good. With all its
+ * dialogs it asks before it does so to what is too large for the bin.
+ */
 const RECYCLE = [
   "$ErrorActionPreference = 'Stop'",
   "Add-Type -AssemblyName Microsoft.VisualBasic",
   "$path = [Console]::In.ReadToEnd()",
   "if ((New-Object IO.DriveInfo ([IO.Path]::GetPathRoot($path))).DriveType -ne 'Fixed') { exit 1 }",
-  "$how = 'OnlyErrorDialogs', 'SendToRecycleBin'",
+  "$how = 'AllDialogs', 'SendToRecycleBin'",
   "if ([IO.Directory]::Exists($path)) { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteDirectory($path, $how[0], $how[1]) }",
   "else { [Microsoft.VisualBasic.FileIO.FileSystem]::DeleteFile($path, $how[0], $how[1]) }",
 ];
