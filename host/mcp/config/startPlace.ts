@@ -7,16 +7,16 @@ import type { ServerEntry } from "./serverEntry";
 
 /** Launchers take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
 const LAUNCHER =
-  /(^|[\s/;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\s|$)|python[\d.]* (.* )?-\w?[mc]|node (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/;
+  /(^|[\s/\\;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\.cmd|\.exe)?(\s|$)|(python[\d.]*|py)(\.exe)? (.* )?-\w?[mc]|node(\.exe)? (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/i;
 
-const SCRIPT = /\.([cm]?[jt]s|py|sh|rb|php|jar)$/;
-const INTERPRETER = /(^|\/)(node|tsx|python[\d.]*|(ba|z)?sh|ruby|php)$/;
+const SCRIPT = /\.([cm]?[jt]s|py|sh|rb|php|jar)$/i;
+const INTERPRETER = /(^|[/\\])(node|tsx|python[\d.]*|py|(ba|z)?sh|ruby|php)(\.exe)?$/i;
 
 /** A program that the line names by a relative path, and that the project holds. */
 const findProjectProgram = (words: string[], project: string) =>
   words.find(
     (word, index) =>
-      (index ? SCRIPT.test(word) || INTERPRETER.test(words[index - 1]) : word.includes("/")) &&
+      (index ? SCRIPT.test(word) || INTERPRETER.test(words[index - 1]) : /[/\\]/.test(word)) &&
       !isAbsolute(word) &&
       existsSync(resolve(project, word)),
   );
@@ -40,6 +40,6 @@ export async function startPlace(
   if (program) throw new Error(hostText("mcpProgramOfProject", { program }));
   if (!LAUNCHER.test([command, ...args].join(" "))) return { cwd: project, config };
   await mkdir(neutralDir, { recursive: true });
-  const fromProject = (arg: string) => (/^\.(\/|$)/.test(arg) ? resolve(project, arg) : arg);
+  const fromProject = (arg: string) => (/^\.([/\\]|$)/.test(arg) ? resolve(project, arg) : arg);
   return { cwd: neutralDir, config: { ...config, args: args.map(fromProject) } };
 }
