@@ -22,12 +22,12 @@ const OTHERS: [name: string, programs: string[]][] = [
 ];
 
 async function describePython(): Promise<string | undefined> {
-  const python = findProgram(["python3", "python"]);
-  if (!python) return undefined;
-  // Windows has a program of this name that only opens a shop.
-  const printed = await runToEnd(python, ["-c", LIST], { cwd: homedir(), timeout: 5000 }).catch(() => null);
-  const [version, ...packages] = printed?.stdout.toString().trim().split(" ") ?? [];
-  return version && `Python ${version} with ${packages.join(", ") || "none of the usual packages"}`;
+  for (const name of ["python3", "python"]) {
+    // Windows has a program of the first name that only leads to a shop.
+    const printed = await runToEnd(name, ["-c", LIST], { cwd: homedir(), timeout: 5000 }).catch(() => null);
+    const [version, ...packages] = printed?.stdout.toString().trim().split(" ") ?? [];
+    if (version) return `Python ${version} with ${packages.join(", ") || "none of the usual packages"}`;
+  }
 }
 
 let found: Promise<string> | undefined;
