@@ -1,18 +1,19 @@
+import { appStorage } from "../../core";
 import { getWorkingRoot, useSourceControlStore } from "./store";
 
-/** Commit messages being written outlast a reload, and a look at another repository. */
+/** Commit messages being written outlast the window, and a look at another repository. */
 const keyOf = (root: string) => `sourceControl.message:${root}`;
 
 export const readMessageDraft = (root: string | null): string =>
-  (root && sessionStorage.getItem(keyOf(root))) || "";
+  (root && appStorage.getItem<string>(keyOf(root))) || "";
 
 export function setCommitMessage(commitMessage: string): void {
   useSourceControlStore.setState({ commitMessage });
   const root = getWorkingRoot();
-  if (root) sessionStorage.setItem(keyOf(root), commitMessage);
+  if (root) appStorage.setItem(keyOf(root), commitMessage);
 }
 
 /** Unless the next one has been begun. */
 export function forgetMessageDraft(root: string, written: string): void {
-  if (readMessageDraft(root) === written) sessionStorage.removeItem(keyOf(root));
+  if (readMessageDraft(root) === written) appStorage.removeItem(keyOf(root));
 }
