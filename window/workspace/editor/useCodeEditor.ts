@@ -7,11 +7,9 @@ import { isUserWriting, loadCodeEditor } from "../../kit";
 import { addToPreviousChat } from "./addToPreviousChat";
 import { CODE_EDITOR_OPTIONS, optionsFor } from "./codeEditorOptions";
 import { copyWithReference } from "./copyWithReference";
+import { keepPlace, placeIn } from "./editorPlaces";
 import type { OpenFile } from "./openFiles/OpenFile";
 import { noteShownEditor } from "./shownEditors";
-
-/** Where the user was in each text. */
-const viewStates = new WeakMap<editor.ITextModel, editor.ICodeEditorViewState | null>();
 
 interface CodeEditorPlace {
   element: RefObject<HTMLElement | null>;
@@ -61,12 +59,15 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
     if (!codeEditor || !model || !file) return;
     codeEditor.updateOptions(optionsFor(model));
     codeEditor.setModel(model);
-    codeEditor.restoreViewState(viewStates.get(model) ?? null);
+    codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
     if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
     const hide = noteShownEditor(file.path, codeEditor);
+    const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
+    window.addEventListener("pagehide", keep);
     return () => {
+      window.removeEventListener("pagehide", keep);
       hide();
-      if (!model.isDisposed()) viewStates.set(model, codeEditor.saveViewState());
+      if (!model.isDisposed()) keep();
       codeEditor.setModel(null);
     };
   }, [codeEditor, model, file, paneId]);

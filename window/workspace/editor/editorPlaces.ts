@@ -1,0 +1,29 @@
+import type { editor } from "monaco-editor";
+import { getProjectStorageItem, setProjectStorageItem } from "../../core";
+
+/** Where the user was in the project's files, by their paths; the last one is the newest. */
+type Places = Record<string, editor.ICodeEditorViewState>;
+
+const KEY = "editorPlaces";
+const MOST_KEPT = 50;
+
+const readPlaces = (projectPath: string) =>
+  Object.entries(getProjectStorageItem<Places>(projectPath, KEY) ?? {});
+
+export const placeIn = (projectPath: string, path: string): editor.ICodeEditorViewState | null =>
+  readPlaces(projectPath).find(([other]) => other === path)?.[1] ?? null;
+
+/** For the next window that shows the file. */
+export function keepPlace(
+  projectPath: string,
+  path: string,
+  place: editor.ICodeEditorViewState | null,
+): void {
+  if (!place) return;
+  const others = readPlaces(projectPath).filter(([other]) => other !== path);
+  setProjectStorageItem(
+    projectPath,
+    KEY,
+    Object.fromEntries([...others, [path, place] as const].slice(-MOST_KEPT)),
+  );
+}
