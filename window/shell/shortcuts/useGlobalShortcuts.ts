@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { flushSync } from "react-dom";
 import { raise } from "../../bridge";
 import { useGlobalStore } from "../../core";
 import { modifierKey, useShortcut } from "../../keyboard";
@@ -8,14 +9,17 @@ import { useLayoutStore } from "../layout/layoutStore";
 /** How long the modifier key is held alone until the cheat sheet shows. */
 const CHEAT_SHEET_MS = 3000;
 
-/** The side panel needs so long to open, and then the search in it can take the focus. */
+/** So long the side panel needs to open for the first time. */
 const PANEL_OPEN_MS = 200;
 
 const searchFiles = (mode: "all" | "filename" | "content") => () => {
   // The studio has no panel of files.
   if (useGlobalStore.getState().workspaceMode === "studio") return false;
-  useLayoutStore.getState().showTopPanel("folder");
-  setTimeout(() => raise("focus-file-search", { mode }), PANEL_OPEN_MS);
+  const focus = () => raise("focus-file-search", { mode });
+  flushSync(() => useLayoutStore.getState().showTopPanel("folder"));
+  // At once, or the first letters would go to whatever had the keyboard.
+  focus();
+  if (!document.activeElement?.closest("search")) setTimeout(focus, PANEL_OPEN_MS);
 };
 
 /** The keys of the workspace, and the cheat sheet of all keys for who holds the modifier. */

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { FileChange } from "../../../contract";
 import { useCurrentProjectPath } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { runSearch, type SearchRequest, type SearchResults } from "./runSearch";
@@ -18,8 +19,19 @@ export function useFileSearch(request: SearchRequest): { outcome: SearchOutcome 
   const tree = useFileBrowserStore((files) => files.directoryTree);
   const [outcome, setOutcome] = useState<SearchOutcome | null>(null);
   const [isLoading, setLoading] = useState(false);
+  const [changes, setChanges] = useState(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed tree may hold other results
+  useEffect(() => {
+    const found = new Set(outcome?.groups.map(({ filePath }) => filePath));
+    if (found.size === 0) return;
+    // Its lines have moved.
+    const follow = (_event: unknown, { path }: FileChange) =>
+      found.has(path) && setChanges((count) => count + 1);
+    window.hostAPI.onFileChange(follow);
+    return () => window.hostAPI.removeFileChangeListener(follow);
+  }, [outcome]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed tree or file may hold other results
   useEffect(() => {
     if (!term.trim() || !projectPath) {
       setOutcome(null);
@@ -39,7 +51,7 @@ export function useFileSearch(request: SearchRequest): { outcome: SearchOutcome 
       isOver = true;
       clearTimeout(timer);
     };
-  }, [term, mode, isRegex, isCaseSensitive, projectPath, tree]);
+  }, [term, mode, isRegex, isCaseSensitive, projectPath, tree, changes]);
 
   return { outcome, isLoading };
 }
