@@ -222,10 +222,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await page.keyboard.press("Enter");
   await until(async () => expect(await onDisk("aaa.txt")).toBe(""));
 
-  await tree.getByText("aaa.txt").waitFor();
-  await tree.press("Home");
-  while (!(await tree.locator("[data-active]").innerText()).includes("aaa.txt"))
-    await tree.press("ArrowDown");
+  await tree.locator("[data-active]", { hasText: "aaa.txt" }).waitFor();
   await tree.press("F2");
   await typeIntoNewField(page, "renamed.txt");
   await page.keyboard.press("Enter");
@@ -234,7 +231,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
 
   await writeFile(at("one.txt"), "needle in the hay\n");
   await page.keyboard.press("Control+f");
-  await page.getByRole("textbox", { name: "Search files" }).fill("needle");
+  await page.keyboard.type("needle");
   await page.getByText("Found Search Results").waitFor();
   await page.keyboard.press("ArrowDown");
   // The key opens what is marked, though another result has come before it.

@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type KeyboardEvent, useId, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
 import { useWindowEvent } from "../../kit";
@@ -43,13 +43,17 @@ export function FileTree({ root, isManual }: FileTreeProps) {
     overscan: 20,
   });
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tree stays where it is while others change it
+  useEffect(() => {
+    if (activeIndex >= 0) virtualizer.scrollToIndex(activeIndex);
+  }, [activePath]);
+
   const press = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget) return;
     const reached = pressTreeKey(event, rows, activeIndex, isManual);
     if (reached === null) return;
     event.preventDefault();
     setActivePath(rows[reached]?.key ?? null);
-    virtualizer.scrollToIndex(reached);
   };
 
   return (
@@ -75,7 +79,12 @@ export function FileTree({ root, isManual }: FileTreeProps) {
           return (
             <div key={row.key} className={styles.place} style={{ top: start }}>
               {row.kind === "create" ? (
-                <InlineCreateRow {...row.create} depth={row.depth} isManual={isManual} />
+                <InlineCreateRow
+                  {...row.create}
+                  depth={row.depth}
+                  isManual={isManual}
+                  onCreated={setActivePath}
+                />
               ) : (
                 <FileTreeRow
                   id={rowId(row.key)}

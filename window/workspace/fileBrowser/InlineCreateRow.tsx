@@ -1,6 +1,6 @@
 import { type CSSProperties, useRef, useState } from "react";
 import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
-import { fileSystemService, type PendingCreate, useFileBrowserStore } from "../../files";
+import { fileSystemService, type PendingCreate, pathSep, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
 import { FileTypeIcon, FolderIcon, isCommitEnterKey, useFieldFocus } from "../../kit";
 import styles from "./FileTree.module.css";
@@ -8,10 +8,11 @@ import styles from "./FileTree.module.css";
 interface InlineCreateRowProps extends PendingCreate {
   depth: number;
   isManual: boolean;
+  onCreated(path: string): void;
 }
 
 /** The row in which a new file or folder gets its name. */
-export function InlineCreateRow({ parentPath, type, depth, isManual }: InlineCreateRowProps) {
+export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }: InlineCreateRowProps) {
   const { t } = useTranslation();
   const field = useRef<HTMLInputElement>(null);
   const isSubmitting = useRef(false);
@@ -29,7 +30,9 @@ export function InlineCreateRow({ parentPath, type, depth, isManual }: InlineCre
     if (problem) return problem;
     const { createFile, createFolder } = useFileBrowserStore.getState();
     const isCreated = await (type === "file" ? createFile : createFolder)(projectPath, parentPath, newName);
-    return isCreated ? null : t("fileBrowser:create.failed");
+    if (!isCreated) return t("fileBrowser:create.failed");
+    onCreated(parentPath + pathSep + newName);
+    return null;
   }
 
   const submit = async () => {
