@@ -353,6 +353,14 @@ it("shows which files go with a message, also after a reload, and sends none tha
   await composer.getByText(/^\d+ tokens$/).waitFor();
   expect(await message("With them")).toContain("walrus 2");
   await composer.getByText("3 files").waitFor({ state: "detached" });
+  const sent = page.locator('[data-component="UserMessage"]').last();
+  await sent.getByText("3 files").waitFor();
+  await sent.getByText("With them", { exact: true }).waitFor();
+  const before = testbed.provider.requests.length;
+  testbed.provider.nextRound("Yes.");
+  await sent.getByRole("button", { name: "Resend message" }).click();
+  await soon(() => testbed.provider.requests.length).toBeGreaterThan(before);
+  expect(JSON.stringify(testbed.provider.requests[before].body)).toContain("walrus 2");
 
   await search();
   await composer.getByText("3 files").waitFor();

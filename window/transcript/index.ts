@@ -40,6 +40,7 @@ export { MarkdownTextSegment } from "./markdown/MarkdownTextSegment";
 export { getMediaPreviewUrl } from "./media/mediaPreviewUrl";
 export * from "./mentions/fileMentionContext";
 export { MentionPill } from "./mentions/MentionPill";
+export { SelectedFilesPill } from "./mentions/SelectedFilesPill";
 export {
   connectTranscript,
   type ImageCarouselProps,

@@ -13,7 +13,7 @@ import { usePermissionMode } from "../permissionMode/usePermissionMode";
 import { useEscapeKey } from "../stop/useEscapeKey";
 import { FileStrip } from "../strips/FileStrip";
 import { ImageStrip } from "../strips/ImageStrip";
-import { SelectedFilesPill } from "../strips/SelectedFilesPill";
+import { SelectedFiles } from "../strips/SelectedFiles";
 import { PromptTokensProvider } from "../tokens/promptTokens";
 import styles from "./Composer.module.css";
 import { ComposerContext } from "./composerContext";
@@ -71,7 +71,7 @@ export function Composer({ chatId }: { chatId: string }) {
         <ImageStrip />
         <FileStrip />
         <PromptTokensProvider>
-          <SelectedFilesPill />
+          <SelectedFiles />
           <ChatLocalEngineNotice />
           <SmallWindowNotice />
           <div className={styles.frame}>

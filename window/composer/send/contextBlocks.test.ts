@@ -22,6 +22,7 @@ const submission = {
     ],
   },
   codeReferences: [],
+  selectedPaths: [],
 } as unknown as Submission;
 
 beforeEach(() => useGlobalStore.setState({ enableMcpResourceMentions: true }));

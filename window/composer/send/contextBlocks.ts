@@ -2,8 +2,8 @@ import type { McpResourceMention } from "../../../contract";
 import { escapeMarkupAttribute } from "../../../contract";
 import type { TerminalCapture } from "../../chat";
 import { useGlobalStore } from "../../core";
-import { type CodeReference, lineRangeText } from "../../files";
-import { buildFileMentionContext } from "../../transcript";
+import { type CodeReference, lineRangeText, toSlashRelativePath } from "../../files";
+import { buildFileMentionContext, buildSelectedFilesContext } from "../../transcript";
 import { KEPT_TERMINAL_LINES } from "../intake/handleTerminalCapture";
 import type { Submission } from "./submission";
 
@@ -41,13 +41,18 @@ const TERMINAL_NOTE =
 export function buildContextBlocks({
   input,
   codeReferences,
-}: Pick<Submission, "input" | "codeReferences">): string {
+  selectedPaths,
+  projectPath,
+}: Pick<Submission, "input" | "codeReferences" | "selectedPaths" | "projectPath">): string {
   const { fileMentionContexts, mcpResourceMentions, terminalCaptures, workflowMode } = input;
   const resources = useGlobalStore.getState().enableMcpResourceMentions ? mcpResourceMentions : [];
   const section = (heading: string, lines: readonly string[], separator: string, end = "") =>
     lines.length > 0 ? `\n\n---\n[${heading}\n${lines.join(separator)}${end}` : "";
+  // In "Manual" they stay selected, and each request has them anew.
+  const selected = workflowMode === "manual" ? [] : selectedPaths;
   return [
     buildFileMentionContext(fileMentionContexts, workflowMode !== "manual"),
+    buildSelectedFilesContext(selected.map((path) => toSlashRelativePath(projectPath, path))),
     section(
       "File Selection References]",
       [...new Set(codeReferences.map(fileSelection))],

@@ -27,6 +27,7 @@ it("moves the longest output into a file when a message gets too long, and nothi
   const submission = {
     chatId: "chat",
     codeReferences: [],
+    selectedPaths: [],
     input: {
       ...createPromptInput(),
       terminalCaptures: [capture("short", "a few words"), capture("long", "x".repeat(49_000))],

@@ -1,5 +1,5 @@
 const APPENDED_SECTION =
-  /\n\n---\n\[(?:File Mention Context|MCP Resource Context|File Selection References|Terminal Output)\]/;
+  /\n\n---\n\[(?:File Mention Context|MCP Resource Context|File Selection References|Selected Files|Terminal Output)\]/;
 
 /** What the user typed, without the context that the composer put behind it. */
 export function stripAppendedContextSections(text: string): string {

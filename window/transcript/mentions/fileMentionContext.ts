@@ -75,3 +75,26 @@ export function keepMentionedPaths(
   const [headerAndAdvice] = block.split("\n<mentioned_");
   return elements.length === 0 ? "" : [headerAndAdvice, ...elements].join("\n");
 }
+
+const SELECTED_FILES_HEADER = "\n\n---\n[Selected Files]";
+
+const SELECTED_FILES_NOTE =
+  "The user selected these files for this message, and sent their contents along with it. Read those that you no longer see.";
+
+/** Names the files whose contents go with the message, by their paths in the project. */
+export const buildSelectedFilesContext = (paths: readonly string[]): string =>
+  paths.length === 0
+    ? ""
+    : [
+        SELECTED_FILES_HEADER,
+        SELECTED_FILES_NOTE,
+        ...paths.map((path) => `<selected_file path="${escapeAttribute(path)}" />`),
+      ].join("\n");
+
+export function parseSelectedFilesContext(text: string): string[] {
+  const header = text.indexOf(SELECTED_FILES_HEADER);
+  if (header < 0) return [];
+  return [...text.slice(header).matchAll(/^<selected_file path="([^"]*)" \/>$/gm)].map(([, path]) =>
+    unescapeAttribute(path),
+  );
+}

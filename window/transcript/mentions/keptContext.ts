@@ -22,7 +22,10 @@ export function keptContext(stored: string, edited: string): string {
   const before = tokensOf(stripAppendedContextSections(stored));
   const after = tokensOf(edited);
   const keep = (section: string): string => {
-    const type = MENTIONS_OF_SECTION[section.slice(section.indexOf("[") + 1, section.indexOf("]"))];
+    const heading = section.slice(section.indexOf("[") + 1, section.indexOf("]"));
+    // No mention stands for them.
+    if (heading === "Selected Files") return section;
+    const type = MENTIONS_OF_SECTION[heading];
     if (!type)
       return keepMentionedPaths(
         section,

@@ -12,7 +12,12 @@ import {
   withTypedMentions,
 } from "../../chat";
 import { codeReferenceToken, makeCodeReference } from "../../files";
-import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
+import {
+  buildFileMentionContext,
+  buildSelectedFilesContext,
+  parseFileMentionContextBlock,
+  parseSelectedFilesContext,
+} from "./fileMentionContext";
 import { keptContext } from "./keptContext";
 import { findPathsInText } from "./pathsInText";
 
@@ -101,6 +106,9 @@ it("keeps for an edited text the context of the mentions that it still has, and 
     ["Never mind", ""],
   ])
     expect(keptContext(stored, edited), edited).toBe(context);
+  const files = buildSelectedFilesContext(["a.ts", 'b "2".ts']);
+  expect(keptContext(stored + files, "Never mind")).toBe(files);
+  expect(parseSelectedFilesContext(stored + files + output)).toEqual(["a.ts", 'b "2".ts']);
 });
 
 it("tells paths from other words", () => {

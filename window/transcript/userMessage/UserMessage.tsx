@@ -23,6 +23,7 @@ import {
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
 import { keptContext } from "../mentions/keptContext";
+import { SelectedFilesPill } from "../mentions/SelectedFilesPill";
 import { DagEscalationCard } from "../views";
 import { type MayReplace, resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
@@ -59,7 +60,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const reply = findShownReply(replies, selectedId);
   const variant = useMemo(() => resolveUserMessageVariant(messageData, reply?.id), [messageData, reply?.id]);
   const stored = getSentText(message, reply?.id);
-  const { text, paths } = useMemo(() => readUserText(stored), [stored]);
+  const { text, paths, selectedFiles } = useMemo(() => readUserText(stored), [stored]);
   const brief = useMemo(() => parseEscalationBrief(text), [text]);
   const editing = useEditing(message, withTypedMentions(text));
   const { isEditing, removedImages, removedFiles } = editing;
@@ -113,6 +114,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
         removedFileIds={removedFiles}
         onRemove={editing.removeFile}
       />
+      {selectedFiles.length > 0 && <SelectedFilesPill paths={selectedFiles} />}
       {isEditing ? (
         <MessageEditor
           text={editing.text}

@@ -3,16 +3,24 @@ import { withoutInstructions } from "../../chat";
 import { stripAppendedContextSections } from "../../context";
 import { useEnabledSkillNames } from "../../extensions";
 import { useTranslation } from "../../i18n";
-import { type MentionPathMap, parseFileMentionContextBlock } from "../mentions/fileMentionContext";
+import {
+  type MentionPathMap,
+  parseFileMentionContextBlock,
+  parseSelectedFilesContext,
+} from "../mentions/fileMentionContext";
 import { renderUserBubbleText } from "../mentions/renderTextWithPills";
+import { SelectedFilesPill } from "../mentions/SelectedFilesPill";
 import { DagEscalationCard } from "../views";
 import { parseEscalationBrief } from "./escalationBrief";
 import styles from "./UserText.module.css";
 
-/** What the user typed, with the paths that the rest of the message gives to its mentions. */
-export const readUserText = (stored: string): { text: string; paths: MentionPathMap } => ({
+/** What the user typed, with the paths that the rest of the message gives to its mentions, and the files that went along. */
+export const readUserText = (
+  stored: string,
+): { text: string; paths: MentionPathMap; selectedFiles: string[] } => ({
   text: stripAppendedContextSections(withoutInstructions(stored)),
   paths: parseFileMentionContextBlock(stored),
+  selectedFiles: parseSelectedFilesContext(stored),
 });
 
 const LONGEST_UNFOLDED = 40;
@@ -42,7 +50,13 @@ export function UserBubble({ text, paths }: { text: string; paths: MentionPathMa
 
 /** The text of a message whose turn is still being admitted. */
 export function PendingUserTurnText({ text: stored }: { text: string }) {
-  const { text, paths } = useMemo(() => readUserText(stored), [stored]);
+  const { text, paths, selectedFiles } = useMemo(() => readUserText(stored), [stored]);
   const brief = useMemo(() => parseEscalationBrief(text), [text]);
-  return brief ? <DagEscalationCard brief={brief} /> : <UserBubble text={text} paths={paths} />;
+  if (brief) return <DagEscalationCard brief={brief} />;
+  return (
+    <>
+      {selectedFiles.length > 0 && <SelectedFilesPill paths={selectedFiles} />}
+      <UserBubble text={text} paths={paths} />
+    </>
+  );
 }

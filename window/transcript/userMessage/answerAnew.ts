@@ -1,9 +1,11 @@
 import type { ChatMessage, FileAttachment, UserMessageData } from "../../../contract";
 import { findPresetModel, isInstalledLocalModel } from "../../catalogue";
-import { chatStore, promptInputStore, streamRegistry } from "../../chat";
+import { chatStore, getSentText, promptInputStore, streamRegistry } from "../../chat";
 import { getActiveMainPreset, getProjectStoreState, useGlobalStore } from "../../core";
 import { orchestrationService, readPrompt } from "../../engine";
+import { pathSep, rebasePathSeparators } from "../../files";
 import { i18n } from "../../i18n";
+import { parseSelectedFilesContext } from "../mentions/fileMentionContext";
 
 /** Further replies to a message that was sent before. */
 
@@ -28,8 +30,8 @@ function hasModel(chatId: string): boolean {
 const isGenerating = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false;
 
-/** What every new reply is started with; nothing while none can be. */
-function turnFor(chatId: string) {
+/** What every new reply is started with; nothing while none can be. The files that went with the message go again. */
+function turnFor(chatId: string, sentText: string) {
   const { currentPath } = chatStore.getState();
   if (!currentPath || !hasModel(chatId)) return undefined;
   return {
@@ -37,6 +39,9 @@ function turnFor(chatId: string) {
     currentPath,
     appDescription: getProjectStoreState()?.projectDescription ?? "",
     workflowMode: promptInputStore.getState().turnModesOf(chatId).workflowMode,
+    selectedPathsOverride: parseSelectedFilesContext(sentText).map((path) =>
+      rebasePathSeparators(`${currentPath}/${path}`, currentPath, pathSep),
+    ),
   };
 }
 
@@ -56,7 +61,7 @@ export async function saveEditedMessage(
   { text, context, images, fileAttachments }: EditedMessage,
   mayReplace: MayReplace,
 ): Promise<boolean> {
-  const turn = turnFor(chatId);
+  const turn = turnFor(chatId, context);
   const isEmpty = !text.trim() && images.length === 0 && fileAttachments.length === 0;
   if (isGenerating(chatId)) throw new Error(i18n.t("chat:message.editWhileAnswering"));
   if (!turn || isEmpty) return false;
@@ -97,7 +102,8 @@ export async function resendUserMessage(
   mayReplace: MayReplace,
   isGone: () => boolean,
 ): Promise<void> {
-  const turn = turnFor(chatId);
+  const message = chatStore.getState().getMessage(chatId, messageId);
+  const turn = turnFor(chatId, message ? getSentText(message) : "");
   if (!turn || (!text.trim() && images.length === 0)) return;
   if (isGenerating(chatId)) {
     streamRegistry.cancelAll({ sessionId: chatId });

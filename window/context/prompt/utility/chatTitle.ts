@@ -1,6 +1,7 @@
 import type { ProviderMessage } from "../../../../contract";
 import { buildChatTitlePrompt, getChatStorage, isDefaultChatTitle } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
+import { stripAppendedContextSections } from "../../budget/userText";
 
 interface UntitledChat {
   currentPath: string;
@@ -31,7 +32,7 @@ export async function buildChatTitleMessages({
         role: "system",
         content: "You are a helpful assistant that generates concise, descriptive titles for conversations.",
       },
-      { role: "user", content: buildChatTitlePrompt(prompt) },
+      { role: "user", content: buildChatTitlePrompt(stripAppendedContextSections(prompt)) },
     ];
   } catch (error) {
     logger.error(LogCategory.RENDERER, "Failed to build chat title prompt: {}", String(error));
