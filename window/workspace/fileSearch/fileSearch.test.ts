@@ -33,6 +33,22 @@ test("results stand by file name, with each occurrence by itself", () => {
   expect(kinds(["/p/z/Beta.ts"]).slice(-2)).toEqual(["more", "line"]);
 });
 
+test("files that are called as the term stand before those that only hold it", () => {
+  const names = ["arg.test.js", "a/Command.js", "a/command.a.js", "my-command.js", "command"];
+  const groups = groupHits(
+    names.map((name) => hit(name, 0, name)),
+    "command",
+    PLAIN,
+  );
+  expect(groups.map(({ filePath }) => filePath)).toEqual([
+    "command",
+    "a/Command.js",
+    "a/command.a.js",
+    "arg.test.js",
+    "my-command.js",
+  ]);
+});
+
 test("a pattern that isn't one finds nothing, and the shown results do without it", () => {
   const regex = { ...PLAIN, isRegex: true };
   expect(groupHits([hit("/a", 1, "(")], "(", regex)).toEqual([]);

@@ -34,7 +34,13 @@ function occurrencesIn({ line, content }: SearchHit, pattern: RegExp, term: stri
   return [{ line, content, startPos, length: term.length }];
 }
 
-/** The hits file by file, in the order of the files' names. */
+/** Files that are called as the term come first, then those whose names begin so. */
+function rankOf(name: string, term: string): number {
+  if (name === term || name.replace(/\.[^.]+$/, "") === term) return 0;
+  return name.startsWith(term) ? 1 : 2;
+}
+
+/** The hits file by file: the likeliest names first, and else in the order of the names. */
 export function groupHits(
   hits: readonly SearchHit[],
   term: string,
@@ -52,11 +58,15 @@ export function groupHits(
     else group.lines.push(...occurrences);
   }
   const names = new Map([...groups.keys()].map((path) => [path, pathBaseName(path).toLowerCase()]));
+  const wanted = term.trim().toLowerCase();
   const { compare } = new Intl.Collator(undefined, { numeric: true });
   return [...groups.values()]
     .map((group) => ({
       ...group,
       lines: group.lines.sort((a, b) => a.line - b.line || a.startPos - b.startPos),
     }))
-    .sort((a, b) => compare(names.get(a.filePath) ?? "", names.get(b.filePath) ?? ""));
+    .sort((a, b) => {
+      const [first, second] = [a, b].map(({ filePath }) => names.get(filePath) ?? "");
+      return rankOf(first, wanted) - rankOf(second, wanted) || compare(first, second);
+    });
 }
