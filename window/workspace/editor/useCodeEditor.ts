@@ -8,6 +8,7 @@ import { addToPreviousChat } from "./addToPreviousChat";
 import { CODE_EDITOR_OPTIONS, optionsFor } from "./codeEditorOptions";
 import { copyWithReference } from "./copyWithReference";
 import { keepPlace, placeIn } from "./editorPlaces";
+import { indentAsConfigured } from "./indentation";
 import type { OpenFile } from "./openFiles/OpenFile";
 import { noteShownEditor } from "./shownEditors";
 
@@ -59,6 +60,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
     if (!codeEditor || !model || !file) return;
     codeEditor.updateOptions(optionsFor(model));
     codeEditor.setModel(model);
+    void indentAsConfigured(model, file);
     codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
     if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
     const hide = noteShownEditor(file.path, codeEditor);
