@@ -41,9 +41,12 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   );
 }
 
-/** A path leads to a file of the project; any other address stays as it is. */
+/** The window loads nothing over http, since the address could be a device's at home. Most sites have both. */
+const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
+
+/** A path leads to a file of the project. */
 function projectPictureUrl(src: string, place: TextPlace): string {
-  if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return src;
+  if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return overHttps(src);
   const path = readFileAddress(src)?.path;
   // A page's "/" is the top of its site, which for a file is the project.
   return path ? localFileUrl(pathsFrom(place, path).at(path.startsWith("/") ? -1 : 0) as string) : src;
