@@ -52,7 +52,7 @@ export const HOST_TEXTS = {
   mcpSignInNowhere: "The server names no web page to sign in at.",
   mcpNoBrowser: "No browser could be opened for the sign-in ({{reason}}).",
   mcpUrlOdd: "The URL must begin with http:// or https://.",
-  mcpFileNoServers: '{{path}} can\'t be read: "mcpServers" must be an object.',
+  mcpFileNoServers: '{{path}} can\'t be read: its servers must stand in an object "mcpServers".',
   mcpFileBroken: "{{path}} can't be read: {{fault}} in line {{line}}.",
   mcpFileLeadsOut: "{{path}} is a link that leads out of the project.",
   mcpFileOdd: "{{path}} is no small text file.",

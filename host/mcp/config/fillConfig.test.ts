@@ -27,7 +27,7 @@ it.each<[entry: object, reached: string]>([
   [{ httpUrl: "https://mcp.example", timeout: 5000 }, "http https://mcp.example"],
   [
     { ...at("https://mcp.example"), headers: { Authorization: "Bearer ${input:pat}" } },
-    "No secret or environment variable is set for pat.",
+    'No secret or environment variable is set for pat. "Edit" takes the value.',
   ],
   [{ type: "local", command: ["npx", "-y", "x"] }, "stdio npx"],
   [{ command: 'docker run -v "/My Files:/data" x', args: ["y"] }, "stdio docker"],

@@ -39,6 +39,20 @@ it("keeps an entry in the list in which another editor looks for it", async () =
   expect(Object.keys(await readProjectFile(project))).toEqual(["c"]);
 });
 
+it("says where servers belong that stand elsewhere, and needs none", async () => {
+  const project = await mkdtemp(join(tmpdir(), "mcp-"));
+  onTestFinished(() => rm(project, { recursive: true }));
+  const read = async (content: unknown) => {
+    await writeFile(projectFileOf(project), JSON.stringify(content));
+    return readProjectFile(project);
+  };
+  const list = { a: { command: "a" } };
+  for (const content of [list, { mcp: { servers: list } }, [list], { mcpServers: null }])
+    await expect(read(content)).rejects.toThrow("must stand in");
+  for (const content of [{}, { $schema: "x", inputs: [] }, { mcpServers: {}, other: {} }])
+    expect(await read(content)).toEqual({});
+});
+
 it("removes an entry without the comments of its neighbours", async () => {
   const project = await mkdtemp(join(tmpdir(), "mcp-"));
   onTestFinished(() => rm(project, { recursive: true }));

@@ -34,9 +34,12 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
       .toLowerCase();
     throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
-  const { mcpServers = {}, servers } = isRecord(whole) ? whole : { mcpServers: null };
-  if (!isRecord(mcpServers)) throw new Error(hostText("mcpFileNoServers", { path }));
-  return { ...(isRecord(servers) && servers), ...mcpServers };
+  const { mcpServers, servers = {}, ...others } = isRecord(whole) ? whole : { mcpServers: null };
+  // Some READMEs show an entry without a list, or with the list of another program's settings.
+  const isElsewhere = !Object.keys(servers ?? {}).length && Object.values(others).some(isRecord);
+  const named = mcpServers === undefined && !isElsewhere ? {} : mcpServers;
+  if (!isRecord(named)) throw new Error(hostText("mcpFileNoServers", { path }));
+  return { ...(isRecord(servers) && servers), ...named };
 }
 
 /** The entries of a project's .mcp.json by name. Throws when the file is broken. */

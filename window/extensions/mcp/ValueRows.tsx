@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { SECRET_MASK } from "../../../contract";
+import { holdsEnvReference, SECRET_MASK } from "../../../contract";
 import { type TextKey, useTranslation } from "../../i18n";
 import { CloseIcon, EyeIcon, EyeOffIcon, IconButton, TextInput } from "../../kit";
 import { Line, LinkButton } from "../parts/parts";
@@ -43,6 +43,8 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   const texts = TEXTS[kind];
   const [isShown, setShown] = useState(false);
   const isMasked = row.value === SECRET_MASK;
+  // Dots would pass for a key that is set.
+  const isReference = row.value === row.stored?.value && holdsEnvReference(row.value);
   return (
     <Line>
       <TextInput
@@ -55,7 +57,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
       />
       <TextInput
         className={parts.grow}
-        type={isShown ? "text" : "password"}
+        type={isShown || isReference ? "text" : "password"}
         autoComplete="off"
         aria-label={t(texts.value, { index })}
         placeholder={t("settings:mcp.dialog.valuePlaceholder")}
