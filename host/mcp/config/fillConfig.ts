@@ -77,6 +77,7 @@ export function faultOf(
 ): string | undefined {
   if (fault) return fault;
   if (!["stdio", "http", "sse"].includes(config.type ?? "")) return `Unknown transport type: ${config.type}`;
-  if (missing.length) return `No secret or environment variable is set for ${missing.join(", ")}. "Edit" takes the value.`;
+  if (missing.length)
+    return `No secret or environment variable is set for ${missing.join(", ")}. "Edit" takes the value.`;
   if (config.type === "stdio" && !config.command) return "The entry names no command.";
 }

@@ -30,15 +30,15 @@ function standIn(ref: ModelSelection, provider: ModelProvider | undefined): Mode
 }
 
 /**
- * A stored choice made ready, with its effort; null when the model isn't there. A local server lists its
- * models only once it has answered, so a choice of one waits for that.
+ * A stored choice made ready, with its effort; null when the model isn't there. A local model is listed
+ * only while its server or the engine runs it, so a choice of one waits for that.
  */
 export function resolveStoredPreset(stored: unknown, providers: Providers): ModelPreset | null {
   const ref = toModelRef(stored);
   if (!ref) return null;
   const provider = providers.find(({ id }) => id === ref.provider_id);
-  const isListedLater = provider && isLocalProvider(provider) && provider.models.length === 0;
-  const preset = toPreset(ref, providers) ?? (isListedLater ? standIn(ref, provider) : null);
+  const preset =
+    toPreset(ref, providers) ?? (provider && isLocalProvider(provider) ? standIn(ref, provider) : null);
   return preset && stripApiKey(applyReasoningEffort(preset, parseReasoningEffortOverride(stored)));
 }
 
