@@ -139,6 +139,10 @@ describe("with a stand-in for the engine", () => {
         .getByText(/one.* no longer runs: the local engine was started with two/i)
         .waitFor({ timeout: 5000 });
       await expect.poll(engine).toMatchObject({ status: "ready", modelId: "two" });
+
+      await install("one");
+      await page.reload();
+      await page.getByText("two's engine is stopped").waitFor();
     } finally {
       await browser.close();
     }
