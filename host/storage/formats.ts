@@ -12,11 +12,15 @@ import type { Seal } from "./seals";
  * Whoever changes a form so that the code doesn't understand the former one gives it the next number, and adds the
  * step that leads there. This is the one place for such steps.
  */
-const DATA_FORMAT = 2;
+const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
 
 /** From each number to the next. A step that was cut short is done again. */
-const STEPS: Record<number, (dataDir: string) => Promise<void>> = { 1: nameProjectsById };
+const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
+  1: nameProjectsById,
+  // Each chat's history takes its present form with the chat's next change; `HistoryFile` reads both.
+  2: async () => {},
+};
 
 /** Before anything in the data folder is read. */
 export async function bringUpToDate(dataDir: string): Promise<void> {

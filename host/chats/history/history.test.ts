@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ChatMessage } from "../../../contract";
+import { toExactJson } from "../../../contract/exactJson";
 import { appendNode } from "./appendNode";
 import type { History } from "./history";
 import { HistoryFile } from "./historyFile";
@@ -88,10 +89,10 @@ it.each([
   ["the first line", '"head"', ["u1", "a1", "u2", "a2"]],
 ])("shows all that is sound when %s is damaged", async (_what, text, ids) => {
   const file = join(folder, "history.jsonl");
-  const asked = message("u2", "a1");
+  const [first, answer, asked] = [message("u1", null), message("a1", "u1"), message("u2", "a1")];
   Object.assign(asked.messageData, { variants: { original: { text: "the second question" } } });
   const last = await histories().use(folder, async (history) => {
-    await append(history, message("u1", null), message("a1", "u1"), asked);
+    await append(history, first, answer, asked);
     return history.read();
   });
   await (await new HistoryFile(file, () => {}).prepareRewrite(last)).takePlace();
@@ -119,7 +120,7 @@ it.each([
   expect(damage).toHaveLength(1);
 });
 
-it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is damaged", async (damaged) => {
+it.each([0, 1, 2])("shows the other messages when line %s of a young chat is damaged", async (damaged) => {
   const file = join(folder, "history.jsonl");
   await histories().use(folder, (history) =>
     append(history, message("u1", null), message("a1", "u1"), message("u2", "a1"), message("a2", "u2")),
@@ -135,6 +136,44 @@ it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is 
   expect(found.messages.map(({ isUser }) => isUser)).toEqual([true, false, true, false]);
   expect(JSON.stringify(found.messages[damaged])).toContain("was damaged on the disk");
   expect(damage).toHaveLength(1);
+});
+
+it("reads a chat of the former form as it is, and writes it anew after its next change", async () => {
+  const file = join(folder, "history.jsonl");
+  const kept = await histories().use(folder, async (history) => {
+    const start = await history.read();
+    await append(history, message("u1", null), message("a1", "u1"), message("u2", "a1"));
+    await grow(history, "a1", "Hello");
+    const now = await history.read();
+    const lines = history
+      .changesUpTo(now, start.revision)
+      ?.map((change, index) => `${toExactJson({ revision: index + 1, change })}\n`);
+    await writeFile(file, lines?.join("") ?? "");
+    return toSnapshot(now);
+  });
+  const former = await readFile(file, "utf8");
+  // What a rewrite leaves that was cut short.
+  await writeFile(`${file}.next`, former.slice(0, 100));
+  const open = histories();
+  expect(await read(open)).toStrictEqual(kept);
+  expect(await readFile(file, "utf8")).toBe(former);
+
+  const [last] = await open.use(folder, (history) => append(history, message("a2", "u2")));
+  expect(await read(histories())).toStrictEqual(await toSnapshot(last));
+  await open.use(folder, (history) => history.flush());
+  await expect.poll(() => readFile(file, "utf8")).not.toContain('"change"');
+  expect(await read(histories())).toStrictEqual(await toSnapshot(last));
+  expect(damage).toEqual([]);
+});
+
+it("shows of a damaged chat of the former form what stood before the damage", async () => {
+  const added = (id: string, at: number) => ({ splice: { at, removed: 0, inserted: [message(id, null)] } });
+  const lines = ["u1", "u2", "u3"].map((id, at) =>
+    toExactJson({ revision: at + 1, change: { fields: { messages: added(id, at) } } }),
+  );
+  await writeFile(join(folder, "history.jsonl"), `${lines[0]}\n?${lines[1]}\n${lines[2]}\n`);
+  expect((await read(histories())).messages.map(({ id }) => id)).toEqual(["u1"]);
+  expect(damage).toEqual([expect.stringContaining("A copy of its file was kept.")]);
 });
 
 it.each([

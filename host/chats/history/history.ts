@@ -3,6 +3,7 @@ import type { ValueChange } from "../../../contract/valueChange";
 import { writeTrouble } from "../makeFolder";
 import type { HistoryFile } from "./historyFile";
 import { changeBetweenHistories, type HistoryContent, type HistoryState } from "./historyState";
+import { type StoredChange, toStoredChange } from "./storedChange";
 
 /** An edit says what the history becomes, or nothing to leave it as it is. */
 export type HistoryEdit = (now: HistoryState) => HistoryEditResult | undefined;
@@ -31,7 +32,7 @@ export class History {
   private waiting = 0;
   private isTidying = false;
   private hasEnded = false;
-  private readonly unwritten: [HistoryState, ValueChange][] = [];
+  private readonly unwritten: [HistoryState, StoredChange][] = [];
   private nextTry?: NodeJS.Timeout;
 
   private constructor(
@@ -75,14 +76,15 @@ export class History {
       if (!result) return this.now;
       const { activeBranchPath, messages, change = changeBetweenHistories(this.now, result) } = result;
       const next = { activeBranchPath, messages, revision: this.now.revision + 1 };
+      const stored = toStoredChange(this.now, next, change);
       try {
         await this.catchUp();
-        await this.file.add(next, change);
+        await this.file.add(next, stored);
       } catch (thrown) {
         const error = writeTrouble(thrown, this.file.path);
         const { code = "", message } = error;
         if (!DISK_TROUBLE.includes(code) || messages.length !== this.now.messages.length) throw error;
-        if (this.unwritten.push([next, change]) === 1) this.file.reportUnwritten(message);
+        if (this.unwritten.push([next, stored]) === 1) this.file.reportUnwritten(message);
         this.tryAgainSoon();
       }
       this.latest.push(change);

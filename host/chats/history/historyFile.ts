@@ -15,6 +15,7 @@ import { makeFolder } from "../makeFolder";
 import { applyHistoryChange, EMPTY_HISTORY, type HistoryState, linesOf } from "./historyState";
 import { salvage } from "./salvage";
 import { isStandIn, standIn } from "./standIn";
+import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
@@ -22,8 +23,16 @@ import { StoredMessage, type TreeNode } from "./storedMessage";
  * the file starts anew with a head line, a line for each message's place, and then the messages. What is
  * added later always stands behind a line end, so only the last line can be cut off by a crash, and nobody
  * was told yet that its change is kept.
+ *
+ * Changes of the former form name messages by their positions. A file that has some of these is written anew soon
+ * after its next change.
  */
-type Line = { revision: number; change: ValueChange } | { head: Head };
+export type Line = StoredChange | FormerChange | { head: Head };
+
+interface FormerChange {
+  revision: number;
+  change: ValueChange;
+}
 
 interface Head {
   revision: number;
@@ -32,7 +41,7 @@ interface Head {
 }
 
 /** Where a message stands in the tree and in the file, so that the messages needn't be read to open a chat. */
-interface Place extends TreeNode {
+export interface Place extends TreeNode {
   bytes: number;
   /** tells a damaged line without a look into it */
   sum: number;
@@ -106,13 +115,19 @@ export class HistoryFile {
         const line = fromExactJson(file.toString("utf8", start, end)) as Line;
         if ("head" in line) history = await this.readMessages(file, end, line.head);
         else {
-          history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-          this.changes++;
+          if ("change" in line) {
+            history = { ...applyHistoryChange(history, line.change), revision: line.revision };
+            // One more is too many.
+            this.changes = MANY_CHANGES;
+          } else {
+            history = applyStoredChange(history, line);
+            this.changes++;
+          }
           this.bytes = end;
         }
       } catch {
         if (end === 0 && (start > 0 || isBeginning(file))) this.hasTornEnd = true;
-        else history = await this.salvage(file, start, history);
+        else history = await this.salvage(file);
         break;
       }
       await pause();
@@ -160,8 +175,8 @@ export class HistoryFile {
   }
 
   /** Nothing is copied or changed when nothing can be read: such a chat must not pass for a new one. */
-  private async salvage(file: Buffer, from: number, before: HistoryState): Promise<HistoryState> {
-    const history = await salvage(file, from, before);
+  private async salvage(file: Buffer): Promise<HistoryState> {
+    const history = await salvage(file);
     if (history.messages.every(isStandIn))
       throw new Error(`${this.path} is damaged, and no message in it can be read.`);
     this.bytes = this.messageBytes = file.lastIndexOf(LINE_END) + 1;
@@ -194,8 +209,8 @@ export class HistoryFile {
    * Adds the change that led to `history`. Resolves when it's with the operating system, where the end of
    * this process can't harm it.
    */
-  async add(history: HistoryState, change: ValueChange): Promise<void> {
-    const line = Buffer.from(`${toExactJson({ revision: history.revision, change })}\n`);
+  async add(history: HistoryState, change: StoredChange): Promise<void> {
+    const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
       // The change wouldn't fit what is there now.

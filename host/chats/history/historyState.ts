@@ -23,16 +23,21 @@ export function changeBetweenHistories(before: HistoryContent, after: HistoryCon
   return { fields: { ...(path ? { activeBranchPath: path } : {}), ...(messages ? { messages } : {}) } };
 }
 
-/** Looks only into messages that aren't the very same. */
-function changeBetweenMessages(before: StoredMessage[], after: StoredMessage[]): ValueChange | undefined {
+/** What is left of both lists without the very same messages at their beginning and end. */
+export function differingMessages(before: StoredMessage[], after: StoredMessage[]) {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start++;
   let end = 0;
   while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  const between = (messages: StoredMessage[]) =>
-    messages.slice(start, messages.length - end).map(({ message }) => message);
-  const change = changeBetween(between(before), between(after));
+  const [from, to] = [before, after].map((messages) => messages.slice(start, messages.length - end));
+  return { start, from, to };
+}
+
+function changeBetweenMessages(before: StoredMessage[], after: StoredMessage[]): ValueChange | undefined {
+  const { start, from, to } = differingMessages(before, after);
+  const read = (messages: StoredMessage[]) => messages.map(({ message }) => message);
+  const change = changeBetween(read(from), read(to));
   if (!change || "set" in change || "append" in change || "fields" in change) return change;
   const { items, splice } = change;
   return {

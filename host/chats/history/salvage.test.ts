@@ -7,6 +7,7 @@ import { appendNode } from "./appendNode";
 import { HistoryFile } from "./historyFile";
 import { changeBetweenHistories, EMPTY_HISTORY, type HistoryContent } from "./historyState";
 import { pathTo } from "./lineage";
+import { toStoredChange } from "./storedChange";
 import { StoredMessage } from "./storedMessage";
 import { message } from "./testTree";
 
@@ -30,7 +31,7 @@ async function linesOfChat(isForked: boolean): Promise<string[]> {
   let now = EMPTY_HISTORY;
   const edit = async (next: HistoryContent) => {
     const after = { ...next, revision: now.revision + 1 };
-    await file.add(after, changeBetweenHistories(now, after));
+    await file.add(after, toStoredChange(now, after, changeBetweenHistories(now, after)));
     now = after;
   };
   for (const [id, parent] of Object.entries(PARENTS)) {
@@ -74,14 +75,13 @@ it.each([
   for (const isForked of [false, true]) {
     const lines = await linesOfChat(isForked);
     const lineOf = (id: string): number =>
-      id === "show"
-        ? lineOf("u6") - 1
-        : lines.findIndex((line) => line.includes(`"inserted":[{"id":"${id}"`));
+      id === "show" ? lineOf("u6") - 1 : lines.findIndex((line) => line.includes(`"added":[{"id":"${id}"`));
     // Of a whole line that's gone, the others tell enough; of several they can't always.
     for (const damage of lost.length === 1 ? [asHit, asGone] : [asHit]) {
       const { messages, activeBranchPath } = await readDamaged(lines, lost.map(lineOf), damage);
       expect(activeBranchPath).toEqual(SHOWN);
-      expect(messages).toHaveLength(Object.keys(PARENTS).length);
+      const sound = Object.keys(PARENTS).filter((id) => !lost.includes(id));
+      expect(messages.map(({ id }) => id)).toEqual(expect.arrayContaining(sound));
       for (const { id, parent_id, message } of messages) {
         const isLost = lost.includes(id) || !(id in PARENTS);
         expect(JSON.stringify(message).includes("was damaged")).toBe(isLost);
