@@ -89,7 +89,7 @@ export async function openHost(
   console.log(`Ready: ${address}`);
   if (openWindow) void showWindows(projects.windows());
 
-  /** The others follow when the first is there: browsers that start at the same time get into a tangle. */
+  /** The other windows follow once the first has loaded: browsers that start together with one profile fail. */
   async function showWindows([first = FIRST_WINDOW, ...others]: string[]): Promise<void> {
     let hasCome = false;
     const stop = windows.onPageReady(({ role }) => {
@@ -100,7 +100,7 @@ export async function openHost(
     });
     if (!(await earlyWindow?.becomes(first))) return show(first);
     await earlyWindow?.closed;
-    // Nothing else tells of a window that was closed while it was empty.
+    // The window was closed before its page had loaded, which nothing else tells.
     if (!hasCome) windows.noteBrowserEnd(first);
   }
 }

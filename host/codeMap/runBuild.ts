@@ -17,9 +17,9 @@ export interface Build {
   stored: StoredMap;
   kind: CodeMapBuild["kind"];
   signal: AbortSignal;
-  /** what an update has found before it began */
+  /** the project's files, when an update has listed them before it began */
   sources?: { files: string[]; unread: string[] };
-  /** whether files have changed since the last question */
+  /** whether files have changed since this was last asked */
   takeChanges(): boolean;
   report(progress: Partial<CodeMapBuild>): void;
   /** puts the draft and its names in the place of the map that is served */
@@ -79,7 +79,7 @@ export async function runBuild(build: Build): Promise<void> {
   const data = await services.threads.run(codeMapTasks.makeMap, place.store, graph, draftPath(place.store));
 
   if (kind === "update") {
-    // Fresh edges needn't wait for a model.
+    // The map shows its new links at once. Only the names of new areas wait for a model.
     await build.publish(data);
     if (!stored.state.content.curated || data.areas.every(({ id }) => stored.names.content[id])) return;
   }

@@ -31,7 +31,7 @@ const TABLES = `
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
   const client = new pg.Client({
     user,
-    // As a function, so that an empty one isn't filled in from the host's environment or ~/.pgpass.
+    // A function, since an empty password would be filled in from the host's environment or ~/.pgpass.
     password: () => password,
     host,
     port,
@@ -39,7 +39,7 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     ssl: ssl ?? false,
     connectionTimeoutMillis: CONNECT_MS,
   });
-  // The statement under way fails too; unheard, this would end the host.
+  // A lost connection fails the statement under way as well. Without a listener, this event would end the host.
   client.on("error", () => {});
   const query = async (sql: string, parameters?: unknown[]) => {
     await client.connect();

@@ -30,10 +30,10 @@ export async function openSkillRecords(
   const switchedOff = new Set(stored.switchedOff as string[] | undefined);
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
-  /** In a project, the project's id stands for its folder, which can get another name. */
+  /** The file names a skill by its folder. In a project, its id stands for its folder, which can be renamed. */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));
-    // The innermost one, and of several that were in one folder the last.
+    // Of projects that lie in one another the innermost counts, and of several that were in one folder the last.
     const project = around.sort((a, b) => a.folder.length - b.folder.length).at(-1);
     return project ? project.id + skill.slice(project.folder.length) : skill;
   }

@@ -15,7 +15,7 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/** HEAD also moves when the user commits in the panel or changes the branch during a turn. */
+/** Whether an agent has committed. HEAD also moves when the user commits in the panel or changes the branch. */
 async function hasTurnMovedHead(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
@@ -27,8 +27,8 @@ async function hasTurnMovedHead(root: string, before: string | null): Promise<bo
 /** Git's side of the automatic commits. */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
-   * Nobody can be asked once the turn is over. Leaving the program out instead would commit what a hook is
-   * there to refuse, or what a filter is there to encrypt.
+   * Git can start the project's own hooks and filters, for which nobody can be asked once the turn is over. Without
+   * them, a commit could hold what a hook is there to refuse, or what a filter is there to encrypt.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;
@@ -41,7 +41,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** Answers the repository, unless it is in no state for commits that nobody looks at. */
+  /** Answers the repository, or nothing where there is none, or it's in the middle of a merge or on no branch. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project).catch(() => undefined);

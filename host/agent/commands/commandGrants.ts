@@ -18,12 +18,12 @@ export interface AllowedCall {
   seen: number;
 }
 
-/** More of them than anybody picks from. */
+/** Nobody picks what to allow from a longer line, which can only be allowed whole. */
 const MOST_WORDS = 100;
 
 /**
- * What the model changes at every turn doesn't count: filters at the end, and a `cd` at the beginning that leads to
- * where the line starts anyway.
+ * A line without what a model writes differently each time: filters at its end, and a `cd` at its beginning that leads
+ * to where the line starts anyway.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);

@@ -11,18 +11,18 @@ import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
-/** However little room there is, this much of each text stays. */
+/** in characters; this much of each text stays, however little room there is */
 const LEAST_SHOWN = 200;
-/** of the writer's window; estimates can be off */
+/** How much of a model's window the text to summarise may fill. The rest is for errors in counting tokens. */
 const INPUT_SHARE = 0.75;
 const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
-/** for all who try to write it */
+/** for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/** The run stands still meanwhile, so a model that says nothing isn't waited for, least of all while another can. */
+/** The agent stands still until it has its summary, so a silent model is given up, and sooner while another is left. */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
-/** in characters; a summary shouldn't take the room that it was made for */
+/** in characters; a longer summary would fill the room that it's there to free */
 const LONGEST_SUMMARY = 12_000;
 
 const instructions = (words: number): string =>
@@ -31,7 +31,7 @@ const instructions = (words: number): string =>
 export interface SummaryServices {
   callModel: CallModel;
   preset: ModelPreset;
-  /** writes it when the first model can't, for whatever reason */
+  /** writes the summary when the first model can't, for whatever reason */
   standIn?: ModelPreset;
   signal: AbortSignal;
   onUsage(usage: ModelUsage, preset: ModelPreset): void;
@@ -41,13 +41,13 @@ export interface SummaryServices {
 export interface Foldable {
   from: number;
   to: number;
-  /** what goes if they do */
+  /** how much room it frees to leave them out */
   tokens: number;
 }
 
 /**
- * Everything but the newest messages, up to a share of the window, and what the model hasn't read. What the
- * user asks for stays, wherever it stands.
+ * The messages from the first one up to the newest, of which `kept` tokens stay. What the model hasn't read yet stays
+ * too, and so does what the user asked for, wherever it stands.
  */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
@@ -125,7 +125,7 @@ async function askForSummary(
     question.brokenOff++;
     answer = await askModel(question);
   }
-  // A cut summary would lose what stands after the cut.
+  // What is left to do stands at a summary's end, which one that was cut off lacks.
   return [undefined, "length", "content-filter"].includes(answer.reason) ? "" : answer.text.trim();
 }
 
@@ -140,7 +140,7 @@ function listSteps(messages: ModelMessage[], steps: string[][]): string {
   return [...earlier, "The newest steps since then:", done.join("\n").slice(-LONGEST_LIST)].join("\n\n");
 }
 
-/** The middle can be missed best. */
+/** Shortens a text by its middle, which tells the least. */
 const clip = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most / 2)}…${text.slice(-most / 2)}` : text;
 
@@ -153,7 +153,7 @@ function joinWithin(room: number, texts: string[]): string {
   return excess > 1 ? `…${joined.slice(-joined.length / excess)}` : joined;
 }
 
-/** The results are told whole, also those that have left the conversation: nobody can read them later. */
+/** Results come whole, also those that the conversation has put aside: nobody can read them once they're summarised. */
 const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
   blocksOf(message).map((block) => {
     switch (block.type) {

@@ -7,9 +7,9 @@ import { findRepository } from "../../files/project/ignoreRules";
 import { runGit } from "../../system/git/runGit";
 
 /**
- * Git's folder, the usual one for its hooks, the chats with their rights, the scripts that a plan of tasks
- * runs, and the list of MCP servers: taking an approved one out and putting it back starts it. Some disks
- * ignore case.
+ * Files that start programs or give rights in any project: Git's folder, the usual one for its hooks, the chats with
+ * their rights, the scripts that a plan of tasks runs, and the list of MCP servers, since an approved server starts
+ * when it's put back into that list. The names count in any case, as some disks ignore it.
  */
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
@@ -37,7 +37,7 @@ export async function startsPrograms(
   const below = (file: string, folder: string) => (isInside(file, folder) ? relative(folder, file) : file);
   if (BY_NAME.test(below(path, projectDir)) || BY_NAME.test(below(place, project))) return true;
 
-  // On Windows a colon can lead to the same file by another name.
+  // On Windows, "name::$DATA" is the file "name".
   if (process.platform === "win32" && place.includes(":", 2)) return true;
 
   const running = [join(projectDir, ".mcp.json"), ...filesThatRun];

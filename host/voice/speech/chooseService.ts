@@ -29,6 +29,7 @@ export interface SpeechService {
 }
 
 const OPENAI = { id: OPENAI_PROVIDER_ID, name: "OpenAI", apiEndpoint: "https://api.openai.com/v1" };
+/** the usual provider of models that run on this machine */
 const LOCAL_PROVIDER_ID = "4";
 
 export const speechConfig = (settings: Settings): SpeechConfig =>
@@ -69,7 +70,7 @@ function baseOf(address = ""): string | undefined {
   return URL.canParse(base) ? base : undefined;
 }
 
-/** Who keeps their chats on their own machine doesn't expect their voice to leave it. */
+/** Whether the user's chats stay on this machine. Then nobody expects their voice to leave it. */
 function worksLocally(settings: Settings): boolean {
   const id = (settings.get("selectedModelPreset") as { providerId?: string } | null)?.providerId;
   const isLocal = ({ isLocal, apiEndpoint, models = [] }: ModelProvider) =>
