@@ -43,7 +43,7 @@ export async function serverFlags(program: string, model: string, port: number, 
       "1",
       "--jinja",
     ],
-    // Else every web page may read its answers. Older builds refuse the flag.
+    // Without this flag, which older builds refuse, every web page may read the engine's answers.
     ...(help.includes("--cors-origins") ? ["--cors-origins", "localhost"] : []),
   ];
 }

@@ -54,7 +54,7 @@ export function mcpChannels({ mcp, agent, projects }: McpServices) {
     "mcp:add-server": async (caller, name, config, scope, project) => {
       const place = placeOf(caller, name, scope, project);
       await mcp.save(place, config, "add");
-      // One of a narrower scope may hide it.
+      // A server of the same name with a narrower scope may hide the new one.
       const connection = (await mcp.of(place.project)).get(name);
       if (connection.entry.scope === scope) connection.connect({ byUser: true });
       return connection.record;

@@ -98,7 +98,7 @@ export async function openMcp(needs: McpNeeds) {
     startSoon(windowId);
     for (const page of windows.list().filter((one) => one.windowId === windowId)) {
       windows.send(page, "mcp:reinitializing");
-      // Those that don't run yet are told when their configuration is read.
+      // Servers that don't run yet are told to the page once their configuration is read.
       const known = running.get(projects.of(windowId));
       if (known) windows.send(page, "mcp:servers-changed", known.records());
       for (const list of ["tools", "resources", "prompts"] as const)

@@ -107,7 +107,7 @@ const brokenOff = (hasCome: boolean) =>
       })
     : new ModelCallError(ANSWER_UNREADABLE, { passing: "silent" });
 
-/** One package notices it by itself. */
+/** Whether a provider's package has noticed by itself that the answer's end is missing. */
 const isMissingEnd = (error: unknown): boolean =>
   InvalidResponseDataError.isInstance(error) && error.data === undefined;
 

@@ -32,7 +32,7 @@ export async function bringUpToDate(dataDir: string): Promise<void> {
   await replaceFile(join(dataDir, "format.json"), JSON.stringify({ format }));
 }
 
-/** Whoever needs the file tells of its damage. */
+/** A damaged file counts as empty here. The user is told when the file is opened for use. */
 async function readRecord(path: string): Promise<Record<string, unknown>> {
   const text = await readFile(path, "utf8").catch(() => "{}");
   try {

@@ -193,7 +193,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       const path = join(folder, MARK);
       if ((await readFile(path, "utf8").catch(() => "")) === mark) return;
       await replaceFile(path, mark).catch((error: NodeJS.ErrnoException) => {
-        // It has no chats yet.
+        // The project has no folder for chats yet, and gets its mark with the first chat.
         if (error.code !== "ENOENT") throw error;
       });
     },

@@ -23,7 +23,7 @@ function locate<Its extends Options>(
     return [command, args, options];
   const isPath = /[/\\]/.test(command);
   const named = isPath ? resolve(String(options.cwd ?? "."), command) : command;
-  // Nobody can have put one into a folder of this name, so it's told as missing.
+  // A program that wasn't found is looked for in a folder that can't exist, so that it's reported as missing.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
   // What is to outlive the host mostly has a window of its own, which this would hide too.

@@ -53,7 +53,7 @@ export class ChatTurns {
   /** Resolves when the turn is admitted. Its place is taken at once. */
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
-      // One release would end both, or leave the chat to a turn that nobody runs.
+      // Two turns with one token couldn't be told apart when one of them ends.
       const isKnown = [this.running, ...this.waiting].some((known) => known?.token === turn.token);
       if (isKnown) return withdraw(new Error("This turn was reserved already."));
       const waiting: WaitingTurn = { ...turn, prompt, progress: "waiting", admit, withdraw };

@@ -50,7 +50,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
   known.onLeft(({ folder }, left) => {
     const pages = windows.list().filter(({ windowId }) => projects.of(windowId) === folder);
     for (const page of pages) {
-      // One that is only starting finds the other folder by itself.
+      // A page that is still loading finds by itself that another folder is there.
       if (folder === left && !ready.has(page.pageId)) continue;
       if (!toOpenAgain.has(page.pageId))
         toOpenAgain.set(page.pageId, folder === left ? () => {} : known.reserve(left));

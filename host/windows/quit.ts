@@ -55,7 +55,7 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
-  /** One that hangs, or has lost its connection, has what it said last. */
+  /** A page's unsaved files. For a page that hangs or has lost its connection, what it said last counts. */
   const filesIn = async (page: Page) =>
     (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
 

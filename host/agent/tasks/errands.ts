@@ -38,7 +38,7 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
   function of(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
-    // Whoever goes on after a stop begins anew, be it without a word.
+    // A turn that follows a stop begins a new errand, even when the user only pressed "Continue".
     const goesOn = known?.errand.isStopped && known.errand.chatId === chatId;
     const isNew = turn && turn.token !== known?.turn && (turn.userPrompt !== undefined || goesOn);
     if (known && isNew && known.turn === undefined) known.turn = turn.token;

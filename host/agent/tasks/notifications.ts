@@ -94,7 +94,7 @@ export async function openNotifications(
       if (!hasShape(notification, NOTIFICATION)) throw new Error("This is no notification.");
       const { id, sessionId } = notification;
       const waiting = { notification, isQuiet: quiet };
-      // One that comes back from a turn takes its place again.
+      // A notification that a turn gives back mustn't be there twice.
       const others = (queues.get(sessionId) ?? []).filter((other) => other.notification.id !== id);
       queues.set(sessionId, [...others, waiting]);
       await save();

@@ -97,7 +97,7 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
   return requests;
 }
 
-/** Those that are there keep their places. */
+/** Adds the new suggestions where one of their kind is missing. */
 function fill(
   kept: PromptSuggestion[] | null,
   written: PromptSuggestion[] | null,

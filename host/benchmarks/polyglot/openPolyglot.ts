@@ -71,7 +71,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     await store.change(run, { hasCases: true });
   }
 
-  /** Those that were tried before come last, so that one with a trouble of its own holds up no other. */
+  /** The case that was tried least, so that one which fails again and again holds up no other. */
   const nextCase = ({ cases }: Run, { busy }: Work): Case | undefined =>
     cases
       .filter((one) => one.status === "queued" && !busy.has(one))

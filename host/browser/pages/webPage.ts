@@ -341,7 +341,7 @@ export class WebPage {
     });
     const closed = this.session.ended.then(() => true);
     unheeded(this.session.send("Page.close"));
-    // One that is too busy to ask doesn't hold up its tab.
+    // A page that is too busy to ask whether it may close doesn't keep its tab open.
     const isBusy = sleep(LEAVE_MS, undefined, { ref: false }).then(() => (this.asksToStay() ? stays : true));
     return Promise.race([closed, stays, isBusy]).finally(stop);
   }

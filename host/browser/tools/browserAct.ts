@@ -13,7 +13,7 @@ import { References } from "./references";
 import { describePage, Interruption, workOnPage } from "./workOnPage";
 
 const DIALOG_ANSWERS = ["accept", "dismiss"];
-/** They do nothing to the page, so there's nothing to decide. */
+/** Steps that change nothing on the page, so the user needn't allow them. */
 const LOOKS = ["scroll", "wait"];
 /** for handlers to run, and for a navigation to begin */
 const REACTION_MS = 150;

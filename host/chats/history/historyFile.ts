@@ -117,7 +117,7 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // One more is too many.
+            // With the next change there are too many, so the file is written anew.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);

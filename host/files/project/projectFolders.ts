@@ -91,7 +91,7 @@ export function createProjectFolders({
       return present.opened;
     }
     const refresh = createThrottle(REFRESH_PAUSE_MS, () => {
-      // Another folder may be in the project's place.
+      // Finds out whether another folder is in the project's place, and tells its windows.
       known.at(path);
       for (const listener of changeListeners) listener(path, null);
       sendTree(path).catch(() => {});
@@ -128,7 +128,7 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
-    // One that was renamed is found, and its windows open it again.
+    // The project's folder itself has changed. If it was renamed, this finds it, and its windows open it again.
     if (changes.some((change) => change.path === path)) known.at(path);
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));

@@ -58,7 +58,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     insertSpaces: indent[0] === " ",
     tabSize: indent[0] === " " ? indent.length : 2,
   };
-  // Another editor's name for the list.
+  // Some editors call the list of servers "servers".
   const isIn = (list: string, ...entry: string[]) =>
     text.trim() !== "" && findNodeAtLocation(parseTree(text) as Node, [list, ...entry]) !== undefined;
   const isOthers = !isIn("mcpServers", name) && (isIn("servers", name) || !isIn("mcpServers"));

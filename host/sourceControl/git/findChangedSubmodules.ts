@@ -15,7 +15,7 @@ const isThere = (path: string) =>
     () => false,
   );
 
-/** Those whose commit is part of the repository, and that have been fetched. */
+/** The submodules that the repository's commit names, and that have been fetched. */
 async function findSubmodules(root: string): Promise<Submodule[]> {
   if (!(await isThere(join(root, ".gitmodules")))) return [];
   const [listed, settings] = await Promise.all([

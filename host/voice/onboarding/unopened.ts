@@ -12,7 +12,7 @@ export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const store = () => settings.set(KEY, [...folders]).catch(() => {});
   const takeBack = (folder: string) => rmdir(folder).catch(() => {});
   const left = settings.get(KEY);
-  // Those of a host that was killed. What isn't empty stays.
+  // Folders that a killed host left behind are removed, if they're empty.
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {
