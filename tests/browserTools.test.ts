@@ -109,14 +109,25 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
 });
 
 it("drags as a hand does, so that nothing is dropped where the page takes nothing", async () => {
-  const drag = (to: string): Step => [
+  const drag = (what: string, to: string): Step => [
     "BrowserAct",
-    ([, read]) => ({ action: "drag", ref: referenceTo(read, "Tea"), to: referenceTo(read, to) }),
+    (results) => {
+      const read = results.findLast((result) => result.includes("(draggable)")) ?? "";
+      return { action: "drag", ref: referenceTo(read, what), to: referenceTo(read, to) };
+    },
   ];
-  const results = await resultsOf(open("/board"), ["BrowserSnapshot"], drag("Later"), drag("Done"));
-  expect(results[1]).toContain("(draggable)");
+  const results = await resultsOf(
+    open("/board"),
+    ["BrowserSnapshot"],
+    drag("Tea", "Later"),
+    drag("Tea", "Done"),
+    open("/seats"),
+    ["BrowserSnapshot"],
+    drag("Ada", "Window"),
+  );
   expect(results[2]).toContain("Nothing has changed");
   expect(results[3]).toContain("New on the page");
+  expect(results[6]).toContain("Window taken");
 });
 
 it("shows a page on a phone as a phone does", async () => {

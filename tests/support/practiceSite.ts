@@ -83,6 +83,18 @@ const BOARD = page(
   </script>`,
 );
 
+/** It follows the pointer itself, so that it works on phones too. */
+const SEATS = page(
+  "Seats",
+  `<style>div { width: 200px; height: 60px }</style>
+  <div style="cursor: grab" id="guest">Ada</div><div id="seat">Window</div>
+  <script>
+    guest.onpointerdown = (event) => guest.setPointerCapture(event.pointerId);
+    guest.onpointerup = ({ x, y }) =>
+      document.elementsFromPoint(x, y).includes(seat) && seat.append(" taken");
+  </script>`,
+);
+
 /** Nothing here is marked as a control. */
 const UNMARKED = page(
   "Hall",
@@ -100,6 +112,7 @@ const WITHOUT_VIEWPORT = page(
 
 const PAGES: Record<string, (port: number) => string> = {
   "/board": () => BOARD,
+  "/seats": () => SEATS,
   "/unmarked": () => UNMARKED,
   "/wide": () => WITHOUT_VIEWPORT,
   "/controls": () => CONTROLS,

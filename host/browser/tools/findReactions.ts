@@ -11,7 +11,9 @@ export interface Reactions {
 const ELEMENT = 1;
 const CLICKS = new Set(["click", "dblclick", "mousedown", "mouseup", "pointerdown", "pointerup"]);
 const DROPS = new Set(["drop", "dragover"]);
-const HANDS = new Set(["pointer", "grab", "move"]);
+/** the cursors over what can be moved, also where the page follows the pointer itself */
+const GRABS = new Set(["grab", "move"]);
+const HANDS = new Set(["pointer", ...GRABS]);
 /** A framework listens to everything in one place, which tells nothing of what is there. */
 const MOST_LISTENERS = 20;
 
@@ -31,7 +33,10 @@ export async function findReactions(session: Session): Promise<Reactions> {
       if (nodeType[node] !== ELEMENT) continue;
       const id = backendNodeId[node];
       // What lies inside has the same cursor.
-      if (HANDS.has(cursor) && cursors.get(parentIndex[node]) !== cursor) reactions.clicks.add(id);
+      if (HANDS.has(cursor) && cursors.get(parentIndex[node]) !== cursor) {
+        reactions.clicks.add(id);
+        if (GRABS.has(cursor)) reactions.drags.add(id);
+      }
       const written = (attributes[node] ?? []).map(textOf);
       if (written[written.indexOf("draggable") + 1] === "true" && written.includes("draggable"))
         reactions.drags.add(id);

@@ -64,6 +64,8 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         .filter((part) => !reacts(part) && !isOperable(part, roleOf(part)))
         .map((part) => (roleOf(part) === "StaticText" ? textOf(part.name) : textIn(part)))
         .join(" ");
+    const holdsText = (node: Node) =>
+      partsOf(node).some((part) => roleOf(part) === "StaticText" && textOf(part.name) !== "");
     /** A place for what is dragged can be an empty box, of which a screen reader says nothing. */
     const isEmptyPlace = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
       ignored === true &&
@@ -92,7 +94,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (role !== "RootWebArea" &&
           (isMovable ||
             // Any place may take what is dragged.
-            (reactions.drags.size > 0 && !WRAPPERS.has(role)) ||
+            (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));
       const isShown = (!node.ignored || isEmptyPlace(node)) && (isControl || !WRAPPERS.has(role));
