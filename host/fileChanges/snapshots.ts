@@ -25,7 +25,7 @@ export interface Snapshot {
   lastSeen: string | null;
   /** hash of the file as the chat or its review left it */
   written?: string | null;
-  /** the `written` of before, while somebody else has the file as it was before the chat, as a stash does */
+  /** holds `written` while the file is as it was before the chat, as after `git stash` */
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert takes their work too */
   isMixed?: boolean;
@@ -40,15 +40,16 @@ export interface Snapshot {
     /** with an earlier reply, so the review of the whole chat offers the undo */
     isEarlier?: true;
   };
-  /** the user's, on the changes from the baseline to the "proposed" text; the file has them */
+  /** what the user decided on each change from the baseline to the "proposed" text; the file has it already */
   decisions?: AcceptedMap;
   /** the review is writing the file: what the snapshot becomes when the file has this hash */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }
 
 /**
- * Which bytes of a snapshot: the file before the chat, with what was accepted since, as the chat left it, before the user's first decision,
- * or what a revert replaced.
+ * The texts that a snapshot keeps of its file. "baseline" is the file before the chat, with what was accepted since;
+ * "written" is how the chat left it, "proposed" how it was before the user's first decision, and "reverted" what a
+ * revert replaced.
  */
 type Part = "baseline" | "written" | "proposed" | "reverted";
 const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
@@ -142,7 +143,7 @@ export async function openSnapshots(
       await save();
     },
     noteReview: (filePath, isPutBack) => {
-      // What was undone before anyone heard of it needn't be told.
+      // A revert that was undone before the model heard of it needn't be told.
       if (news.get(filePath) === !isPutBack) news.delete(filePath);
       else news.set(filePath, isPutBack);
     },

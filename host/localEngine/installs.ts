@@ -61,7 +61,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
         files: [{ fileName, state: phase }],
       });
     };
-    // Without it, a download that stalls would go on showing the speed that it last had.
+    // Reports also when nothing comes, or a stalled download would go on showing the speed that it last had.
     let newest: Parameters<typeof report> | undefined;
     const again = setInterval(() => newest && report(...newest), TELL_EVERY_MS);
     const hear: typeof report = (...now) => {

@@ -24,9 +24,9 @@ export function freePort(): Promise<number> {
   );
 }
 
-/** There is no `--alias`: the server then names the model by its path, and the window knows it by that. */
+/** The engine's arguments. They give the model no `--alias`, since the window knows it by its path. */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
-  // Some builds fail after it.
+  // Some builds print their help and then fail.
   const { stdout, stderr } = await runToEnd(program, ["--help"], { signal }).catch((error) => error);
   const help = `${stdout}${stderr}`;
   return [
@@ -94,7 +94,7 @@ export function startServer(
   return { isUp: waitForHealth(port, over.signal), ended, logTail };
 }
 
-/** Without a limit: a large model on a slow disk takes minutes, and the user can cancel. */
+/** Waits without a limit, since a large model on a slow disk takes minutes, and the user can cancel. */
 async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean> {
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 
 const LOOKUP_MS = 1000;
 
-/** Without the brackets of a number and the closing dot of a name; an IPv4 address is written as one. */
+/** The host without the brackets of an IPv6 address or a name's closing dot. An IPv4 address is written as one. */
 export const bareHost = ({ hostname }: URL): string =>
   hostname.replace(/^\[|[\].]$/g, "").replace(/^::ffff:(\w+):(\w+)$/, (_all, ...halves: string[]) =>
     halves
@@ -17,8 +17,8 @@ export const isThisMachine = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
 /**
- * Of a host as a URL or a look-up gives it, where this much tells. Node's own check would hold the loop for some
- * milliseconds when it's first used.
+ * Whether a host is an IP address. This is enough for hosts that come from a URL or a look-up, and Node's own check
+ * would hold the loop for some milliseconds when it's first used.
  */
 const isNumber = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
@@ -31,8 +31,8 @@ export const isOwnAddress = (host: string): boolean =>
 export const namesThisMachine = (url: URL): boolean => isThisMachine(url) || isOwnAddress(bareHost(url));
 
 /**
- * Whether a server of this machine answers there. Anybody can own a name that leads to it, and hears of the look-up: a
- * chat that needs consent to look must have it before.
+ * Whether a server of this machine answers there. This looks the name up, of which the name's owner hears, who can be
+ * anybody. So a chat that needs consent must have it before.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

@@ -12,9 +12,9 @@ const MOST_OF_SIGN = "\ndiff --git".length;
  */
 export class ShortDiff {
   private readonly decoder = new StringDecoder();
-  /** each up to where it wouldn't fit even if it were the only one */
+  /** the patch of each file, as much of it as would fit if it were the only one */
   private readonly files = [""];
-  /** can be the first letters of what begins the next file */
+  /** the last letters that came, which can be the first ones of the next file's beginning */
   private rest = "";
 
   constructor(private readonly room: number) {}

@@ -11,7 +11,7 @@ import { withFreeName } from "./projectContext";
 interface Move {
   from: string;
   to: string;
-  /** the chat and its agents' */
+  /** the chat's own id, and those of its agents' chats */
   chatIds: string[];
 }
 
@@ -28,7 +28,7 @@ export interface MovingWorks {
 interface Work {
   old: string;
   new: string;
-  /** how its name stands in paths: that of a folder can be a common word */
+  /** what follows its name in a path: a folder's name alone can be a common word */
   ending: "" | "/";
 }
 

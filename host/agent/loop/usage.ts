@@ -19,7 +19,7 @@ interface RoundUsage {
   /** the provider told no figures */
   estimated: boolean;
   streamedMs: number;
-  /** the server read only the prompt's end, without a word */
+  /** the server has read only the prompt's end, and didn't say so */
   isCut?: boolean;
 }
 

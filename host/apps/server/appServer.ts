@@ -29,7 +29,7 @@ export class AppServer {
 
   constructor(private readonly needs: AppServerNeeds) {}
 
-  /** For the user's own asking: one that was given up gets another try, one that hangs is replaced. */
+  /** The user opens the app: a server that was given up gets another try, and one that hangs is replaced. */
   async open(): Promise<void> {
     if (this.runtime === "degraded" && !(await this.isHealthy())) await this.stop();
     this.failure = undefined;

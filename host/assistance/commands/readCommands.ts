@@ -5,7 +5,7 @@ import { staysInside } from "../../disk/followLinks";
 import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 
-/** Those that the program carries out itself; they work in every chat, also without a project. */
+/** The commands that the program carries out itself. They work in every chat, also without a project. */
 const BUILT_IN: SlashCommand[] = [
   {
     name: "docs",

@@ -5,7 +5,10 @@ import { findObstacle, notRestored } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
-/** Of a clone that lies inside, git only takes a link, which leads nowhere for everybody else. */
+/**
+ * Of another clone that lies in the repository, git stages only a link to its commit, which leads nowhere for everybody
+ * else. The answer tells the user so.
+ */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const listedAsNew = (await readChanges(root)).filter(({ kind }) => kind === "untracked");

@@ -27,7 +27,7 @@ export interface Reporter {
 export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
   graphs.teller(page, child.parentSessionId);
 
-/** Without its report, a model that only talks would leave its task waiting for ever. */
+/** Reminds a child of its report, without which its task would wait for ever. */
 export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
   plan.reported.has(child.childSessionId)
     ? undefined
