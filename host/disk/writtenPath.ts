@@ -2,16 +2,22 @@ import { realpathSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { fromHome } from "./fromHome";
 
+/** Windows has backslashes. For its C:\, Git's bash writes /c/, and addresses have /C:/. */
+export const inFormOfSystem = (path: string): string =>
+  process.platform === "win32"
+    ? path
+        .replace(/^\/([a-z]):?(\/|$)/i, (_all, disk: string) => `${disk.toUpperCase()}:/`)
+        .replaceAll("/", "\\")
+    : path;
+
 /**
  * The absolute path for one that a user, a model or a program has written, in the one form that the host knows it by.
- * On Windows that has backslashes, git's bash writes C:\ as /c/ and addresses as /C:/, and there and on macOS any letters lead to a file.
+ * On Windows and macOS, capitals and small letters lead to the same file.
  */
 export function writtenPath(folder: string, written: string): string {
   const path = fromHome(written);
   if (process.platform === "linux") return resolve(folder, path);
-  return inLettersOfDisk(
-    resolve(folder, process.platform === "win32" ? path.replace(/^\/([a-z]):?(?=\/|$)/i, "$1:/") : path),
-  );
+  return inLettersOfDisk(resolve(folder, inFormOfSystem(path)));
 }
 
 /** Links stay as they are named. */

@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import type { AllowableProgram } from "../../../contract";
+import { inFormOfSystem } from "../../disk/writtenPath";
 import { leadsOut, type Surroundings } from "./leadsOut";
 import { freedomOf, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
@@ -39,7 +40,9 @@ function readLine(command: string, projectDir: string): { text: string; calls?: 
 }
 
 const staysIn = (folder: string, { words }: Call): boolean =>
-  words.length === 2 && words[0].meaning === "cd" && resolve(folder, words[1].meaning) === folder;
+  words.length === 2 &&
+  words[0].meaning === "cd" &&
+  resolve(folder, inFormOfSystem(words[1].meaning)) === folder;
 
 /** The programs of a line, or none where only the whole line can be allowed for later. */
 export async function allowablePrograms(

@@ -2,11 +2,13 @@ import { readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { isAbsolute, parse, resolve, sep } from "node:path";
 import { followLinks } from "../../disk/followLinks";
+import { inFormOfSystem } from "../../disk/writtenPath";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { AllowedCall } from "./commandGrants";
 import { textOf } from "./programs";
 import { SPECIAL } from "./readCommand";
 
+const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
 /** More than anybody means with one word. */
 const MOST_MATCHES = 2000;
@@ -22,7 +24,7 @@ export async function leadsOut(
   { projectDir, paths }: Surroundings,
 ): Promise<boolean> {
   const isOutside = async (path: string): Promise<boolean> => {
-    const place = path === "/dev/null" ? null : await paths.placeOutside(path);
+    const place = path === NOWHERE ? null : await paths.placeOutside(path);
     return place !== null && !(await paths.isOpenToRead(place));
   };
   const ownFolders = [projectDir, await followLinks(projectDir)];
@@ -77,9 +79,9 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
   if (/\0["$]|(^|[=:])\0~/.test(text)) return [undefined];
   const plain = text.replaceAll(`${SPECIAL}~`, "~");
   const value = /=(.*)/s.exec(plain)?.[1];
-  if (!plain.startsWith("-")) return value ? [plain, value] : [plain];
+  if (!plain.startsWith("-")) return (value ? [plain, value] : [plain]).map(inFormOfSystem);
   const named = value ?? /(\/|\.\.).*/s.exec(plain)?.[0];
-  return named ? [named] : [];
+  return named ? [inFormOfSystem(named)] : [];
 }
 
 /** The shell puts in whatever fits a pattern, and a link among that can lead anywhere. */
