@@ -67,7 +67,8 @@ let input: Socket | undefined;
 let resting: NodeJS.Timeout | undefined;
 
 function startGuard(): Socket | undefined {
-  // Windows ends the host's programs with it.
+  // Windows ends the host's programs with it, but not what those have started. That sees the end of its input: the shells
+  // of commands wait for it, and so do MCP servers behind a wrapper such as npx.
   if (isWindows) return undefined;
   // With a socket for its input, bash would take itself for a remote shell and run the user's start-up file.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {
