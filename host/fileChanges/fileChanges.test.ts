@@ -12,7 +12,7 @@ import {
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
@@ -24,8 +24,6 @@ import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { createFileChanges, type FileChanges } from "./fileChanges";
-
-needsProgram("git");
 
 const CALLER = { windowId: "1", pageId: "p" };
 const CHAT = "chat-a";
@@ -568,23 +566,26 @@ it("can undo a revert that a killed host had just written", async () => {
   expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
 });
 
-it.each([
-  ["all of it", (text: string) => text, "one\n2\n3\n4\nfive\nmine\n"],
-  ["one of two changes", (text: string) => text.replace("five", "5"), "one\n2\n3\n4\n5\nmine\n"],
-  ["only the user's own line", () => "1\n2\n3\n4\n5\nmine\n", "1\n2\n3\n4\n5\nmine\n"],
-])("goes back to what was committed: %s", async (_what, committedOf, left) => {
-  const run = shellIn(folder);
-  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n6\n");
-  run("git init -q; git add a.txt; git commit -qm One");
-  await writeFile(at("a.txt"), "1\n2\n3\n4\n5\nmine\n");
-  const text = "one\n2\n3\n4\nfive\nmine\n";
-  await chatWrites("a.txt", text);
-  await writeFile(at("a.txt"), committedOf(text));
-  run("git add a.txt; git commit -qm Two");
-  await writeFile(at("a.txt"), text);
-  await list();
-  await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
-  expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+describe("in a repository", () => {
+  needsProgram("git");
+  it.each([
+    ["all of it", (text: string) => text, "one\n2\n3\n4\nfive\nmine\n"],
+    ["one of two changes", (text: string) => text.replace("five", "5"), "one\n2\n3\n4\n5\nmine\n"],
+    ["only the user's own line", () => "1\n2\n3\n4\n5\nmine\n", "1\n2\n3\n4\n5\nmine\n"],
+  ])("goes back to what was committed: %s", async (_what, committedOf, left) => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\n6\n");
+    run("git init -q; git add a.txt; git commit -qm One");
+    await writeFile(at("a.txt"), "1\n2\n3\n4\n5\nmine\n");
+    const text = "one\n2\n3\n4\nfive\nmine\n";
+    await chatWrites("a.txt", text);
+    await writeFile(at("a.txt"), committedOf(text));
+    run("git add a.txt; git commit -qm Two");
+    await writeFile(at("a.txt"), text);
+    await list();
+    await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
+    expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+  });
 });
 
 it("hears of a commit, and tells which calls' work a revert took back", async () => {

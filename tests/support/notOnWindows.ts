@@ -6,7 +6,6 @@ const LINUX = "It's about programs, names or places that Windows doesn't have.";
 const BIRTH = "Wine changes a folder's time of birth, by which a moved project is known.";
 const WATCHES = "Wine tells too little of what changes in a folder, and removes none that is watched.";
 const SLOW = "Under Wine it takes longer than anybody waits.";
-const PROCESSES = "A process for documents doesn't answer under Wine.";
 
 /**
  * The host's tests that can't pass on Windows, or not under Wine, and why: single ones by how their names begin, or a
@@ -15,14 +14,12 @@ const PROCESSES = "A process for documents doesn't answer under Wine.";
 export const notOnWindows: [file: string, reason: string, ...tests: string[]][] = [
   ["host/agent/commands/collectOutput.test.ts", BASH],
   ["host/agent/commands/commandGrants.test.ts", LINKS],
-  ["host/agent/commands/commandText.test.ts", SLASHES, '"rm -rf node_modules" is dangerous'],
   ["host/agent/commands/readCommand.test.ts", BASH],
   ["host/agent/commands/shellForOne.test.ts", BASH],
   ["host/agent/commands/shells.test.ts", BASH],
   ["host/agent/tasks/backgroundCommands.test.ts", BASH],
-  ["host/agent/tools/fileTools.test.ts", PROCESSES, "reads several files"],
   ["host/agent/tools/fileTools.test.ts", LINKS, "edits a file with", "makes new files", "names every place"],
-  ["host/agent/tools/fileTools.test.ts", LINUX, "doesn't wait for a pipe", "finds text and files"],
+  ["host/agent/tools/fileTools.test.ts", LINUX, "doesn't wait for a pipe"],
   ["host/assistance/commands/readCommands.test.ts", LINKS, "follows links"],
   ["host/chats/homes.test.ts", BIRTH, "gives the chats", "names a moved", "moves chats", "goes on with what"],
   ["host/chats/homes.test.ts", LINKS, "knows one history"],
@@ -33,7 +30,6 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/fileChanges/fileChanges.test.ts", LINKS, "takes back a file that the chat wrote by two names"],
   ["host/fileChanges/fileChanges.test.ts", WATCHES, "tells a watching window"],
   ["host/fileChanges/fileChanges.test.ts", SLOW, "takes a file that is just being saved"],
-  ["host/files/extract/readDocument.test.ts", PROCESSES, "says what it can't read"],
   ["host/files/project/projectTree.test.ts", LINUX, "lists everything"],
   [
     "host/files/project/projectTree.test.ts",
@@ -65,9 +61,8 @@ export const notOnWindows: [file: string, reason: string, ...tests: string[]][] 
   ["host/system/processGuard.test.ts", BASH],
   ["host/taskGraph/testRuns/testRuns.test.ts", BASH, "judges", "reads the last", "stops a script"],
   ["host/taskGraph/tools/tools.test.ts", LINKS, "puts tests back"],
-  ["host/taskGraph/tools/tools.test.ts", SLASHES, "keeps the tests"],
+  ["host/taskGraph/tools/tools.test.ts", SLOW, "keeps the tests"],
   ["host/terminals/terminals.test.ts", LINUX, "gives a shell", "takes no shell", "counts a command"],
-  ["host/threads/threads.test.ts", PROCESSES, "keeps apart", "reads documents"],
   ["host/voice/history/history.test.ts", BITS, "keeps the audio"],
   ["host/windows/ending.test.ts", LINUX],
 ];
