@@ -1,8 +1,10 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
+import { addRoutine, runToEnd } from "./support/routines";
 import type { SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
+import { makeFolder } from "./support/vantre";
 
 let testbed: Testbed;
 let project: string;
@@ -34,6 +36,14 @@ it("opens the project's files in the editor and says why it can't", async () => 
   ]);
   expect(await open("gone.txt")).toEqual({ success: false, code: "FILE_NOT_FOUND" });
   expect(await open("../data/settings.json")).toEqual({ success: false, reason: "outside_project" });
+
+  // The report of a routine that works in another of the user's projects.
+  const other = await makeFolder();
+  onTestFinished(other.remove);
+  await writeFile(join(other.path, "b.txt"), "2");
+  expect(await open(join(other.path, "b.txt"))).toEqual({ success: false, reason: "outside_project" });
+  await runToEnd(client, await addRoutine(client, { targetProject: other.path }));
+  expect(await open(join(other.path, "b.txt"))).toEqual({ success: true });
 });
 
 it("opens nothing outside but web pages and local files", async () => {

@@ -1,6 +1,7 @@
 import { planSeedOf, planSeedOfFile } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import { ignore } from "../channels/refuse";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { findEditorFile } from "./findEditorFile";
@@ -11,16 +12,17 @@ import { runScript } from "./pages/runScript";
 interface Needs {
   windows: Windows;
   projects: WindowProjects;
+  known: KnownProjects;
   browserTabs: BrowserTabs;
 }
 
-export function browserChannels({ windows, projects, browserTabs }: Needs) {
+export function browserChannels({ windows, projects, known, browserTabs }: Needs) {
   const { views, agentPages } = browserTabs;
   const requests = {
     "browser:open-external": (_caller, address) => openExternal(address),
     "browser:detect-plan-seed": (_caller, address) => planSeedOf(address),
     "file:open-in-editor": async (caller, path, sourceChatId, startLine, endLine, fromInlineFileLink) => {
-      const found = await findEditorFile(projects.of(caller.windowId), path);
+      const found = await findEditorFile(projects.of(caller.windowId), path, known.all());
       if (!found.success) return found;
       windows.send(caller, "file:open-in-editor", {
         filePath: found.filePath,

@@ -1,6 +1,7 @@
 import { open, stat } from "node:fs/promises";
 import { dirname, resolve, sep } from "node:path";
 import { fromHome } from "../disk/fromHome";
+import type { Project } from "../storage/knownProjects";
 import { isInOwnFolder } from "../storage/usersProjects";
 
 export type EditorTarget =
@@ -11,13 +12,19 @@ export type EditorTarget =
       reason?: "no_project" | "outside_project";
     };
 
-/** Finds the file that a link of a chat names, in the project or by its full path. */
-export async function findEditorFile(project: string | null, path: string): Promise<EditorTarget> {
+/** Finds the file that a link of a chat names, in the project or by its full path. `known`: all projects of the user. */
+export async function findEditorFile(
+  project: string | null,
+  path: string,
+  known: readonly Project[],
+): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = resolve(project, fromHome(path));
-  // The report of a routine's run names files of its worktree.
-  if (!filePath.startsWith(project + sep) && !isInOwnFolder(dirname(filePath)))
-    return { success: false, reason: "outside_project" };
+  // The report of a routine's run names files of the project that it worked in, or of its worktree.
+  const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
+    filePath.startsWith(folder + sep),
+  );
+  if (!isInProject && !isInOwnFolder(dirname(filePath))) return { success: false, reason: "outside_project" };
   const found = await stat(filePath).catch(() => null);
   if (!found) return { success: false, code: "FILE_NOT_FOUND" };
   if (!found.isFile()) return { success: false, code: "NOT_A_FILE" };
