@@ -115,9 +115,11 @@ export function createFileChanges(options: Options): FileChanges {
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
   const whichReview = openWhichReview(join(dataDir, "file-changes", "shared.json"), reportDamage);
 
-  /** The same file or command, for each of the chat's reviews. */
+  /** The same file or command, for each of the chat's reviews at once: both wait for the disk. */
   async function reviewEach(chatId: string, work: (chat: ReviewedChat) => Promise<void>): Promise<void> {
-    for (const id of await whichReview.allOf(chatId)) await review(id, work);
+    const ids = await whichReview.allOf(chatId);
+    const ended = await Promise.allSettled(ids.map((id) => review(id, work)));
+    for (const end of ended) if (end.status === "rejected") throw end.reason;
   }
 
   async function openChat(id: string): Promise<ReviewedChat> {
