@@ -5,7 +5,6 @@ import { hostAPI } from "../hostAPI";
 import type { TabAccess } from "./access";
 import { setTabCorrelationId } from "./correlationIds";
 import { openGroupOfActiveTab } from "./newChatGroup";
-import { groupWithSource } from "./openedTabGroup";
 import { planFieldsOf, withoutPlanFields } from "./planFields";
 import { paneOf, timedId } from "./tabKinds";
 import type { Tab, TabActions } from "./types";
@@ -72,7 +71,7 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
     if (correlationId) setTabCorrelationId(id, correlationId);
     const sourceTab = tabs.findTab(source);
     const paneId = sourceTab ? paneOf(sourceTab) : tabs.panes.activePaneId();
-    const groupId = source ? undefined : openGroupOfActiveTab(tabs);
+    const groupId = source ? sourceTab?.groupId : openGroupOfActiveTab(tabs);
     const now = Date.now();
     const tab: Tab = {
       id,
@@ -96,7 +95,6 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
       ...(!source && { activeTabId: id }),
     });
     if (source) tabs.get().dockBrowserTab(source, id);
-    if (source) await groupWithSource(tabs, source, id);
     logger.info(LogCategory.CHAT, `TabStore: Created browser tab ${id} for ${url}`);
     setTimeout(() => tabs.get().scrollToTab(id));
     return id;

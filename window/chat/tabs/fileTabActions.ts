@@ -4,7 +4,6 @@ import { pathBaseName, setPendingReveal } from "../../files";
 import { whenRested } from "../../keyboard";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
-import { groupWithSource } from "./openedTabGroup";
 import { planFieldsOf } from "./planFields";
 import { paneOf } from "./tabKinds";
 import type { OpenFileOptions, Tab, TabActions } from "./types";
@@ -51,16 +50,13 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     raise("vantre-monaco-reveal-line", { filePath, lineNumber });
   }
 
-  /** Behind its source, or behind the source's whole group, which it then joins. */
+  /** Behind its source, or behind the source's whole group. */
   function place(tab: Tab, source: string | undefined, atEndOfGroup: boolean): Tab[] {
     const { tabs: list, activeTabId } = tabs.get();
     if (atEndOfGroup && source) {
       const groupId = tabs.findTab(source)?.groupId;
       if (!groupId) return [...list, tab];
-      return list.toSpliced(list.findLastIndex((other) => other.groupId === groupId) + 1, 0, {
-        ...tab,
-        groupId,
-      });
+      return list.toSpliced(list.findLastIndex((other) => other.groupId === groupId) + 1, 0, tab);
     }
     const neighbour = list.findIndex(({ id }) => id === (source ?? activeTabId));
     return neighbour < 0 ? [...list, tab] : list.toSpliced(neighbour + 1, 0, tab);
@@ -76,11 +72,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     return active?.id === source || (groupId !== undefined && active?.groupId === groupId);
   }
 
-  async function openNewTab(
-    path: string,
-    source: string | undefined,
-    options: OpenFileOptions,
-  ): Promise<void> {
+  function openNewTab(path: string, source: string | undefined, options: OpenFileOptions): void {
     const { placement = "after-source", planSeed, lineNumber, focus = false } = options;
     if (lineNumber !== undefined) setPendingReveal(path, { line: lineNumber });
     logger.info(LogCategory.CHAT, `TabStore: Creating new tab for file ${path}`);
@@ -98,6 +90,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       isActive: true,
       filePath: path,
       paneId,
+      ...(sourceTab?.groupId && { groupId: sourceTab.groupId }),
       ...(sourceChatId && { sourceChatId }),
       ...planFieldsOf(planSeed),
     };
@@ -106,7 +99,6 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       tabs: place(tab, source, placement === "end-of-group"),
       ...(isFocused && { activeTabId: tab.id }),
     });
-    if (source && placement === "after-source") await groupWithSource(tabs, source, tab.id);
     setTimeout(() => tabs.get().scrollToTab(tab.id));
   }
 
@@ -123,7 +115,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
             ({ filePath, type }) => type === "file" && withSlashes(filePath ?? "") === withSlashes(path),
           );
         if (open) await showOpenTab(open, source, options);
-        else await openNewTab(path, source, options);
+        else openNewTab(path, source, options);
       } catch (error) {
         logger.error(LogCategory.CHAT, `TabStore: Error handling file open for ${path}: {}`, String(error));
       }

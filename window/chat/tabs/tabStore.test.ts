@@ -407,13 +407,20 @@ describe("a new chat", () => {
 describe("what a chat opens", () => {
   beforeEach(restored);
 
-  it("opens each file once, beside the chat and in its group", async () => {
+  it("opens each file once, beside the chat and in the group that the user has put it into", async () => {
     await tabs().handleFileOpened("src\\a.ts", "b");
     await tabs().handleFileOpened("src/a.ts", "b", { lineNumber: 4 });
     expect(ids()).toEqual(["a", "b", "file-src-a-ts", "c"]);
-    expect(tabs().getTabsInGroup(tabs().tabGroups[0].id)).toHaveLength(2);
+    expect(tabs().tabGroups).toEqual([]);
+    const group = tabs().createGroup("Mine", null, ["b"]);
+    await tabs().handleFileOpened("b.ts", "b");
+    expect(
+      tabs()
+        .getTabsInGroup(group)
+        .map(({ id }) => id),
+    ).toEqual(["b", "file-b-ts"]);
     await tabs().handleFileOpened("src-a.ts", "b");
-    expect(new Set(ids()).size).toBe(5);
+    expect(new Set(ids()).size).toBe(6);
   });
 
   it("takes nobody out of a sentence", async () => {
