@@ -1,4 +1,5 @@
 import type { DeletedSnapshotRow, RevertedFile } from "../../../contract";
+import { pathBaseName } from "../../files";
 import type { AcceptedMap } from "../diffParts/diffParts";
 
 /** What an action on one file of the review replaced. */
@@ -19,6 +20,16 @@ export type ReviewUndoEntry =
 
 export const itemsOf = (entry: ReviewUndoEntry): ReviewUndoItem[] =>
   entry.kind === "bulk" ? entry.items : [entry];
+
+export const namesOfLastAction = (stack: readonly ReviewUndoEntry[]): string =>
+  stack
+    .slice(-1)
+    .flatMap(itemsOf)
+    .map(({ filePath }) => pathBaseName(filePath))
+    .join(", ");
+
+export const isRevert = (entry: ReviewUndoEntry | undefined): boolean =>
+  entry !== undefined && itemsOf(entry).every(({ deletedSnapshot }) => deletedSnapshot);
 
 /** Oldest first. */
 export const itemsOfFile = (stack: readonly ReviewUndoEntry[], filePath: string): ReviewUndoItem[] =>

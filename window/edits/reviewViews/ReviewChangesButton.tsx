@@ -10,7 +10,7 @@ import type { ReviewSession } from "../review/ReviewSession";
 import { NO_STATS, useReviewChangesStore, useReviewSnapshotEntries } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
-import { itemsOf } from "../review/undoStack";
+import { namesOfLastAction } from "../review/undoStack";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
@@ -98,7 +98,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
           <Undo
             session={replySession}
             isBusy={isBusy}
-            title={t("chat:review.undoRevert", { names: namesOfLastAction(replySession) })}
+            title={t("chat:review.undoRevert", { names: namesOfLastAction(replySession.undoStack) })}
           />
         </>
       )}
@@ -165,13 +165,6 @@ function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
     </DiffRevert>
   );
 }
-
-const namesOfLastAction = ({ undoStack }: ReviewSession): string =>
-  undoStack
-    .slice(-1)
-    .flatMap(itemsOf)
-    .map(({ filePath }) => pathBaseName(filePath))
-    .join(", ");
 
 function Undo({ session, isBusy, title }: { session: ReviewSession; isBusy: boolean; title: string }) {
   const { t } = useTranslation();

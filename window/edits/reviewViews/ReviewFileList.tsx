@@ -7,6 +7,7 @@ import { useEditViewKeys } from "../editView/useEditViewKeys";
 import { useRememberedScroll } from "../editView/useListScroll";
 import { useUndo } from "../editView/useUndo";
 import type { DiffStyle, ReviewSession } from "../review/ReviewSession";
+import { isRevert, namesOfLastAction } from "../review/undoStack";
 import { ReviewBlock, type ReviewCallbacks } from "./ReviewBlock";
 import { ReviewHeaderControls } from "./ReviewHeaderControls";
 import { ReviewHeaderUndoStats } from "./ReviewHeaderUndoStats";
@@ -57,6 +58,7 @@ export function ReviewFileList(props: ReviewFileListProps) {
             reverted={props.reviewRevertedCount ?? 0}
             canUndo={canUndo}
             undoEnabled={canUndo && !isUndoing}
+            putsBack={isRevert(session.undoStack.at(-1)) ? namesOfLastAction(session.undoStack) : undefined}
             onUndo={() => void undo()}
           />
         </span>

@@ -7,16 +7,25 @@ interface ReviewHeaderUndoStatsProps {
   reverted: number;
   canUndo: boolean;
   undoEnabled?: boolean;
+  /** the files that the undo puts back */
+  putsBack?: string;
   onUndo(): void;
 }
 
 /** Undoes the newest action of a review. */
-export function ReviewHeaderUndoStats({ canUndo, undoEnabled = true, onUndo }: ReviewHeaderUndoStatsProps) {
+export function ReviewHeaderUndoStats(props: ReviewHeaderUndoStatsProps) {
+  const { canUndo, undoEnabled = true, putsBack, onUndo } = props;
   const { t } = useTranslation();
   if (!canUndo) return null;
   return (
     <div data-testid="review-header-undo-stats">
-      <Tooltip content={t("chat:review.undoLastChange_2")} direction="bottom" alignment="start">
+      <Tooltip
+        content={
+          putsBack ? t("chat:review.undoRevert", { names: putsBack }) : t("chat:review.undoLastChange_2")
+        }
+        direction="bottom"
+        alignment="start"
+      >
         <DiffNeutral disabled={!undoEnabled} onClick={onUndo}>
           <UndoIcon size={12} />
           {t("chat:fileEdit.undo")}
