@@ -40,15 +40,15 @@ async function load(): Promise<CodeEditorModule> {
     defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere });
   // On Linux the editor has other keys for these than the list of shortcuts names.
   const { KeyMod, KeyCode } = monaco;
-  for (const [arrow, command] of [
-    [KeyCode.UpArrow, "editor.action.copyLinesUpAction"],
-    [KeyCode.DownArrow, "editor.action.copyLinesDownAction"],
-  ] as const)
-    monaco.editor.addKeybindingRule({
-      keybinding: KeyMod.Shift | KeyMod.Alt | arrow,
-      command,
-      when: "editorTextFocus && !editorReadonly",
-    });
+  for (const [arrow, command, former] of [
+    [KeyCode.UpArrow, "editor.action.copyLinesUpAction", "editor.action.insertCursorAbove"],
+    [KeyCode.DownArrow, "editor.action.copyLinesDownAction", "editor.action.insertCursorBelow"],
+  ] as const) {
+    const keybinding = KeyMod.Shift | KeyMod.Alt | arrow;
+    monaco.editor.addKeybindingRule({ keybinding, command, when: "editorTextFocus && !editorReadonly" });
+    // Or the editor's list of commands would still name the key there.
+    monaco.editor.addKeybindingRule({ keybinding, command: `-${former}` });
+  }
   const defineTheme = () => {
     const isLight = useGlobalStore.getState().theme === "light";
     monaco.editor.defineTheme(CODE_EDITOR_THEME, {
