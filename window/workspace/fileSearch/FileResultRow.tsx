@@ -26,7 +26,13 @@ export function FileResultRow(props: FileResultRowProps) {
     <div className={styles.file} data-open={isOpen || undefined} data-cursor={hasCursor || undefined}>
       <ResultCheckbox paths={[filePath]} state={isSelected ? "all" : "none"} label={name} />
       <button type="button" tabIndex={-1} className={styles.open} onClick={() => openSearchResult(filePath)}>
-        <Tooltip content={filePath} direction="bottom" alignment="start" delay={500}>
+        <Tooltip
+          content={filePath}
+          direction="bottom"
+          alignment="start"
+          delay={500}
+          wrapperStyles={{ minWidth: 0 }}
+        >
           <span className={styles.name}>{name}</span>
         </Tooltip>
         <span className={styles.path} title={shortPath}>
