@@ -124,10 +124,16 @@ it("drags as a hand does, so that nothing is dropped where the page takes nothin
     open("/seats"),
     ["BrowserSnapshot"],
     drag("Ada", "Window"),
+    ["BrowserAct", (results) => ({ action: "click", ref: referenceTo(results[5], "Help") })],
+    ["BrowserAct", (results) => ({ action: "click", ref: referenceTo(results[7], "Got it") })],
   );
   expect(results[2]).toContain("Nothing has changed");
   expect(results[3]).toContain("New on the page");
-  expect(results[6]).toContain("Window taken");
+  expect(results[6]).toMatch(/New on the page:\narea "Window".*\nclickable "Ada"/);
+  // A dialog covers the page, and gives it back unchanged.
+  expect(results[7]).not.toContain("Gone");
+  expect(results[8]).toContain("Gone: dialog");
+  expect(results[8]).not.toContain("New");
 });
 
 it("shows a page on a phone as a phone does", async () => {

@@ -87,11 +87,13 @@ const BOARD = page(
 const SEATS = page(
   "Seats",
   `<style>div { width: 200px; height: 60px }</style>
-  <div style="cursor: grab" id="guest">Ada</div><div id="seat">Window</div>
+  <div style="cursor: grab" id="guest">Ada</div><h2>Seats</h2><div id="seat">Window</div>
+  <button onclick="help.showModal()">Help</button>
+  <dialog id="help"><button onclick="help.close()">Got it</button></dialog>
   <script>
     guest.onpointerdown = (event) => guest.setPointerCapture(event.pointerId);
     guest.onpointerup = ({ x, y }) =>
-      document.elementsFromPoint(x, y).includes(seat) && seat.append(" taken");
+      document.elementsFromPoint(x, y).includes(seat) && seat.after(guest);
   </script>`,
 );
 

@@ -17,20 +17,26 @@ const LOOK_MS = 200;
 /** The whole outline, for a model that reads it. */
 export async function readOutline(page: WebPage): Promise<string[]> {
   const { lines } = await readTree(page);
-  References.of(page).outline = lines;
+  const references = References.of(page);
+  // An open dialog hides the page from the outline, but takes nothing from it.
+  const isDialog =
+    lines.length > 0 && lines.every((line) => depthOf(line) > 0 || /^(alert)?dialog\b/.test(line));
+  if (!isDialog) references.behindDialog = lines;
+  references.outline = isDialog ? [...references.behindDialog, ...lines] : lines;
   return lines;
 }
 
 /** Gives the function that tells what has become new since now, or since the model read the page. */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);
-  references.outline ??= await readOutline(page);
+  if (!references.outline) await readOutline(page);
   return async () => {
     // Of another page, all is new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
-      const changes = compare(before, await readOutline(page));
+      await readOutline(page);
+      const changes = compare(before, references.outline ?? []);
       if (changes.length > 0 || Date.now() > end) return changes;
     }
   };
@@ -70,6 +76,8 @@ function compare(before: string[], now: string[]): string[] {
       // What it stands in tells where something went.
       const parent = now.slice(0, place).findLast(isInside);
       if (parent && fresh.at(-1) !== parent) fresh.push(parent);
+      const neighbour = now[place - 1];
+      if (neighbour && neighbour !== fresh.at(-1) && before.includes(value[0])) fresh.push(neighbour);
       fresh.push(...value);
     }
     if (!removed) place += value.length;

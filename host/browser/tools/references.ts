@@ -20,6 +20,8 @@ export class References {
   private readonly elements = new Map<string, PageElement>();
   /** the lines of the page as the model knows it */
   outline?: string[];
+  /** those of the page without the dialog that may cover it now */
+  behindDialog: string[] = [];
   private names = new WeakMap<Session, Map<number, string>>();
 
   static of(page: WebPage): References {
@@ -31,6 +33,7 @@ export class References {
       if (type !== "did-navigate") return;
       references.elements.clear();
       references.outline = [];
+      references.behindDialog = [];
       references.names = new WeakMap();
     });
     return references;
