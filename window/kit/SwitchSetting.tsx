@@ -13,12 +13,14 @@ interface SwitchSettingProps {
 
 /** One setting that is on or off, with the note that tells what it does. */
 export function SwitchSetting({ label, description, testId, ...control }: SwitchSettingProps) {
-  const labelId = useId();
+  const id = useId();
   return (
     <SettingSection>
       <SettingRow>
-        <SettingLabel id={labelId}>{label}</SettingLabel>
-        <ToggleSwitch aria-labelledby={labelId} data-testid={testId} {...control} />
+        <SettingLabel>
+          <label htmlFor={id}>{label}</label>
+        </SettingLabel>
+        <ToggleSwitch id={id} data-testid={testId} {...control} />
       </SettingRow>
       {description && <SettingDescription>{description}</SettingDescription>}
     </SettingSection>

@@ -6,6 +6,7 @@ interface ToggleSwitchProps {
   disabled?: boolean;
   title?: string;
   className?: string;
+  id?: string;
   "aria-label"?: string;
   "aria-labelledby"?: string;
   "data-testid"?: string;
