@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import {
   GONE_NOTES,
+  PermissionMode,
   ROUTINE_FAILURE_MESSAGES,
   type RoutineInput,
   type RoutineRun,
@@ -143,6 +144,32 @@ test("a failed run says why: the provider refused, or its model is gone", async 
   const orphaned = await runToEnd(client, await add({ modelPreset }));
   expect(orphaned).toMatchObject({ status: "failed", note: expect.stringContaining("Old One") });
   expect(provider.requests).toHaveLength(asked);
+});
+
+test("a run that has to ask fails and names the question, and the next one begins", async () => {
+  const { client, provider, project } = bed;
+  const routineId = await add();
+  const ended = nextEnd(client, routineId);
+  const asked = provider.requests.length;
+  let answer = () => {};
+  const until = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  provider.nextRound({ until }, { call: "Bash", input: { command: "npm publish", description: "Publish" } });
+  await client.request("routines:runNow", routineId);
+  await provider.request(asked + 1);
+  // A user who looks in may take the run's permission back, and go away again.
+  const [{ chat_session_id }] = await runsOf(client, routineId);
+  await client.request(
+    "chat:updatePermissionMode",
+    project.path,
+    chat_session_id as string,
+    PermissionMode.ConfirmAll,
+  );
+  answer();
+  expect(await ended).toMatchObject({ status: "failed", note: GONE_NOTES.answer("npm publish") });
+  provider.nextRound("Published nothing.");
+  expect((await runToEnd(client, routineId)).status).toBe("done");
 });
 
 test("a routine on a local default model asks nobody else, whether that is there or not", async () => {
