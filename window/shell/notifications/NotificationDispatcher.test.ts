@@ -113,6 +113,18 @@ test("a wake waits no longer for a server when the last agent is done", async ()
   expect(wake).toHaveBeenCalledTimes(1);
 });
 
+test("a wake waits no longer for an agent that the user has stopped", async () => {
+  const tasks = vi.spyOn(useTaskRegistryStore.getState(), "getTasksBySession");
+  tasks.mockReturnValue([{ type: "agent", status: "running" }] as never);
+  notify("1");
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(wake).not.toHaveBeenCalled();
+  tasks.mockReturnValue([{ type: "agent", status: "cancelled" }] as never);
+  useTaskRegistryStore.setState({});
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).toHaveBeenCalledTimes(1);
+});
+
 test("a chat that can't be woken is left alone after three attempts, until a turn of it ends well", async () => {
   wake.mockRejectedValue(new Error("no model"));
   for (let attempt = 0; attempt < 5; attempt++) {

@@ -46,6 +46,7 @@ export class NotificationDispatcher {
     this.stops = [
       chatStore.subscribe(this.lookAgain),
       promptInputStore.subscribe(this.lookAgain),
+      useTaskRegistryStore.subscribe(this.releaseHeld),
       window.notificationAPI.onEnqueued(({ sessionId }) => this.scheduleDispatch(sessionId)),
       onRun("workflow_completed", endWell),
       onRun("workflow_paused", endWell),
@@ -78,6 +79,12 @@ export class NotificationDispatcher {
     for (const chatId of useNotificationQueueStore.getState()._cacheBySession.keys())
       if (!this.pendingTimers.has(chatId) && !this.hardTimers.has(chatId) && mayListen(chatId))
         this.scheduleDispatch(chatId, () => !wasStopped(chatId));
+  };
+
+  /** An agent that the user has stopped leaves no word, and the news of the others would wait for it until the limit. */
+  private readonly releaseHeld = (): void => {
+    for (const chatId of this.hardTimers.keys())
+      if (!this.pendingTimers.has(chatId) && runningTasks(chatId).length === 0) this.scheduleDispatch(chatId);
   };
 
   /** A burst of notifications makes one attempt, shortly after the last of them. */
