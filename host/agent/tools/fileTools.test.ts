@@ -296,10 +296,15 @@ it("searches documents as text, and says which it couldn't", async () => {
   await put("Minutes.docx", docx("Music by Ada"));
   await put("Letter.docx", docx("Dear Bob"));
   await put("broken.docx", "PK");
+  await mkdir(join(project, ".vantre/artifacts"), { recursive: true });
+  await put(".vantre/artifacts/Invitation.docx", docx("In the garden"));
   await put("notes.txt", "no music");
   const grep = createGrep(threads);
   expect((await use(grep, { pattern: "Music" })).forModel).toMatch(
     /^Minutes.docx\n1:Music by Ada\n\[Not searched: broken.docx/,
+  );
+  expect((await use(grep, { pattern: "garden" })).raw).toBe(
+    ".vantre/artifacts/Invitation.docx:1:In the garden",
   );
   expect((await use(grep, { pattern: "dear", ignore_case: true, path: "Letter.docx" })).raw).toBe(
     "Letter.docx:1:Dear Bob",

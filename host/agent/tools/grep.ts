@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import type { Threads } from "../../threads/threads";
 import { fileFilter } from "./fileFilter";
 import { findLines } from "./findLines";
@@ -9,6 +11,8 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
+/** What agents made for the user belongs to the project, though it lies in a hidden folder. */
+const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {
   const searchDocuments = createDocumentSearch(threads);
@@ -38,7 +42,10 @@ export const createGrep = (threads: Threads): Tool => {
     readsOnly: true,
     async prepare(input, context) {
       const { pattern, path = ".", glob, ignore_case, files_only, context: around = 0, limit } = input;
-      const places: string[] = [path].flat().map(context.paths.resolve);
+      const named: string[] = [path].flat().map(context.paths.resolve);
+      const madeHere = join(context.projectDir, MADE_HERE);
+      const places =
+        named.includes(context.projectDir) && existsSync(madeHere) ? [...named, madeHere] : named;
       const labels = places.map(context.paths.label);
       const most = Math.max(1, limit ?? MOST_MATCHES);
       const args = [
