@@ -301,6 +301,7 @@ it("takes the keyboard along to the other pane, also to a file that was on scree
 it("shows tabs side by side where they were dragged, and finds them there again", async () => {
   await open("one.txt");
   await open("two.txt");
+  await tab("two.txt").waitFor();
   await page.getByTestId("split-pane-vertical").click();
   const panes = () => page.locator("[data-pane-id]");
   const tabsOf = async (pane: number) =>
