@@ -1,6 +1,6 @@
 import { open, stat } from "node:fs/promises";
-import { dirname, resolve, sep } from "node:path";
-import { fromHome } from "../disk/fromHome";
+import { dirname, sep } from "node:path";
+import { writtenPath } from "../disk/writtenPath";
 import type { Project } from "../storage/knownProjects";
 import { isInOwnFolder } from "../storage/usersProjects";
 
@@ -19,7 +19,7 @@ export async function findEditorFile(
   known: readonly Project[],
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
-  const filePath = resolve(project, fromHome(path));
+  const filePath = writtenPath(project, path);
   // The report of a routine's run names files of the project that it worked in, or of its worktree.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
     filePath.startsWith(folder + sep),

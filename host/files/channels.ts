@@ -5,17 +5,17 @@
  */
 
 import { lstat } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import { LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
-import { fromHome } from "../disk/fromHome";
 import { fullPath } from "../disk/fullPath";
 import { expectFolder, fileFacts, isFolder, readAsDataUrl, readText } from "../disk/readFile";
 import { expectText, writeProjectFile } from "../disk/writeFile";
+import { writtenPath } from "../disk/writtenPath";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
@@ -100,7 +100,7 @@ export function filesChannels({
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,
     "get-file-size": async (_caller, path) => (await fileFacts(path))?.size ?? null,
     "find-file": async (caller, paths) => {
-      const full = paths.map((path) => resolve(folders.current(caller) ?? "", fromHome(path)));
+      const full = paths.map((path) => writtenPath(folders.current(caller) ?? "", path));
       for (const path of full) if (await fileFacts(path)) return path;
       return null;
     },
