@@ -1,7 +1,7 @@
 import type { ModelPreset, ModelProvider } from "../../../contract";
 import type { KeyValidationStates } from "../keyValidation";
 import { isInstalledLocalModel, localEngineUnavailabilityReason, localModelDirName } from "../localModels";
-import { isLocalProvider } from "../providers";
+import { isLocalPreset, isLocalProvider } from "../providers";
 import { toPreset } from "./buildPreset";
 import { getDisplayName } from "./displayNames";
 import { selectMainFallbackPreservingLocality } from "./localityFallback";
@@ -60,7 +60,10 @@ export function resolveEffectiveMainPreset(
       : preset.reasoning_effort;
     return { ...available, effectivePreset: { ...preset, reasoning_effort } };
   }
-  const fallback = selectMainFallbackPreservingLocality(intended, providers, states).preset;
+  // Its server may be back in a moment, and another model knows nothing of what this one has read.
+  const fallback = isLocalPreset(intended, providers)
+    ? null
+    : selectMainFallbackPreservingLocality(intended, providers, states).preset;
   return {
     effectivePreset: resolveEffectiveMainPreset(fallback, providers, states).effectivePreset,
     intendedPreset: intended,

@@ -79,7 +79,6 @@ test("what ran on the user's machine never goes to a service in its place", () =
     isUnavailable: true,
     unavailabilityReason: "model_not_found",
   });
-  expect(resolveEffectiveMainPreset(preset, local("a", "b"), {}).effectivePreset?.model).toBe("a");
 });
 
 test("a local model is found again under a new id, or waits for its engine", () => {
@@ -96,8 +95,9 @@ test("a local model is found again under a new id, or waits for its engine", () 
       .reason;
   expect([reason("qwen3"), reason("other")]).toEqual(["local_engine_starting", "local_engine_stopped"]);
   expect(resolveEffectiveMainPreset(waiting, local(), {}).effectivePreset).toBe(waiting);
-  // The only model that is left is no reason to forget the chosen one.
+  // No other model goes on with the chat unasked.
   expect(resolveEffectiveMainPreset(onLocal("mine"), local("other"), {})).toMatchObject({
+    effectivePreset: null,
     intendedPreset: { model: "mine" },
     isUnavailable: true,
   });
