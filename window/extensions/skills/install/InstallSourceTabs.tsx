@@ -166,23 +166,26 @@ function UrlTab() {
   );
 }
 
+type FolderSource = Extract<SkillSource, { kind: "local" }>;
+
 function FolderTab() {
   const { t } = useTranslation();
-  const [{ path, error }, setState] = useState<{ path?: string; error?: string }>({});
+  // What was answered for a source counts only for that very object.
+  const [{ source, error }, setState] = useState<{ source?: FolderSource; error?: string }>({});
   const choose = () =>
     window.hostAPI.skills.chooseFolder().then(
-      (chosen) => chosen && setState({ path: chosen }),
-      (failure) => setState({ path, error: toSkillErrorText(failure) }),
+      (path) => path && setState({ source: { kind: "local", path } }),
+      (failure) => setState({ source, error: toSkillErrorText(failure) }),
     );
   return (
     <SourceForm
-      source={path ? { kind: "local", path } : undefined}
-      hasInput={Boolean(path)}
-      onInstalled={() => setState((now) => (now.path === path ? {} : now))}
+      source={source}
+      hasInput={Boolean(source)}
+      onInstalled={() => setState((now) => (now.source === source ? {} : now))}
     >
       <Line>
         <span className={parts.grow}>
-          {path ? <Mono>{path}</Mono> : t("settings:skills.folderTab.noFolderSelected")}
+          {source ? <Mono>{source.path}</Mono> : t("settings:skills.folderTab.noFolderSelected")}
         </span>
         <Button onClick={choose}>{t("settings:skills.folderTab.chooseFolder")}</Button>
       </Line>
