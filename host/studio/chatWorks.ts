@@ -47,13 +47,15 @@ export async function copyWorks(
     await Promise.all(chatIds.map(async (id) => wordsOf((await chats.history(from, id)).messages)))
   ).join("\n");
   const artifacts = join(".vantre", "artifacts");
+  // The scripts that make documents go along, since the agent makes the next version with them.
+  const places = [artifacts, join(artifacts, ".temp")];
   const works: Work[] = [];
   const undo = async () => {
     for (const work of works) await rm(work.new, { recursive: true, force: true });
   };
   try {
     // Among the chats without a project, no user keeps documents.
-    for (const place of isLoose ? [artifacts, ""] : [artifacts]) {
+    for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from, place), join(to, place)];
       if (!(await staysInside(source, from)) || !(await staysInside(target, to))) continue;
       for (const entry of await readdir(source, { withFileTypes: true }).catch(() => []))

@@ -7,7 +7,7 @@ export { registerSelectionPersistence } from "./browserStore/selectionActions";
 export * from "./codeReferences/codeReferences";
 export { type PlaceInText, setPendingReveal, takePendingReveal } from "./codeReferences/pendingReveals";
 export * from "./fileKinds/fileKinds";
-export { openClickedFile, type PlaceInFile, programFor } from "./opening/openClickedFile";
+export { openClickedFile, openOutside, type PlaceInFile, programFor } from "./opening/openClickedFile";
 export * from "./paths/relativePaths";
 export * as FileSelectionService from "./selection/fileSelectionService";
 export * as FileBrowserService from "./service/fileBrowserService";

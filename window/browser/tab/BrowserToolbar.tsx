@@ -4,7 +4,7 @@ import { classifyAddressInput } from "../../../contract";
 import { type Tab, useTabActions } from "../../chat";
 import { pathOfFileUrl } from "../../core";
 import { planTabHeaderAction } from "../../engine";
-import { fileSystemService } from "../../files";
+import { openOutside } from "../../files";
 import { useTranslation } from "../../i18n";
 import {
   ArrowLeftIcon,
@@ -37,7 +37,6 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
   const { t } = useTranslation();
   const actions = useTabActions();
   const { address, canGoBack, canGoForward, loading } = useStore(load.store);
-  // There it can be printed, for one thing.
   const file = pathOfFileUrl(tab.url ?? "");
   const placeholder = t("common:browser.urlBarPlaceholder");
 
@@ -91,8 +90,8 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
       {file && (
         <IconButton
           icon={ExternalLinkIcon}
-          label={t("fileBrowser:contextMenu.openWithDefaultApp")}
-          onClick={() => void fileSystemService.openWithDefaultApp(file)}
+          label={t("common:browser.openToPrint")}
+          onClick={() => void openOutside(file)}
         />
       )}
       {dockTarget && (

@@ -64,6 +64,12 @@ export async function openClickedFile(
   (request.tell ?? showNotice)(text);
 }
 
+/** Leaves a file that is shown here to the system's program, where it can be printed, for one thing. */
+export async function openOutside(path: string): Promise<void> {
+  if (await openWithSystem(path)) return;
+  showNotice(i18n.t("chat:markdownText.openFileFailed.noProgram", { name: pathBaseName(path) }));
+}
+
 type Failure = "notFound" | "outsideProject" | "noProject" | "noProgram" | "generic";
 
 const showNotice = (text: string) => useNotificationQueueStore.getState().showTransientToast(text, "error");

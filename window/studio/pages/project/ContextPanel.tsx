@@ -16,7 +16,13 @@ const GROUPS = ["documents", "fromChats", "madeHere"] as const;
 const GROUP_STEP = 5;
 const EMPTY: StudioContextListing = { documents: [], fromChats: [], madeHere: [] };
 
-export function ContextPanel({ path }: { path: string }) {
+interface ContextPanelProps {
+  path: string;
+  /** another one whenever chats have changed or moved here */
+  chatsState: string;
+}
+
+export function ContextPanel({ path, chatsState }: ContextPanelProps) {
   const { t } = useTranslation();
   const [listing, setListing] = useState<StudioContextListing>();
   const [failure, setFailure] = useState<string>();
@@ -29,7 +35,8 @@ export function ContextPanel({ path }: { path: string }) {
     () => window.hostAPI.studioListContext(path).then(setListing, () => setListing(EMPTY)),
     [path],
   );
-  useEffect(() => void list(), [list]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a chat can have made documents
+  useEffect(() => void list(), [list, chatsState]);
 
   async function tellAttached(answers: Promise<StudioAnswer>[]) {
     const areAttached = (await Promise.all(answers.map((answer) => answer.catch(ioError)))).every(

@@ -66,7 +66,7 @@ export function StudioProjectPage({ path }: { path: string }) {
         <div className={styles.rail}>
           <InstructionsPanel path={path} />
           <MemoryPanel path={path} />
-          <ContextPanel path={path} />
+          <ContextPanel path={path} chatsState={`${chats.length} ${chats[0]?.updatedAt}`} />
           <ScheduledPanel path={path} />
         </div>
       </div>
