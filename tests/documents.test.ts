@@ -46,7 +46,7 @@ it("opens what a chat made with one click each, before and after the chat moves 
   testbed.provider.nextRound({
     call: "Bash",
     input: {
-      command: `mkdir -p ${made} && cp '${packed}' '${made}/Packing list.vtr' && printf 'PK\\0' | tee '${made}/${letter}' >${made}/Costs.xlsx`,
+      command: `mkdir -p ${made}/.temp && echo >${made}/.temp/costs.py && cp '${packed}' '${made}/Packing list.vtr' && printf 'PK\\0' | tee '${made}/${letter}' >${made}/Costs.xlsx`,
       description: "Make the documents",
     },
   });
@@ -79,14 +79,19 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await mkdir(join(project, made), { recursive: true });
   await writeFile(join(project, made, "Costs.xlsx"), "of last year");
 
+  await click("School trip");
+  await page.getByText("No chats").waitFor();
   const row = page.getByTestId("studio-chat-row").first();
   await row.hover();
   await row.getByRole("button", { name: "More" }).click();
   await page.getByTestId("studio-menu-item-move").click();
   await page.getByTestId("studio-move-panel").getByRole("button").click();
+  await page.getByRole("button", { name: letter }).waitFor();
+  await row.getByText("Plan a trip").click();
   await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("School trip");
   await openAll(project, "Reinstall", "Costs (2).xlsx");
   expect(existsSync(join(root, ".loose", made, letter))).toBe(false);
+  expect(existsSync(join(project, made, ".temp/costs.py"))).toBe(true);
 
   await page.getByTestId("studio-header-project").click();
   await page.getByRole("button", { name: letter }).click();
