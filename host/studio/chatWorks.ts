@@ -1,5 +1,5 @@
 import { constants, type Dirent } from "node:fs";
-import { copyFile, cp, mkdir, readdir, rm } from "node:fs/promises";
+import { copyFile, cp, mkdir, readdir, rm, stat, utimes } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage } from "../../contract";
 import { makeFolder } from "../chats/makeFolder";
@@ -112,10 +112,15 @@ function isNamed(entry: Dirent, words: string): boolean {
   return false;
 }
 
+/** Keeps the times too: a document that is newer than the last answer counts as changed by the user. */
 async function copyNew(entry: Dirent, from: string, to: string): Promise<void> {
-  if (!entry.isDirectory()) return copyFile(from, to, constants.COPYFILE_EXCL);
-  await mkdir(to);
-  await cp(from, to, { recursive: true });
+  if (entry.isDirectory()) {
+    await mkdir(to);
+    return cp(from, to, { recursive: true, preserveTimestamps: true });
+  }
+  await copyFile(from, to, constants.COPYFILE_EXCL);
+  const { atime, mtime } = await stat(from);
+  await utimes(to, atime, mtime);
 }
 
 function renameWork(text: string, work: Work): string {
