@@ -10,7 +10,7 @@ const UNKNOWN = [
 ].join(" ");
 
 const WHERE_TO_WRITE =
-  'Write finished things that the user wants to keep (a summary, a one-pager, a plan, a deck, a comparison) into ".vantre/artifacts/" under a name a person would recognise, and name it in your answer. Working files and scripts go into the ".temp" folder inside ".vantre/artifacts/", which this listing leaves out. A document that needs a program is made by a script there: write it with `Write`, whose "what" tells the user what it makes, then run it by its path alone. The script installs what it lacks. Read a document again before you rebuild it: the user may have changed it.';
+  'Write finished things that the user wants to keep (a summary, a one-pager, a plan, a deck, a comparison) into ".vantre/artifacts/" under a name a person would recognise, and name it in your answer. What will be printed or sent is a web page, a Word document or a PDF: Markdown can\'t be printed here. Working files and scripts go into the ".temp" folder inside ".vantre/artifacts/", which this listing leaves out. A document that needs a program is made by a script there: write it with `Write`, whose "what" tells the user what it makes, then run it by its path alone. The script installs what it lacks. Read a document again before you rebuild it: the user may have changed it.';
 const A_GLANCE = `This listing is a glance at the beginning of the chat: top-level documents only, nothing inside subfolders. To find anything else, glob the workspace folder, grep for a phrase you remember, or read a listed path; chat attachments are under "${CHATS_FOLDER}/<chat-id>/media/".`;
 const IS_CUT = `Each group is cut at the ${MOST_SHOWN} most recent; the counts tell what was left out.`;
 
