@@ -586,24 +586,24 @@ describe("in a repository", () => {
     await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
     expect(await readFile(at("a.txt"), "utf8")).toBe(left);
   });
-});
 
-it("hears of a commit, and tells which calls' work a revert took back", async () => {
-  const run = shellIn(folder);
-  await writeFile(at("a.txt"), "1\n");
-  run("git init -q; git add a.txt; git commit -qm One");
-  await chatWrites("a.txt", "2\n", chatId, "committed");
-  await fcs["fcs:start-watch"](CALLER, { chatId });
-  await list();
-  run("git commit -qam Two");
-  await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
-  await fcs["fcs:stop-watch"](CALLER, { chatId });
+  it("hears of a commit, and tells which calls' work a revert took back", async () => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n");
+    run("git init -q; git add a.txt; git commit -qm One");
+    await chatWrites("a.txt", "2\n", chatId, "committed");
+    await fcs["fcs:start-watch"](CALLER, { chatId });
+    await list();
+    run("git commit -qam Two");
+    await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
+    await fcs["fcs:stop-watch"](CALLER, { chatId });
 
-  await chatWrites("a.txt", "3\n", chatId, "first");
-  await chatWrites("a.txt", "4\n", chatId, "second");
-  await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
-  expect(await fcs["fcs:reverts"](CALLER, { chatId })).toMatchObject([{ calls: ["first", "second"] }]);
+    await chatWrites("a.txt", "3\n", chatId, "first");
+    await chatWrites("a.txt", "4\n", chatId, "second");
+    await fcs["fcs:revertAll"](CALLER, { chatId });
+    expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
+    expect(await fcs["fcs:reverts"](CALLER, { chatId })).toMatchObject([{ calls: ["first", "second"] }]);
+  });
 });
 
 it("reviews the work of a task's agents as one, also after a restart", async () => {
