@@ -10,12 +10,18 @@ function Window() {
   return (
     <div className="monaco-wrapper">
       <textarea />
+      <search>
+        <input />
+      </search>
     </div>
   );
 }
 
 const raised = vi.fn();
-const record = (event: Event) => raised(event.type, (event as CustomEvent).detail?.mode);
+const record = (event: Event) => {
+  raised(event.type, (event as CustomEvent).detail?.mode);
+  if (event.type === "focus-file-search") document.querySelector<HTMLElement>("search input")?.focus();
+};
 const EVENTS = ["focus-file-search", "open-model-picker", "cycle-workflow-mode"];
 
 beforeEach(() => {
