@@ -553,7 +553,7 @@ describe("in a window", () => {
     await page.getByText("The end.").waitFor();
     const block = page.locator(".code-block").filter({ has: page.getByRole("button", { name: "Run" }) });
     const [frame, hidden] = await Promise.all(
-      [block, block.getByText("touch").filter({ visible: true }).last()].map((one) => one.boundingBox()),
+      [block, block.getByText("touch", { exact: true })].map((one) => one.boundingBox()),
     );
     expect((hidden?.x ?? Number.NaN) + (hidden?.width ?? 0)).toBeLessThan(
       (frame?.x ?? 0) + (frame?.width ?? 0),
