@@ -194,7 +194,8 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
       {instructions.trim() && (
         <div className={styles.instructions}>
           <dt>{t("routines:editor.instructionsLabel")}</dt>
-          <dd>{instructions.trim()}</dd>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, so the keyboard must reach it */}
+          <dd tabIndex={0}>{instructions.trim()}</dd>
         </div>
       )}
     </dl>
