@@ -6,6 +6,7 @@ import { openAppStore } from "./apps/appStore";
 import { appsOnFirstUse } from "./apps/appsOnFirstUse";
 import { appBuildingVariables } from "./apps/shippedFiles";
 import { firstUse } from "./channels/firstUse";
+import { clearLeftovers } from "./clearLeftovers";
 import { withCallers } from "./codeMap/withCallers";
 import { createFolderPicker } from "./files/folderPicker/folderPicker";
 import { openHooks } from "./hooks/openHooks";
@@ -60,6 +61,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     callModel,
     beginAt: localTurns.begin,
   });
+  clearLeftovers({ ...ground, agent });
   const mcp = await openMcp({
     ...ground,
     localServers,

@@ -1,4 +1,7 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { message } from "../host/chats/history/testTree";
 import { runAgent } from "./support/agentRun";
 import type { ScriptedProvider } from "./support/provider";
 import type { SocketClient } from "./support/socketClient";
@@ -84,6 +87,40 @@ it("lets an agent go on without the turn that waits for it, and ends it with the
     sessionId: task.childSessionId,
     userPrompt: "Wait",
   });
+});
+
+it("deletes a chat with all that its agents and commands have left, unless a copy shows them", async () => {
+  const chats = join(project.path, ".vantre/chats");
+  const left = async () => [
+    ...(await readdir(chats)).filter((name) => name.startsWith("chat-")),
+    ...(await readdir(join(testbed.dataDir, "tasks"))),
+  ];
+  provider.whenever(byAgent("Read"), ["The figure is 4711."]);
+  provider.whenever(byAgent("Wait"), [bash("sleep 64")]);
+  provider.next(spawn("Read"));
+  provider.next({ call: "SpawnAgent", input: { name: "Slow", prompt: "Wait", background: true } });
+  provider.next({ call: "Bash", input: { command: "sleep 65", description: "Try", background: true } });
+  provider.next("Both work on.");
+  const agent = await run("Go");
+  await agent.end();
+  const [read] = agent.events().flatMap(({ toolResult }) => toolResult?.raw ?? []) as {
+    session_id: string;
+  }[];
+  await client.request("chat:append-conversation-node", {
+    projectPath: project.path,
+    chatId,
+    message: { ...message("reply", null), messageData: { responseContent: [read] } as never },
+  });
+  const copy = (await client.request("chat:fork-chat", project.path, chatId, "Copy")) ?? "";
+  expect(await left()).toHaveLength(7);
+
+  await client.request("chat:delete-chat", project.path, chatId);
+  await vi.waitFor(async () => expect(await left()).toHaveLength(3), 10_000);
+  expect(await left()).toEqual(
+    expect.arrayContaining([`chat-${copy}`, `chat-${read.session_id}`, expect.stringMatching(/^agent-/)]),
+  );
+  await client.request("chat:delete-chat", project.path, copy);
+  await vi.waitFor(async () => expect(await left()).toEqual([]), 10_000);
 });
 
 it("finds past conversations with its tool and from its shell", async () => {

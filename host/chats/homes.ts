@@ -47,7 +47,7 @@ interface Renaming {
 
 const CHAT = "chat-";
 const AT_ONCE = 4;
-const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+export const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
 export async function openHomes(options: HomesOptions): Promise<Homes> {
   const { path, known, links, seal, moved, reportDamage } = options;
@@ -158,7 +158,9 @@ async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<
   while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(work));
 }
 
-const layoutsIn = (chats: string) => ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
+/** The files that hold the tabs of the project's windows. */
+export const layoutsIn = (chats: string) =>
+  ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
 
 async function idsIn(chats: string): Promise<string[]> {
   const names = await readdir(chats).catch(() => []);

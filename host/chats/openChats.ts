@@ -56,6 +56,7 @@ export class OpenChats implements Chats {
   private readonly histories: OpenHistories;
   private readonly started = new Set<string>();
   private readonly listeners: ((change: ChatChange) => void)[] = [];
+  private readonly openListeners: ((project: string) => void)[] = [];
   private readonly links: LinkGuard;
   private readonly homes?: Promise<Homes>;
 
@@ -150,7 +151,12 @@ export class OpenChats implements Chats {
       .then(() => ChatRecords.open(folder, rights, this.links));
     const opened = { folder, records };
     this.projects.set(id, opened);
-    records.catch(() => this.projects.get(id) === opened && this.projects.delete(id));
+    records.then(
+      () => {
+        for (const listener of this.openListeners) listener(project);
+      },
+      () => this.projects.get(id) === opened && this.projects.delete(id),
+    );
     return records;
   }
 
@@ -348,7 +354,8 @@ export class OpenChats implements Chats {
         }
       },
     );
-    for (const chatId of chatIds) {
+    // The first one last: without it, the chats of its agents would count as left behind.
+    for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
     }
@@ -395,6 +402,11 @@ export class OpenChats implements Chats {
 
   onChange(listener: (change: ChatChange) => void): void {
     this.listeners.push(listener);
+  }
+
+  /** Called when a project's chats are there for the first time. */
+  onOpen(listener: (project: string) => void): void {
+    this.openListeners.push(listener);
   }
 
   private tell(given: ChatChange): void {

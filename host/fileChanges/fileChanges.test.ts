@@ -535,6 +535,25 @@ it("undoes a revert also after a restart, but not over what was written since", 
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
 });
 
+it("deletes the copies for old reverts, and no others, of chats that nobody reviews again", async () => {
+  for (const name of ["a.txt", "b.txt", "c.txt"]) {
+    await writeFile(at(name), "1\n");
+    await chatWrites(name, "2\n");
+  }
+  await list();
+  for (const name of ["a.txt", "b.txt"]) await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at(name) });
+  const copies = join(folder, "data/file-changes", chatId);
+  const { rows } = JSON.parse(await readFile(join(copies, "snapshots.json"), "utf8"));
+  const [old, recent, open] = rows;
+  old.reverted.at -= 8 * 24 * 60 * 60 * 1000;
+  await writeFile(join(copies, "snapshots.json"), JSON.stringify({ rows }));
+  start();
+  await changes.clearOldReverts();
+  const left = (await readdir(copies)).map((name) => name.split(".")[0]);
+  expect(new Set(left)).toEqual(new Set(["snapshots", recent.snapshotId, open.snapshotId]));
+  expect(await list()).toMatchObject([{ filePath: at("c.txt"), baselineContent: "1\n" }]);
+});
+
 it("can undo a revert that a killed host had just written", async () => {
   const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
   await writeFile(at("a.txt"), "1\n");

@@ -6,11 +6,14 @@
 
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import type { ReviewNews } from "../../contract";
+import { letOthersRun } from "../async/createPause";
 import { createQueues } from "../async/inOrder";
 import { isFileName } from "../chats/chatFolder";
 import { renameIn } from "../chats/homes";
+import { ignoreMissing } from "../chats/ignoreMissing";
 import { followLinks } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
@@ -62,6 +65,8 @@ export interface FileChanges {
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
+  /** Deletes the copies for reverts that can't be undone any more, also of chats that nobody reviews again. */
+  clearOldReverts(): Promise<void>;
 }
 
 interface WriteFollower {
@@ -356,6 +361,19 @@ export function createFileChanges(options: Options): FileChanges {
 
     forget: async (chatId) => {
       for (const id of await whichReview.leave(chatId)) await forgetReview(id);
+    },
+
+    clearOldReverts: async () => {
+      const entries = (await readdir(folderOf(""), { withFileTypes: true }).catch(ignoreMissing)) ?? [];
+      for (const entry of entries) {
+        if (!entry.isDirectory()) continue;
+        const id = entry.name;
+        // Opening them does it.
+        await inOrder(id, async () => {
+          if (!chats.has(id)) await openSnapshots(folderOf(id), reportDamage);
+        }).catch(() => {});
+        await letOthersRun();
+      }
     },
   };
 }

@@ -4,6 +4,7 @@ import type { Agent } from "../agent/openAgent";
 import { isOver } from "../agent/tasks/tasks";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../channels/refuse";
+import { agentsOf } from "../chats/agentsOf";
 import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
@@ -71,9 +72,7 @@ export function studioChannels({
       throw new Error("A chat moves between two projects of the studio.");
     const records = await chats.records(source.path);
     const family = new Set([chatId]);
-    for (const id of family)
-      for (const record of records)
-        if (record.parentSessionId === id && record.sessionType === "headless") family.add(record.id);
+    for (const id of family) for (const agent of agentsOf(id, records)) family.add(agent.id);
     if ([...family].some(isAtWork)) return BUSY;
     const chatIds = [...family];
     const works = await copyWorks(

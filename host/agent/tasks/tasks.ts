@@ -32,8 +32,8 @@ export interface Tasks {
   /** those under way that no reply waits for */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
-  /** stops and forgets what belongs to a chat */
-  remove(chatId: string): Promise<void>;
+  /** stops and forgets what belongs to a chat, and the task of the agent whose chat it is */
+  remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   /** Registers every task again with a page that was just loaded. */
   tellAll(page: Caller): Promise<void>;
   /** resolves when everything is on disk */
@@ -142,9 +142,10 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
       const running = self.list(chatId).filter((task) => !isOver(task));
       await Promise.all(running.map((task) => controls.get(task.id)?.stop()));
     },
-    async remove(chatId) {
+    async remove(chatId, keptAgents) {
       await self.stopAll(chatId);
-      for (const { id } of self.list(chatId)) {
+      for (const { id, sessionId, childSessionId = "" } of self.list()) {
+        if (childSessionId !== chatId && (sessionId !== chatId || keptAgents?.has(childSessionId))) continue;
         tasks.delete(id);
         windows.broadcast("task:removed", { taskId: id });
         await writes.get(id);

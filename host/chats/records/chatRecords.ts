@@ -17,7 +17,7 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 
 /** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
 const DEFAULT_TITLE = "Chat";
-const CHAT_FILE = "chat.json";
+export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /** The answers of so many folders come in one round of the host's loop. */
 const READ_AT_ONCE = 16;

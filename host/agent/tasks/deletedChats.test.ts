@@ -1,0 +1,60 @@
+import { randomUUID } from "node:crypto";
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { HISTORY_FILE } from "../../chats/history/openHistories";
+import { OpenChats } from "../../chats/openChats";
+import { Windows } from "../../windows/windows";
+import { followDeletedChats } from "./deletedChats";
+import { openTasks } from "./tasks";
+
+let project: string;
+let chats: OpenChats;
+let clearLeft: (project: string) => Promise<void>;
+
+beforeEach(async () => {
+  project = await mkdtemp(join(tmpdir(), "deleted-"));
+  chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
+  const tasks = await openTasks(join(project, "data"), new Windows());
+  const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
+  clearLeft = followDeletedChats({ chats, agent, reportDamage: console.error });
+});
+afterEach(() => rm(project, { recursive: true, force: true }));
+
+const add = (id: string, parentSessionId?: string) =>
+  chats.create(project, {
+    id,
+    title: id,
+    ...(parentSessionId && { parentSessionId, sessionType: "headless" }),
+  });
+const ids = async () => (await chats.records(project)).map(({ id }) => id).sort();
+
+it("clears agents' chats that nobody can reach, and no others", async () => {
+  const [ofThere, left, inTab, shown, copied] = Array.from({ length: 5 }, () => randomUUID());
+  for (const id of ["there", "gone"]) await add(id);
+  await add(ofThere, "there");
+  for (const id of [left, inTab, shown, copied]) await add(id, "gone");
+  await chats.change(project, shown, () => ({ isOpen: true }));
+  await writeFile(join(chats.projectFolder(project), "layout.json"), JSON.stringify({ tabs: [inTab] }));
+  await add("copy");
+  // The id lies across two pieces of the file.
+  const history = `${"x".repeat(64 * 1024 - 3)}${copied}`;
+  await writeFile(join(chats.folder(project, "copy").path, HISTORY_FILE), history);
+  await rm(chats.folder(project, "gone").path, { recursive: true });
+
+  await clearLeft(project);
+  expect(await ids()).toEqual([ofThere, inTab, shown, copied, "copy", "there"].sort());
+  expect(await chats.record(project, copied)).toMatchObject({ parentSessionId: "copy" });
+});
+
+it("clears nothing where the chats can't be listed", async () => {
+  await add("gone");
+  await add("left", "gone");
+  await rm(chats.folder(project, "gone").path, { recursive: true });
+  const folder = chats.projectFolder(project);
+  await rm(folder, { recursive: true });
+  await writeFile(folder, "");
+  await expect(clearLeft(project)).rejects.toThrow("ENOTDIR");
+  expect(await ids()).toEqual(["gone", "left"]);
+});

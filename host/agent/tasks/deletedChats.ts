@@ -1,0 +1,119 @@
+/**
+ * A deleted chat takes along what its agents and commands have left: their chats, and the records of their tasks. A copy
+ * of the chat still shows the agents, so their chats belong to the copy from then on.
+ */
+
+import { createReadStream, existsSync } from "node:fs";
+import { lstat } from "node:fs/promises";
+import { join } from "node:path";
+import { agentsOf } from "../../chats/agentsOf";
+import { isFileName } from "../../chats/chatFolder";
+import type { ListedChat } from "../../chats/chats";
+import { HISTORY_FILE } from "../../chats/history/openHistories";
+import { ANY_UUID, layoutsIn } from "../../chats/homes";
+import { ignoreMissing } from "../../chats/ignoreMissing";
+import type { OpenChats } from "../../chats/openChats";
+import { CHAT_FILE } from "../../chats/records/chatRecords";
+import type { Runs } from "../runs/runs";
+import type { Notifications } from "./notifications";
+import type { Tasks } from "./tasks";
+
+interface Services {
+  chats: OpenChats;
+  agent: { runs: Pick<Runs, "abortChat">; tasks: Tasks; notifications: Pick<Notifications, "clear"> };
+  reportDamage(what: string): void;
+}
+
+const UUID_LENGTH = 36;
+
+/** Answers what clears a project of agents' chats whose own chat was deleted without them. */
+export function followDeletedChats({ chats, agent, reportDamage }: Services) {
+  const { runs, tasks, notifications } = agent;
+
+  chats.onChange(({ project, chatId, isRemoved, isMoved, isUnsent }) => {
+    if (isRemoved && !isMoved && !isUnsent)
+      clearAfter(project, chatId).catch((error: Error) => reportDamage(error.message));
+  });
+
+  async function clearAfter(project: string, chatId: string): Promise<void> {
+    // Whoever still works would write into what is deleted here.
+    await Promise.all([runs.abortChat(chatId), tasks.stopAll(chatId)]);
+    // The chat may have gone with its whole project.
+    const isProjectThere = existsSync(chats.projectFolder(project));
+    const agents = isProjectThere ? agentsOf(chatId, await chats.records(project)) : [];
+    await tasks.remove(chatId, await removeUnlessCopied(project, agents));
+    notifications.clear(chatId);
+    if (isProjectThere) await chats.clearRemains(project, chatId);
+  }
+
+  /** Answers the agents that a copy has taken over. */
+  async function removeUnlessCopied(project: string, agents: ListedChat[]): Promise<Set<string>> {
+    const copies = await findCopies(project, agents);
+    for (const { id } of agents) {
+      const parentSessionId = copies.get(id);
+      if (parentSessionId) await chats.change(project, id, () => ({ parentSessionId }));
+      else await chats.remove(project, id);
+    }
+    return new Set(copies.keys());
+  }
+
+  /** By the agent: the copy of its chat. That's younger than the agent, and names it. */
+  async function findCopies(project: string, agents: ListedChat[]): Promise<Map<string, string>> {
+    const copies = new Map<string, string>();
+    if (agents.length === 0) return copies;
+    const oldest = Math.min(...agents.map(({ createdAt }) => createdAt));
+    for (const { id, sessionType, createdAt } of await chats.records(project)) {
+      if (sessionType === "headless" || createdAt < oldest) continue;
+      const history = join(chats.folder(project, id).path, HISTORY_FILE);
+      for (const agentId of await findIds(history, agents)) copies.set(agentId, id);
+    }
+    return copies;
+  }
+
+  return async function clearLeft(project: string): Promise<void> {
+    if (!existsSync(chats.projectFolder(project))) return;
+    // Fails where the chats can't be listed, and then nothing counts as deleted.
+    await (await chats.of(project)).reconcile();
+    const records = await chats.records(project);
+    const listed = new Set(records.map(({ id }) => id));
+    const isDeleted = async (parent: string) =>
+      !listed.has(parent) &&
+      isFileName(parent) &&
+      !(await chats.record(project, parent)) &&
+      (await isMissing(join(chats.folder(project, parent).path, CHAT_FILE))) &&
+      (await isMissing(join(chats.folder(project, parent).path, HISTORY_FILE)));
+    const left: ListedChat[] = [];
+    for (const parent of new Set(records.map(({ parentSessionId }) => parentSessionId)))
+      if (parent && (await isDeleted(parent))) left.push(...agentsOf(parent, records));
+    if (left.length === 0) return;
+    const inTabs = new Set<string>();
+    for (const layout of layoutsIn(chats.projectFolder(project)))
+      for (const id of await findIds(layout, left)) inTabs.add(id);
+    await removeUnlessCopied(
+      project,
+      left.filter(({ id, isOpen }) => !isOpen && !inTabs.has(id)),
+    );
+  };
+}
+
+const isMissing = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => false,
+    ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
+  );
+
+/** Those of the agents' chats that the file names. It may be long. */
+async function findIds(path: string, agents: ListedChat[]): Promise<Set<string>> {
+  const ids = new Set(agents.map(({ id }) => id));
+  const found = new Set<string>();
+  let before = "";
+  const search = async () => {
+    for await (const piece of createReadStream(path, "latin1")) {
+      const text = before + piece;
+      for (const [id] of text.matchAll(ANY_UUID)) if (ids.has(id)) found.add(id);
+      before = text.slice(-UUID_LENGTH);
+    }
+  };
+  await search().catch(ignoreMissing);
+  return found;
+}

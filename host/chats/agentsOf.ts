@@ -1,0 +1,7 @@
+import type { ListedChat } from "./chats";
+
+/** The chats of the agents that worked for this one. */
+export const agentsOf = (chatId: string, records: ListedChat[]): ListedChat[] =>
+  records.filter(
+    ({ sessionType, parentSessionId }) => sessionType === "headless" && parentSessionId === chatId,
+  );
