@@ -11,14 +11,10 @@ import { openTasks } from "./tasks";
 
 let project: string;
 let chats: OpenChats;
-let clearLeft: (project: string) => Promise<void>;
 
 beforeEach(async () => {
   project = await mkdtemp(join(tmpdir(), "deleted-"));
   chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
-  const tasks = await openTasks(join(project, "data"), new Windows());
-  const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
-  clearLeft = followDeletedChats({ chats, agent, reportDamage: console.error });
 });
 afterEach(() => rm(project, { recursive: true, force: true }));
 
@@ -28,6 +24,12 @@ const add = (id: string, parentSessionId?: string) =>
     title: id,
     ...(parentSessionId && { parentSessionId, sessionType: "headless" }),
   });
+/** As at the next start. */
+async function clearLeft(): Promise<void> {
+  const tasks = await openTasks(join(project, "data"), new Windows());
+  const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
+  await followDeletedChats({ chats, agent, reportDamage: console.error })(project);
+}
 const ids = async () => (await chats.records(project)).map(({ id }) => id).sort();
 
 it("clears agents' chats that nobody can reach, and no others", async () => {
@@ -43,7 +45,7 @@ it("clears agents' chats that nobody can reach, and no others", async () => {
   await writeFile(join(chats.folder(project, "copy").path, HISTORY_FILE), history);
   await rm(chats.folder(project, "gone").path, { recursive: true });
 
-  await clearLeft(project);
+  await clearLeft();
   expect(await ids()).toEqual([ofThere, inTab, shown, copied, "copy", "there"].sort());
   expect(await chats.record(project, copied)).toMatchObject({ parentSessionId: "copy" });
 });
@@ -55,6 +57,6 @@ it("clears nothing where the chats can't be listed", async () => {
   const folder = chats.projectFolder(project);
   await rm(folder, { recursive: true });
   await writeFile(folder, "");
-  await expect(clearLeft(project)).rejects.toThrow("ENOTDIR");
+  await expect(clearLeft()).rejects.toThrow("ENOTDIR");
   expect(await ids()).toEqual(["gone", "left"]);
 });

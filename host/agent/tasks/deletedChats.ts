@@ -26,9 +26,10 @@ interface Services {
 
 const UUID_LENGTH = 36;
 
-/** Answers what clears a project of agents' chats whose own chat was deleted without them. */
+/** Answers what clears a project of the agents' chats that earlier runs of the program have left without their own chat. */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
+  const startedAt = Date.now();
 
   chats.onChange(({ project, chatId, isRemoved, isMoved, isUnsent }) => {
     if (isRemoved && !isMoved && !isUnsent)
@@ -91,7 +92,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
       for (const id of await findIds(layout, left)) inTabs.add(id);
     await removeUnlessCopied(
       project,
-      left.filter(({ id, isOpen }) => !isOpen && !inTabs.has(id)),
+      left.filter(({ id, isOpen, updatedAt }) => !isOpen && !inTabs.has(id) && updatedAt <= startedAt),
     );
   };
 }
