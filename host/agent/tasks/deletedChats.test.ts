@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -33,20 +33,27 @@ async function clearLeft(): Promise<void> {
 const ids = async () => (await chats.records(project)).map(({ id }) => id).sort();
 
 it("clears agents' chats that nobody can reach, and no others", async () => {
-  const [ofThere, left, inTab, shown, copied] = Array.from({ length: 5 }, () => randomUUID());
+  const [ofThere, left, inTab, shown, copied, stopped] = Array.from({ length: 6 }, () => randomUUID());
   for (const id of ["there", "gone"]) await add(id);
   await add(ofThere, "there");
-  for (const id of [left, inTab, shown, copied]) await add(id, "gone");
+  for (const id of [left, inTab, shown, copied, stopped]) await add(id, "gone");
   await chats.change(project, shown, () => ({ isOpen: true }));
   await writeFile(join(chats.projectFolder(project), "layout.json"), JSON.stringify({ tabs: [inTab] }));
   await add("copy");
   // The id lies across two pieces of the file.
-  const history = `${"x".repeat(64 * 1024 - 3)}${copied}`;
+  const history = `${"x".repeat(64 * 1024 - 3)}${copied} "call_7"`;
   await writeFile(join(chats.folder(project, "copy").path, HISTORY_FILE), history);
   await rm(chats.folder(project, "gone").path, { recursive: true });
 
+  const task = { id: "agent-1", sessionId: "gone", childSessionId: stopped, toolCallId: "call_7" };
+  await mkdir(join(project, "data/tasks"), { recursive: true });
+  await writeFile(
+    join(project, "data/tasks/agent-1.json"),
+    JSON.stringify({ ...task, status: "cancelled", createdAt: 1 }),
+  );
+
   await clearLeft();
-  expect(await ids()).toEqual([ofThere, inTab, shown, copied, "copy", "there"].sort());
+  expect(await ids()).toEqual([ofThere, inTab, shown, copied, stopped, "copy", "there"].sort());
   expect(await chats.record(project, copied)).toMatchObject({ parentSessionId: "copy" });
 });
 

@@ -24,7 +24,7 @@ interface Services {
   reportDamage(what: string): void;
 }
 
-const UUID_LENGTH = 36;
+const LONGEST_ID = 200;
 
 /** Answers what clears a project of the agents' chats that earlier runs of the program have left without their own chat. */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
@@ -58,7 +58,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /** By the agent: the copy of its chat. That's younger than the agent, and names it. */
+  /** By the agent: the copy of its chat. That's younger than the agent, and names it or its call. */
   async function findCopies(project: string, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -66,10 +66,18 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     for (const { id, sessionType, createdAt } of await chats.records(project)) {
       if (sessionType === "headless" || createdAt < oldest) continue;
       const history = join(chats.folder(project, id).path, HISTORY_FILE);
-      for (const agentId of await findIds(history, agents)) copies.set(agentId, id);
+      for (const agentId of await findIds(history, agents, callsOfStopped())) copies.set(agentId, id);
     }
     return copies;
   }
+
+  /** By the agent. The reply to a call that was stopped doesn't name its agent, but the task does. */
+  const callsOfStopped = () =>
+    tasks
+      .list()
+      .flatMap(({ status, childSessionId, toolCallId }): [string, string][] =>
+        status === "cancelled" && childSessionId && toolCallId ? [[childSessionId, toolCallId]] : [],
+      );
 
   return async function clearLeft(project: string): Promise<void> {
     if (!existsSync(chats.projectFolder(project))) return;
@@ -104,15 +112,21 @@ const isMissing = (path: string): Promise<boolean> =>
   );
 
 /** Those of the agents' chats that the file names. It may be long. */
-async function findIds(path: string, agents: ListedChat[]): Promise<Set<string>> {
+async function findIds(
+  path: string,
+  agents: ListedChat[],
+  calls: [agentId: string, callId: string][] = [],
+): Promise<Set<string>> {
   const ids = new Set(agents.map(({ id }) => id));
+  const ownCalls = calls.filter(([id]) => ids.has(id));
   const found = new Set<string>();
   let before = "";
   const search = async () => {
     for await (const piece of createReadStream(path, "latin1")) {
       const text = before + piece;
       for (const [id] of text.matchAll(ANY_UUID)) if (ids.has(id)) found.add(id);
-      before = text.slice(-UUID_LENGTH);
+      for (const [id, callId] of ownCalls) if (text.includes(callId)) found.add(id);
+      before = text.slice(-LONGEST_ID);
     }
   };
   await search().catch(ignoreMissing);
