@@ -2,6 +2,7 @@ import type { ChatNeeds } from "../chat";
 import { releaseAllMediaObjectUrls, releaseMediaObjectUrl } from "./chatData/mediaObjectUrls";
 import { editOutcome } from "./fileDiffs/editOutcome";
 import { fileStateStore } from "./fileDiffs/fileStateStore";
+import { useReviewChangesStore } from "./review/reviewChangesStore";
 import { disposeReviewSession, findReviewSession } from "./review/reviewSessions";
 import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 
@@ -12,7 +13,10 @@ export const editsForChat = {
   loadFileDiffsOfChat: (chatId) => fileStateStore.getState().onSetActiveSession(chatId),
   releaseMediaObjectUrl,
   releaseAllMediaObjectUrls,
-  disposeReviewSession,
+  disposeReviewSession: (chatId) => {
+    disposeReviewSession(chatId);
+    useReviewChangesStore.getState().forgetContents(chatId);
+  },
   resetReviewScroll: (chatId) => findReviewSession(chatId)?.setLastScrollTop(0),
 } satisfies Partial<ChatNeeds>;
 

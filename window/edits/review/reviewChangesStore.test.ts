@@ -78,3 +78,17 @@ test("reviewed files are forgotten by the host, the store and the review", async
   await edits.clearCompletedReviewSnapshots("chat");
   expect(session.getSaveFileStates()).toEqual({ "/a": { 0: true } });
 });
+
+test("the files of a closed chat are dropped as soon as no view watches them, and come again when asked for", async () => {
+  const { loadForChat, beginFullContentWatch, endFullContentWatch, forgetContents } = store();
+  await Promise.all(["closed", "closed.reply", "open"].map(loadForChat));
+  const held = () => [...store().byChatId.keys()].filter((id) => /closed|open/.test(id));
+  beginFullContentWatch("closed");
+  forgetContents("closed");
+  expect(held()).toEqual(["closed", "open"]);
+  endFullContentWatch("closed");
+  expect(held()).toEqual(["open"]);
+  expect(store().loadedChatIds.has("closed")).toBe(false);
+  await loadForChat("closed");
+  expect(held()).toEqual(["open", "closed"]);
+});

@@ -25,6 +25,8 @@ interface ReviewChangesStore {
   /** While a view watches, every change brings the whole list and not only the totals. */
   beginFullContentWatch(chatId: string): void;
   endFullContentWatch(chatId: string): void;
+  /** The chat was closed: the texts of its files go, as soon as no view shows them. */
+  forgetContents(chatId: string): void;
 }
 
 export const NO_ENTRIES: readonly ReviewSnapshotEntry[] = [];
@@ -65,6 +67,8 @@ const lists = new Map<string, Promise<void>>();
 const totals = new Map<string, Promise<void>>();
 /** how many views watch each chat */
 const watches = new Map<string, number>();
+/** what was closed while a view watched it */
+const closed = new Set<string>();
 
 /** The host's snapshots of what each chat changed, as far as this window asked for them. */
 export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => {
@@ -73,6 +77,13 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
     requests.set(chatId, request);
     return request;
   };
+
+  const drop = (id: string) =>
+    set(({ byChatId, knownPathsByChatId, loadedChatIds }) => ({
+      byChatId: new Map([...byChatId].filter(([other]) => other !== id)),
+      knownPathsByChatId: new Map([...knownPathsByChatId].filter(([other]) => other !== id)),
+      loadedChatIds: new Set([...loadedChatIds].filter((other) => other !== id)),
+    }));
 
   return {
     byChatId: new Map(),
@@ -130,8 +141,14 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
     },
     endFullContentWatch: (chatId) => {
       const left = (watches.get(chatId) ?? 0) - 1;
-      if (left > 0) watches.set(chatId, left);
-      else watches.delete(chatId);
+      if (left > 0) return void watches.set(chatId, left);
+      watches.delete(chatId);
+      if (closed.delete(chatId)) drop(chatId);
+    },
+    forgetContents: (chatId) => {
+      for (const id of [chatId, lastReplyOf(chatId)])
+        if (watches.has(id)) closed.add(id);
+        else drop(id);
     },
   };
 });

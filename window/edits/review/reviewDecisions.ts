@@ -17,15 +17,27 @@ export interface ReviewFileDiff {
 
 /** The latest comparison of each file: every view and every decision asks for it again. */
 const compared = new Map<string, { baseline: string; current: string; diff: ReviewFileDiff }>();
-const MOST_COMPARED = 1000;
+/** in characters of both texts; the latest file is kept whatever its length */
+const MOST_COMPARED = 10_000_000;
+let comparedLength = 0;
+
+function forgetCompared(path: string): void {
+  const { baseline = "", current = "" } = compared.get(path) ?? {};
+  comparedLength -= baseline.length + current.length;
+  compared.delete(path);
+}
 
 export function parseReviewFileDiff(baseline: string, current: string, path: string): ReviewFileDiff {
   const known = compared.get(path);
   if (known?.baseline === baseline && known.current === current) return known.diff;
   const diff = { name: path || "file.txt", parts: diffTexts(baseline, current) };
-  compared.delete(path);
+  forgetCompared(path);
   compared.set(path, { baseline, current, diff });
-  if (compared.size > MOST_COMPARED) compared.delete(compared.keys().next().value as string);
+  comparedLength += baseline.length + current.length;
+  for (const oldest of compared.keys()) {
+    if (comparedLength <= MOST_COMPARED || oldest === path) break;
+    forgetCompared(oldest);
+  }
   return diff;
 }
 
