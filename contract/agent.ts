@@ -235,8 +235,8 @@ export interface NotificationRequests {
   "notification:clear-session"(chatId: string): void;
 }
 
-/** The whole state of a running child agent, each time. */
-export interface SubagentLiveEvent {
+/** What a running child agent has done so far. */
+export interface SubagentSnapshot {
   /** the child's chat */
   sessionId: string;
   status: string;
@@ -244,6 +244,13 @@ export interface SubagentLiveEvent {
   userPrompt?: string;
   segments?: ResponseContentItem[];
   reasoning?: string;
+}
+
+/** For the windows that show the agent's chat. */
+export interface SubagentLiveEvent {
+  sessionId: string;
+  /** from the last snapshot to the present one; whole for a window that begins to show the chat */
+  change: import("./valueChange").ValueChange;
 }
 
 export interface AgentMessages {

@@ -21,7 +21,7 @@ const OFFERED = `
   realtimeClearAudio realtimeGetActiveSessions realtimeGetSessionState recordSuggestion removeAllListeners
   removeChatTurnOutcomeCommittedListener removeFileAssociationOpenListener removeFileEventListener
   removeListener removeOnData removeOnExit removeProgressListener removeProjectSummaryProgressListener
-  removeStoreChangeListener removeSubagentLiveEventListener requestPermission resetPanes resetToIdle
+  removeStoreChangeListener requestPermission resetPanes resetToIdle
   sendTranscript setExpandedFilesForKey setRoots setUserMessageLlmTextOverride studioGetRoot toggleTheme
   updateProjectSummary updateRetentionPolicy
 `;

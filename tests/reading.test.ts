@@ -108,10 +108,12 @@ it("shows an agent at work in its own tab", async () => {
     ({ system, messages }) => system.includes("You are an agent") && messages[0].text === "Work",
     () => answers.shift() ?? [],
   );
-  provider.nextRound({ call: "SpawnAgent", input: { name: "Helper", prompt: "Work" } });
+  provider.nextRound({ call: "SpawnAgent", input: { name: "Helper", prompt: "Work", background: true } });
+  provider.nextRound("It works.");
   provider.nextRound("All done.");
   await page.getByTestId("chat-input").fill("Start it");
   await page.keyboard.press("Enter");
+  await page.getByText("It works.").waitFor();
   await page.getByRole("button", { name: "Open in Tab" }).click();
   const command = page.locator("[data-component='ChatMessages']").getByText("Wait", { exact: true });
   await command.waitFor();
@@ -122,7 +124,13 @@ it("shows an agent at work in its own tab", async () => {
   // By then the window has heard which chats have a turn; an agent has none.
   await page.evaluate(() => window.hostAPI.chatIsGenerating("any"));
   expect(await command.isVisible()).toBe(true);
+  await page.reload();
+  await command.waitFor();
+  await page.getByRole("tab").first().click();
+  await command.waitFor({ state: "hidden" });
   await write("go", "");
+  await page.getByText("All done.").waitFor();
+  await page.getByRole("tab").nth(1).click();
   await page.getByText("It went.").waitFor();
 });
 

@@ -1,10 +1,11 @@
-import { readdir } from "node:fs/promises";
+import { readdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { applyChange } from "../contract/valueChange";
 import { message } from "../host/chats/history/testTree";
 import { runAgent } from "./support/agentRun";
 import type { ScriptedProvider } from "./support/provider";
-import type { SocketClient } from "./support/socketClient";
+import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 
 let testbed: Testbed;
@@ -83,10 +84,37 @@ it("lets an agent go on without the turn that waits for it, and ends it with the
   await client.request("workflow:cancelled", chatId);
   expect(await client.request("task:get", task.id)).toMatchObject({ status: "cancelled" });
   expect(client.events("notification:enqueued")).toEqual([]);
-  expect(client.events("subagent:live-event").at(0)).toMatchObject({
-    sessionId: task.childSessionId,
-    userPrompt: "Wait",
+});
+
+it("tells only the windows that show an agent's chat what it does: everything at first, then what is new", async () => {
+  const goes = join(project.path, "goes");
+  const answers = [
+    [bash("echo first")],
+    [bash(`until [ -e ${goes} ]; do sleep 0.1; done; echo second`)],
+    ["Done."],
+  ];
+  provider.whenever(byAgent("Work"), () => answers.shift() ?? []);
+  provider.next(spawn("Work"));
+  provider.next("It is done.");
+  const agent = await run("Go");
+  const other = await connectClient(testbed.vantre.address);
+  const { childSessionId } = await vi.waitFor(() => {
+    const { task } = client.events("task:status-changed").at(-1) ?? {};
+    expect(task?.toolUseCount).toBe(2);
+    return task as { childSessionId: string };
   });
+  expect(client.events("subagent:live-event")).toEqual([]);
+  client.send("remote-session:watch", childSessionId);
+  const changes = () => client.events("subagent:live-event").map(({ change }) => change);
+  await vi.waitFor(() => expect(JSON.stringify(changes()[0])).toContain("first"));
+  await writeFile(goes, "");
+  await agent.end();
+  const shown = () => changes().reduce<unknown>(applyChange, undefined);
+  await vi.waitFor(() => expect(shown()).toMatchObject({ status: "completed", userPrompt: "Work" }));
+  expect(shown()).toMatchObject({ segments: [{}, {}, { type: "raw_text", content: "Done." }] });
+  expect(JSON.stringify(changes().slice(1))).not.toContain("first");
+  expect(other.events("subagent:live-event")).toEqual([]);
+  other.close();
 });
 
 it("deletes a chat with all that its agents and commands have left, unless a copy shows them", async () => {

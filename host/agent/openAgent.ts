@@ -163,7 +163,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     warmUp: shells.warmUp,
     table: () => tools,
   });
-  const agents = createAgents({ windows, settings, chats, tasks, notifications, runLoop, pathsOf });
+  const agents = createAgents({ windows, turns, settings, chats, tasks, notifications, runLoop, pathsOf });
   const tools = createToolTable(
     onFirstUse(async () => {
       const builtIn = (await import("./tools/allTools")).allTools({

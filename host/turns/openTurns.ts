@@ -18,6 +18,7 @@ export class OpenTurns implements Turns {
   private readonly chats = new Map<string, ChatTurns>();
   private readonly stopListeners: Parameters<Turns["onStop"]>[0][] = [];
   private readonly callBackListeners: Parameters<Turns["onCalledBack"]>[0][] = [];
+  private readonly shownListeners = new Set<(chatId: string) => void>();
   private readonly responseListeners: ((answer: PermissionResponse) => void)[] = [];
 
   private readonly turnListeners: TurnListener[] = [];
@@ -111,6 +112,16 @@ export class OpenTurns implements Turns {
   watch(page: Caller, chatId: string): void {
     this.watchers.add(page, chatId);
     this.watchers.resync(page, chatId, this.queueOf(chatId));
+    for (const listener of this.shownListeners) listener(chatId);
+  }
+
+  pagesThatShow(chatId: string): Caller[] {
+    return this.watchers.of(chatId);
+  }
+
+  onShown(listener: (chatId: string) => void): () => void {
+    this.shownListeners.add(listener);
+    return () => this.shownListeners.delete(listener);
   }
 
   private queueOf(chatId: string) {

@@ -38,6 +38,10 @@ export interface Turns {
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
   /** as if the user had stopped the chat */
   stop(chatId: string, options: StopOptions): Promise<void>;
+  /** the pages that show the chat */
+  pagesThatShow(chatId: string): Caller[];
+  /** A page shows a chat from now on. Answers what ends the listening. */
+  onShown(listener: (chatId: string) => void): () => void;
   /** an answer to a permission request, given where another device's turn is shown */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;
 }

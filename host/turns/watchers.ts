@@ -33,14 +33,17 @@ export class Watchers {
     else this.pages.delete(chatId);
   }
 
+  /** each page once */
+  of(chatId: string): Caller[] {
+    return [...new Map((this.pages.get(chatId) ?? []).map((page) => [page.pageId, page])).values()];
+  }
+
   /** To every page that shows the chat, except the one that knows already. */
   tell(chatId: string, event: SessionEvent, except?: Caller): void {
-    const pages = new Map((this.pages.get(chatId) ?? []).map((page) => [page.pageId, page]));
-    if (except) pages.delete(except.pageId);
-    if (!pages.size) return;
+    const pages = this.of(chatId).filter(({ pageId }) => pageId !== except?.pageId);
+    if (!pages.length) return;
     const seq = this.nextNumber(chatId);
-    for (const page of pages.values())
-      this.windows.send(page, "remote-session:event", { chatId, seq, event });
+    for (const page of pages) this.windows.send(page, "remote-session:event", { chatId, seq, event });
   }
 
   /** To one page, which takes it whatever it has seen before. */

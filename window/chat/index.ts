@@ -23,7 +23,6 @@ export {
 } from "./commands/expandCommand";
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
-export { historyValuesEqual } from "./history/values";
 export { dropMessage, hasDraft, messageIdOf, sendMessage } from "./input/drafts";
 export * from "./input/promptInput";
 export {

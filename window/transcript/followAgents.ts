@@ -1,10 +1,8 @@
 import { followPermissions } from "./permissions/followPermissions";
-import { useSubagentLiveStore } from "./subagents/subagentLiveStore";
 import { useSubagentPermissionStore } from "./subagents/subagentPermissionStore";
 
-/** Hears what agents ask and do, for as long as the window is open, whether a view shows it or not. */
+/** Hears what agents ask, for as long as the window is open, whether a view shows it or not. */
 export function followAgents(): void {
   followPermissions();
   useSubagentPermissionStore.getState().ensureListener();
-  useSubagentLiveStore.getState().ensureListener();
 }

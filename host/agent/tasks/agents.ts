@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { ModelPreset, TaskStatus } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Settings } from "../../settings/openSettings";
+import type { Turns } from "../../turns/turns";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import { Steering } from "../loop/steering";
@@ -53,6 +54,7 @@ export interface Agents {
 
 export interface AgentServices {
   windows: Windows;
+  turns: Turns;
   settings: Settings;
   chats: Chats;
   tasks: Tasks;

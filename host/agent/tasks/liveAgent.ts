@@ -1,5 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { type StopReason, summarizeToolArgs, type TaskStatus } from "../../../contract";
+import {
+  type StopReason,
+  type SubagentSnapshot,
+  summarizeToolArgs,
+  type TaskStatus,
+} from "../../../contract";
+import { applyChange, changeBetween, type ValueChange } from "../../../contract/valueChange";
 import type { LoopEvent } from "../loop/events";
 import { type AgentChat, writeAgentChat } from "./agentChat";
 import type { AgentServices } from "./agents";
@@ -22,21 +28,39 @@ const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user
 export function liveAgent(
   chat: AgentChat,
   taskId: string,
-  { windows, chats, tasks }: AgentServices,
+  { windows, turns, chats, tasks }: AgentServices,
 ): LiveAgent {
   const transcript = new Transcript();
   let timer: NodeJS.Timeout | undefined;
+  let endFollowing = () => {};
+  /** a copy of what the windows that show the chat have; the transcript changes in place */
+  let shown: SubagentSnapshot | undefined;
 
   const show = (status: string) => {
     clearTimeout(timer);
     timer = undefined;
-    windows.broadcast("subagent:live-event", {
+    const pages = turns.pagesThatShow(chat.id);
+    if (!pages.length) {
+      shown = undefined;
+      return;
+    }
+    const found = changeBetween(shown, {
       sessionId: chat.id,
       status,
       startedAt: chat.startedAt.getTime(),
       userPrompt: chat.prompt,
       segments: transcript.segments,
-    });
+    } satisfies SubagentSnapshot);
+    if (!found) return;
+    const change: ValueChange = structuredClone(found);
+    shown = applyChange(shown, change) as SubagentSnapshot;
+    for (const page of pages) windows.send(page, "subagent:live-event", { sessionId: chat.id, change });
+  };
+  /** A page that has just come needs everything; the others can take it too. */
+  const showWhole = (chatId: string) => {
+    if (chatId !== chat.id) return;
+    shown = undefined;
+    show("running");
   };
   const store = (reply: Omit<Parameters<typeof writeAgentChat>[2], "segments">) =>
     writeAgentChat(chats, chat, { segments: transcript.segments, ...reply }).catch(() => {});
@@ -61,6 +85,7 @@ export function liveAgent(
 
   return {
     start: () => {
+      endFollowing = turns.onShown(showWhole);
       show("running");
       store({});
     },
@@ -74,7 +99,10 @@ export function liveAgent(
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });
-      sleep(LAST_SNAPSHOT_MS).then(() => show(status));
+      sleep(LAST_SNAPSHOT_MS).then(() => {
+        endFollowing();
+        show(status);
+      });
     },
   };
 }

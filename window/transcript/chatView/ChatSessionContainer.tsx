@@ -6,7 +6,6 @@ import { deliverUserMessage } from "../../engine";
 import { useLocalEngineStore } from "../../models";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
-import { useSubagentSnapshotMirror } from "../subagents/useSubagentSnapshotMirror";
 import styles from "./ChatSessionContainer.module.css";
 import { ChatUI } from "./ChatUI";
 import { NoModelsCard } from "./NoModelsCard";
@@ -41,7 +40,6 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
     tabs.some((tab) => (tab.id === chatId || tab.chatId === chatId) && Boolean(tab.subagentTaskId)),
   );
   const isActivePane = usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
-  useSubagentSnapshotMirror(chatId, isSubagentTab);
 
   // Words are never taken away; their composer says that a model is missing.
   if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard />;

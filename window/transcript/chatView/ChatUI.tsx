@@ -1,11 +1,12 @@
-import { useEffect } from "react";
+import { useContext, useEffect } from "react";
 import { useChatStore } from "../../chat";
 import { useIsStudioMode } from "../../core";
 import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
 import { UnseenQuestions } from "../answering/UnseenQuestion";
-import { useShownChatId } from "../chatContext/chatId";
+import { SubagentTabContext, useShownChatId } from "../chatContext/chatId";
 import { useChatField, useIsChatEmpty, useIsChatLoading } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
+import { useSubagentSnapshotMirror } from "../subagents/useSubagentSnapshotMirror";
 import { ChatMessages } from "../views";
 import styles from "./ChatUI.module.css";
 import { UnreadableCard } from "./UnreadableCard";
@@ -21,6 +22,7 @@ export function ChatUI() {
     () => (chatId && window.hostAPI?.remoteSession ? watchRemoteSession(chatId) : undefined),
     [chatId],
   );
+  useSubagentSnapshotMirror(chatId, useContext(SubagentTabContext));
   const { ParentTaskPill, MissionControl, DAGPlanCard, EmptyChatView } = needs;
   if (!chatId) return null;
   return (

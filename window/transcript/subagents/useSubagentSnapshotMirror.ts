@@ -1,42 +1,50 @@
-import { useEffect, useRef } from "react";
-import type { ChatMessage, SubagentLiveEvent } from "../../../contract";
-import { chatStore, historyValuesEqual } from "../../chat";
+import { useEffect } from "react";
+import type { ChatMessage, SubagentLiveEvent, SubagentSnapshot } from "../../../contract";
+import { applyChange } from "../../../contract/valueChange";
+import { chatStore } from "../../chat";
 import { buildResponseContent, subagentAssistantId } from "../../engine";
-import { useSubagentLiveStore } from "./subagentLiveStore";
 
-/** Shows in an agent's own tab what it does, until the stored conversation is there. */
+/**
+ * Shows in an agent's own tab what it does, until the stored conversation is there. The host tells it to the
+ * windows that watch the chat, all at once to one that begins to.
+ */
 export function useSubagentSnapshotMirror(chatId: string | null, isSubagentTab: boolean): void {
-  const snapshot = useSubagentLiveStore(({ bySessionId }) =>
-    isSubagentTab && chatId ? bySessionId.get(chatId) : undefined,
-  );
-  const applied = useRef<{ snapshot: SubagentLiveEvent; chatId: string; segments: Segments }>(undefined);
-
   useEffect(() => {
-    if (isSubagentTab && chatId) useSubagentLiveStore.getState().ensureListener();
-  }, [isSubagentTab, chatId]);
-  useEffect(() => {
-    if (!snapshot || !chatId) return;
-    const { getChatStateBySession, updateChatState, setMessages } = chatStore.getState();
-    const state = getChatStateBySession(chatId);
-    const isRunning = snapshot.status === "running";
-    if ((state?.isGenerating ?? false) !== isRunning) updateChatState({ isGenerating: isRunning }, chatId);
-    if (applied.current?.snapshot === snapshot && applied.current.chatId === chatId) return;
-    const segments = reuseKnown(snapshot.segments, applied.current?.segments);
-    applied.current = { snapshot, chatId, segments };
-    const isStored = state?.historyRevision !== undefined && Boolean(state.activeBranchPath?.length);
-    if (isRunning || !isStored) setMessages(chatId, toMessages({ ...snapshot, segments }));
-  }, [snapshot, chatId]);
-  useEffect(() => {
-    if (!isSubagentTab || !chatId) return;
-    return () => chatStore.getState().updateChatState({ isGenerating: false }, chatId);
-  }, [isSubagentTab, chatId]);
+    const host = window.hostAPI;
+    if (!isSubagentTab || !chatId || !host?.onSubagentLiveEvent) return;
+    let snapshot: SubagentSnapshot | undefined;
+    const follow = (_event: unknown, { sessionId, change }: SubagentLiveEvent) => {
+      if (sessionId !== chatId || !(snapshot || "set" in change)) return;
+      snapshot = applyChange(snapshot, change) as SubagentSnapshot;
+      show(snapshot);
+    };
+    host.onSubagentLiveEvent(follow);
+    void showStored(chatId, () => snapshot !== undefined);
+    return () => {
+      host.removeSubagentLiveEventListener(follow);
+      chatStore.getState().updateChatState({ isGenerating: false }, chatId);
+    };
+  }, [chatId, isSubagentTab]);
 }
 
-type Segments = NonNullable<SubagentLiveEvent["segments"]>;
+function show(snapshot: SubagentSnapshot): void {
+  const chatId = snapshot.sessionId;
+  const { getChatStateBySession, updateChatState, setMessages } = chatStore.getState();
+  const state = getChatStateBySession(chatId);
+  const isRunning = snapshot.status === "running";
+  if ((state?.isGenerating ?? false) !== isRunning) updateChatState({ isGenerating: isRunning }, chatId);
+  const isStored = state?.historyRevision !== undefined && Boolean(state.activeBranchPath?.length);
+  if (isRunning || !isStored) setMessages(chatId, toMessages(snapshot));
+}
 
-/** Each snapshot comes whole; what hasn't changed in it needn't be drawn again. */
-const reuseKnown = (segments: Segments = [], known: Segments = []): Segments =>
-  segments.map((segment, index) => (historyValuesEqual(segment, known[index]) ? known[index] : segment));
+/** The agent may have ended while another tab was shown: then its chat still holds what it had done by then. */
+async function showStored(chatId: string, isAtWork: () => boolean): Promise<void> {
+  const { _messagesBySession, getSessionProject, acceptConversationSnapshot } = chatStore.getState();
+  const project = getSessionProject(chatId);
+  if (!project || !_messagesBySession.get(chatId)?.length) return;
+  const stored = await window.hostAPI.getConversationHistory(project, chatId).catch(() => null);
+  if (stored?.messages.length && !isAtWork()) acceptConversationSnapshot(chatId, stored);
+}
 
 function toMessages({
   sessionId,
@@ -44,7 +52,7 @@ function toMessages({
   userPrompt,
   segments = [],
   reasoning,
-}: SubagentLiveEvent): ChatMessage[] {
+}: SubagentSnapshot): ChatMessage[] {
   const timestamp = new Date(startedAt);
   const replyId = subagentAssistantId(sessionId);
   const promptId = `${sessionId}::subagent-user`;
