@@ -34,7 +34,7 @@ it("starts with what is sound in files of the wrong shape, and keeps each as it 
     "studio.json": { projects: 7 },
     "apps/apps.json": { apps: { a: null, b: { label: "b", installation: 7 } } },
     "mcp-servers.json": { user: null, switchedOff: 7 },
-    "skills.json": { switchedOff: null },
+    "skills.json": { switchedOff: 7 },
     "notifications.json": { chat: 7 },
     "project-permissions.json": { [project.path]: { allowedCommands: "rm" } },
     "windows.json": { windows: { 1: {} } },
