@@ -84,7 +84,7 @@ it("adds its words to the result of a call that ran, for the model alone", async
   expect(JSON.stringify(results.map(({ raw }) => raw))).not.toContain("After");
 });
 
-it("tests a hook on a tool that the agent has", async () => {
+it("tests a hook on a tool that the agent has, or would have from a server that isn't connected", async () => {
   const { client, project } = testbed;
   const test = (pattern: string) =>
     client.request(
@@ -100,5 +100,6 @@ it("tests a hook on a tool that the agent has", async () => {
       project.path,
     );
   expect(await test("Todo")).toMatchObject({ matched: true, output: "After TodoWrite" });
-  expect(await test("mcp__nowhere")).toMatchObject({ matched: false });
+  expect(await test("mcp__nowhere")).toMatchObject({ matched: true });
+  expect(await test("Nowhere")).toMatchObject({ matched: false });
 });

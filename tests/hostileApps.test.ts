@@ -191,10 +191,10 @@ it("says nothing to a program that takes the port of a killed Vantre", async () 
     await openApp(page, "diary");
     await page.frameLocator("iframe:not([hidden])").locator("input").fill("my secret");
     await testbed.vantre.stop("SIGKILL");
+    await expect.poll(() => page.locator("iframe").count()).toBe(0);
     thief.listen(Number(new URL(testbed.vantre.address).port), "127.0.0.1");
     await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(5);
     expect([...new Set(heard)]).toEqual(["/proof"]);
-    expect(await page.locator("iframe").count()).toBe(0);
   } finally {
     thief.close().closeAllConnections();
     await browser.close();
