@@ -32,7 +32,7 @@ export async function findEditorFile(
   return { success: true, filePath };
 }
 
-/** Told as git tells it, but for texts in UTF-16, which begin with a mark. */
+/** A file with a zero byte near its start isn't text, as for git; one in UTF-16 is, and begins with a mark. */
 async function holdsNoText(filePath: string): Promise<boolean> {
   const file = await open(filePath).catch(() => null);
   if (!file) return false;

@@ -25,7 +25,7 @@ export interface ChatGrant {
 export interface NewChat {
   id: string;
   title: string;
-  /** Whose words begin the chat, where it isn't the user: an agent's, a routine's or a benchmark's. */
+  /** Who began the chat, if it wasn't the user: an agent, a routine or a benchmark. */
   sessionType?: "headless" | "routine" | "benchmark";
   parentSessionId?: string;
   permissionMode?: PermissionMode;

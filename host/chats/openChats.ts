@@ -354,7 +354,7 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // The first one last: without it, the chats of its agents would count as left behind.
+    // The agents' chats are removed before their own chat, without which they would count as left behind.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });

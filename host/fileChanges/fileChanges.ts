@@ -211,7 +211,7 @@ export function createFileChanges(options: Options): FileChanges {
     const watchers = whichReview.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
     if (!watchers.length) return;
     const folders = new Map(openRows(chat).map(({ filePath }) => [dirname(filePath), filePath]));
-    // A commit is a decision too.
+    // A commit accepts the changes in it, so the review has to hear of it.
     const logs = await Promise.all([...folders.values()].map(logFolderOf));
     for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
   }
@@ -368,7 +368,7 @@ export function createFileChanges(options: Options): FileChanges {
       for (const entry of entries) {
         if (!entry.isDirectory()) continue;
         const id = entry.name;
-        // Opening them does it.
+        // A chat's copies are checked for their age whenever they're opened.
         await inOrder(id, async () => {
           if (!chats.has(id)) await openSnapshots(folderOf(id), reportDamage);
         }).catch(() => {});

@@ -105,7 +105,7 @@ it.each<[HookMatch[], string, boolean]>([
   [[{ field: "file_path", pattern: ".css" }], "Read .css\n", true],
   [[{ field: "command", pattern: "^never$", isRegex: true }], "", false],
   [[tool("mcp__")], "mcp__notes__find \n", true],
-  // Of a server that isn't connected.
+  // A tool of a server that isn't connected can be tried too.
   [[tool("mcp__other")], "mcp__other \n", true],
   // No tool takes both.
   [[tool("Bash"), { field: "file_path", pattern: "a" }], "", false],

@@ -59,7 +59,7 @@ export async function openSettings(
 ): Promise<Settings> {
   const values = new Map(Object.entries(await readRecordFile(path, tellUser, SHAPES)));
   const language = systemLanguage();
-  // Until the user has chosen anything; English goes without saying.
+  // A new data folder begins in the system's language. English is the default and needn't be stored.
   if (values.size === 0 && language !== "en") values.set("preferences", { language });
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(values), null, 2));
   let isUnsaved = false;

@@ -162,7 +162,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
       const project = decide(folder);
-      // Perhaps only since this question.
+      // Asked after `decide`, which may have found out just now that the project of this name was renamed.
       if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;

@@ -135,6 +135,6 @@ function renameWork(text: string, work: Work): string {
 async function isNamedElsewhere(chatsFolder: string, name: string): Promise<boolean> {
   const args = ["--no-ignore", "--hidden", "--quiet", "--fixed-strings", "-e", name, "-e", encodeURI(name)];
   const { code } = await runRipgrep([...args, "--glob", "history.jsonl", chatsFolder], {}, () => () => true);
-  // Whatever isn't sure stays.
+  // A search that failed counts as a hit, so that no file is deleted by mistake.
   return code !== 1;
 }

@@ -55,7 +55,7 @@ export function joinWithReminders(messages: readonly { words: string; modelText:
 function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
   const data = earlier.findLast(isAssistantMessage)?.messageData;
   const { stopReason = "response_finish" } = data ?? {};
-  // A call that was under way tells it.
+  // If a call was stopped, its result already says so.
   if (!data || stopReason === "response_finish" || callsOfReply(data).at(-1)?.payload?.ending === "stopped")
     return "";
   const ending = stopReason === "user_stop" ? "was stopped by the user" : "broke off";

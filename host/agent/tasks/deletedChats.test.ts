@@ -24,7 +24,7 @@ const add = (id: string, parentSessionId?: string) =>
     title: id,
     ...(parentSessionId && { parentSessionId, sessionType: "headless" }),
   });
-/** As at the next start. */
+/** Clears what the next start would clear. */
 async function clearLeft(): Promise<void> {
   const tasks = await openTasks(join(project, "data"), new Windows());
   const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };

@@ -31,7 +31,7 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   const references = References.of(page);
   if (!references.outline) await readOutline(page);
   return async () => {
-    // Of another page, all is new.
+    // The model knows nothing of a page that was opened just now, so all of it is new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
@@ -46,7 +46,7 @@ const withoutFocus = (line: string) => line.replace(" (focused)", "");
 const referenceIn = (line: string) => line.match(/\[e\d+\]/)?.[0];
 const depthOf = (line: string) => line.search(/\S/);
 
-/** Each thing with all that stood in it as one line. */
+/** Makes one line of each element and the texts in it. */
 function foldLines(lines: string[]): string[] {
   const depth = Math.min(...lines.map(depthOf));
   const folded: string[] = [];
@@ -73,7 +73,7 @@ function compare(before: string[], now: string[]): string[] {
     if (removed) gone.push(...foldLines(value));
     if (added) {
       const isInside = (line: string) => depthOf(line) < depthOf(value[0]);
-      // What it stands in tells where something went.
+      // The element around the new lines tells where they are.
       const parent = now.slice(0, place).findLast(isInside);
       if (parent && fresh.at(-1) !== parent) fresh.push(parent);
       const neighbour = now[place - 1];

@@ -54,7 +54,7 @@ function applyWhatFits(history: HistoryState, { changed = [], ...rest }: StoredC
     try {
       next = applyStoredChange(next, { revision: rest.revision, changed: [one] });
     } catch {
-      // What it changed is lost.
+      // The message itself was lost, and this change of it goes too.
     }
   }
   return applyStoredChange(next, rest);

@@ -231,7 +231,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         const project = projectOf(worktree);
         if (worktree.project === project) continue;
         const repair = runGit("unasked", project, ["worktree", "repair", "--", path]);
-        // One that is gone may come back.
+        // A worktree that can't be reached now is repaired at a later start.
         await repair.then(() => Object.assign(worktree, { project })).catch(() => {});
       }
       const isInUse = ({ path }: Worktree) => inUse().some((used) => `${used}${sep}`.startsWith(path + sep));

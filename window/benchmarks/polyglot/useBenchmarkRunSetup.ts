@@ -120,7 +120,7 @@ export function useBenchmarkRunSetup(project: string) {
     }
   }
 
-  // Also by an earlier pass.
+  // An earlier set-up counts as long as its image and its exercises are there.
   const isSetUp = setupState === "success" || (setupState === "idle" && requirements.requirementsPassed);
   return [
     {

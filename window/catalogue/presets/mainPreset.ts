@@ -60,7 +60,7 @@ export function resolveEffectiveMainPreset(
       : preset.reasoning_effort;
     return { ...available, effectivePreset: { ...preset, reasoning_effort } };
   }
-  // Its server may be back in a moment, and another model knows nothing of what this one has read.
+  // A local model is never replaced: its server may be back in a moment, and another model hasn't read the chat.
   const fallback = isLocalPreset(intended, providers)
     ? null
     : selectMainFallbackPreservingLocality(intended, providers, states).preset;

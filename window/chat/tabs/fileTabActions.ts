@@ -50,7 +50,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     raise("vantre-monaco-reveal-line", { filePath, lineNumber });
   }
 
-  /** Behind its source, or behind the source's whole group. */
+  /** Puts a tab behind the one that it was opened from, or behind that one's whole group. */
   function place(tab: Tab, source: string | undefined, atEndOfGroup: boolean): Tab[] {
     const { tabs: list, activeTabId } = tabs.get();
     if (atEndOfGroup && source) {

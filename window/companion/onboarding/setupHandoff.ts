@@ -13,7 +13,7 @@ interface Handoff {
  */
 export async function prepareSetupChat({ projectPath, chatId, firstPrompt }: Handoff): Promise<void> {
   const now = Date.now();
-  // Its first message gives it one of its own.
+  // The chat gets a title of its own with its first message.
   const title = DEFAULT_CHAT_TITLE;
   const tab: Tab = {
     isActive: true,

@@ -98,7 +98,7 @@ async function openElsewhere(
   }
 }
 
-/** Once for a double click, with which many people open whatever can be opened. */
+/** Opens the file only once when somebody clicks twice, as many people do to open anything. */
 async function openWithSystem(path: string): Promise<boolean> {
   const isDoubleClick = path === latest.path && Date.now() - latest.at < DOUBLE_CLICK_MS;
   latest = { path, at: Date.now() };

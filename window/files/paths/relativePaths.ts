@@ -19,7 +19,7 @@ export const toSlashRelativePath = (
   path: string | null | undefined,
 ): string => (projectPath && path ? toRelativePath(path, projectPath, "/") : (path ?? ""));
 
-/** The same for a reader, who needn't know where the program keeps what agents make for them. */
+/** The path as the user reads it: without the hidden folder in which agents put what they make. */
 export const toShownPath = (...place: Parameters<typeof toSlashRelativePath>): string =>
   toSlashRelativePath(...place).replace(/^\.vantre\/artifacts\//, "");
 

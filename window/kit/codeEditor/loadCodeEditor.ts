@@ -46,7 +46,7 @@ async function load(): Promise<CodeEditorModule> {
   ] as const) {
     const keybinding = KeyMod.Shift | KeyMod.Alt | arrow;
     monaco.editor.addKeybindingRule({ keybinding, command, when: "editorTextFocus && !editorReadonly" });
-    // Or the editor's list of commands would still name the key there.
+    // Without this, the editor's list of commands would go on naming the key's former command.
     monaco.editor.addKeybindingRule({ keybinding, command: `-${former}` });
   }
   const defineTheme = () => {

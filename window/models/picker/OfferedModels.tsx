@@ -58,7 +58,7 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
       onPick={(row) => {
         if (row.kind === "model") pick(row.provider, row.model);
         if (row.kind !== "stopped") return;
-        // A question may follow.
+        // The picker would cover the question whether working chats may lose the engine.
         onClose();
         const model = local && servedModel(local, row.entry);
         startEngine(row.entry, () => model && pick(local, model));

@@ -93,7 +93,7 @@ export function StudioCompanionButton({ hasProject }: { hasProject: boolean }) {
   );
 }
 
-/** Beside the panes, so that it can point at all else. */
+/** The companion in the studio. It lies beside the panes, so that it can point at everything in them. */
 export function StudioCompanion() {
   const [isOn, isActive] = [useIsCompanionOn(), useIsActive()];
   return (

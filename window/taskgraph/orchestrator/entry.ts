@@ -18,7 +18,7 @@ const AT_START = {
   discoveryCost: 0,
   earlierAttemptsCost: 0,
 } satisfies Partial<DagTask>;
-/** And these, which come with the work. */
+/** Fields that an entry shares with the task too, but which have no value before the task is worked on. */
 const LATER = [
   "testDir",
   "testScript",

@@ -33,7 +33,7 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
   const session = useDAGForSession(sessionId);
   const [isCollapsed, setCollapsed] = useState(false);
   const hasQuestion = useHasQuestion(sessionId);
-  // In a small window there is no room for both.
+  // The plan folds up while a question is open: a small window has no room for both.
   useEffect(() => {
     if (!hasQuestion) return;
     let wasCollapsed = false;

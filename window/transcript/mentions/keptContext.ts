@@ -23,7 +23,7 @@ export function keptContext(stored: string, edited: string): string {
   const after = tokensOf(edited);
   const keep = (section: string): string => {
     const heading = section.slice(section.indexOf("[") + 1, section.indexOf("]"));
-    // No mention stands for them.
+    // Selected files aren't mentioned in the text, so an edited text says nothing about them.
     if (heading === "Selected Files") return section;
     const type = MENTIONS_OF_SECTION[heading];
     if (!type)

@@ -13,7 +13,7 @@ const readPlaces = (projectPath: string) =>
 export const placeIn = (projectPath: string, path: string): editor.ICodeEditorViewState | null =>
   readPlaces(projectPath).find(([other]) => other === path)?.[1] ?? null;
 
-/** For the next window that shows the file. */
+/** Remembers where the user is in the file, for the next window that shows it. */
 export function keepPlace(
   projectPath: string,
   path: string,

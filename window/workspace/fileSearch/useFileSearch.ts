@@ -24,7 +24,7 @@ export function useFileSearch(request: SearchRequest): { outcome: SearchOutcome 
   useEffect(() => {
     const found = new Set(outcome?.groups.map(({ filePath }) => filePath));
     if (found.size === 0) return;
-    // Its lines have moved.
+    // When a found file changes, its hits may stand in other lines.
     const follow = (_event: unknown, { path }: FileChange) =>
       found.has(path) && setChanges((count) => count + 1);
     window.hostAPI.onFileChange(follow);

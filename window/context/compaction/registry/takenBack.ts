@@ -23,7 +23,7 @@ export const newsIn = (words: string, modelText?: string): string[] =>
     (reminder) => isOfReview(reminder) || reminder.includes("\n<task-notification>\n"),
   );
 
-/** Those that came with a call's result. */
+/** The news that the model was told together with a call's result. */
 export const newsOfCall = ({ payload }: ToolEventContent): string[] =>
   newsIn("", `${splitNews(payload?.told ?? "")[1].trimStart()}\n\n`);
 

@@ -43,7 +43,7 @@ export function selectFullParts(
   const running = turns.filter(isRunning).flat();
   const callsOf = (turn: readonly AssistantMessage[]) =>
     turn.flatMap(({ messageData }) => callsOfReply(messageData));
-  // One that was stopped before a word came isn't in the prompt at all.
+  // A turn that was stopped before the model said a word isn't in the prompt at all.
   const isTold = (turn: readonly AssistantMessage[]) =>
     callsOf(turn).length > 0 || turn.some((reply) => getChatTextContent(reply).trim());
   const before = turns.findLast((turn) => !isRunning(turn) && isTold(turn)) ?? [];
