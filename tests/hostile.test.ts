@@ -213,6 +213,15 @@ describe("with a model and a folder that can't be trusted", () => {
     expect(asked).toEqual([]);
   });
 
+  it("keeps what chats said out of a search from the shell, but for a chat whose folder is named", async () => {
+    const { project } = makeProject("echo 'The plaice is flat.' > fish.txt");
+    const chatId = await makeChat(project, EverythingYes);
+    await say(project, chatId, "plaice and chips");
+    const search = (place: string) => attempt(project, chatId, bash(`grep -rl plaice ${place}`));
+    expect((await search(".")).answer).toBe("./fish.txt\n");
+    expect((await search(`.vantre/chats/chat-${chatId}/*`)).answer).toContain("history.jsonl");
+  });
+
   it("asks before a write to what a hook, an MCP server or a local app runs", async () => {
     const { client, dataDir } = testbed;
     const { project } = makeProject(
