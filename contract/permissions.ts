@@ -65,6 +65,8 @@ export type PermissionInfo =
       type: "browser_script";
       scriptDescription: string;
       scriptPreview: string;
+      /** The preview is a script or a page's source, not an address or a text to be typed. */
+      isCode?: true;
       /** what the question is about, where it can be allowed for the rest of the chat: all pages of this origin */
       site?: string;
       /** Clicks and scripts on these pages too, not only a look at them. */

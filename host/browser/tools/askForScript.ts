@@ -7,6 +7,7 @@ interface ActOnPage {
   /** for the question */
   what: string;
   preview: string;
+  isCode?: true;
   work(): Promise<string>;
 }
 
@@ -18,7 +19,7 @@ export async function askForScript(
   { agentPages }: BrowserTabs,
   context: ToolContext,
   page: WebPage,
-  { what, preview, work }: ActOnPage,
+  { what, preview, isCode, work }: ActOnPage,
 ): Promise<PreparedCall> {
   const site = siteOf(page);
   const isUsers = (await agentPages.foreignSite(context)) !== undefined;
@@ -31,6 +32,7 @@ export async function askForScript(
         ? `${what}, in a tab of your own that it then reads (${site})`
         : `${what} (${site})`,
       scriptPreview: preview,
+      isCode,
       ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
     },
     run: async (isAnswered) => {

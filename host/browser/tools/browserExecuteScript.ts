@@ -22,6 +22,11 @@ export const browserExecuteScript = (tabs: BrowserTabs): Tool => ({
       const value = await workOnPage(page, context.signal, () => runScript(page, script));
       return `${describePage(page)}\n${JSON.stringify(value)}`;
     };
-    return askForScript(tabs, context, page, { what: description, preview: script, work });
+    return askForScript(tabs, context, page, {
+      what: description,
+      preview: script,
+      isCode: true,
+      work,
+    });
   },
 });

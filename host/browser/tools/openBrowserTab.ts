@@ -73,6 +73,7 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
         type: "browser_script",
         scriptDescription: `open the page ${name} with its scripts, and click and type there`,
         scriptPreview: source,
+        isCode: true,
         site: url.replace(/[?#].*$/, ""),
         acts: true,
       };

@@ -1,21 +1,26 @@
 import type { PermissionInfo } from "../../../contract";
+import { useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import { LongText, showHidden } from "../../kit";
+import { FoldedCode } from "./FoldedCode";
 import styles from "./PermissionContent.module.css";
 
 /** What a call wants to do, for every kind but commands and questions. */
 export function PermissionContent({ info }: { info: PermissionInfo }) {
   const { t } = useTranslation();
+  const isStudio = useIsStudioMode();
+  const preview = info.type === "browser_script" && info.scriptPreview && (
+    <div className={styles.preview}>
+      <LongText>{showHidden(info.scriptPreview)}</LongText>
+    </div>
+  );
+  const isFolded = isStudio && info.type === "browser_script" && info.isCode;
   return (
     <>
       <div className={styles.text}>
         <LongText>{showHidden(useDescription(info))}</LongText>
       </div>
-      {info.type === "browser_script" && info.scriptPreview && (
-        <div className={styles.preview}>
-          <LongText>{showHidden(info.scriptPreview)}</LongText>
-        </div>
-      )}
+      {isFolded ? <FoldedCode>{preview}</FoldedCode> : preview}
       {info.type === "browser_script" && info.acts && info.site && (
         <div className={styles.covered}>
           {t("chat:toolCall.permission.bash.coversStarts", { commands: coveredPages(info.site) })}

@@ -1,10 +1,11 @@
 import type { ReactNode } from "react";
 import type { PermissionInfo } from "../../../contract";
+import { useIsStudioMode } from "../../core";
 import { ProposedChange } from "../../edits";
-import { useTranslation } from "../../i18n";
 import { ReadingArea, showHidden } from "../../kit";
 import { CallArguments } from "./CallArguments";
 import { CommandContent, type CommandScope } from "./CommandContent";
+import { FoldedCode } from "./FoldedCode";
 import { PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
 import { PermissionWarnings } from "./PermissionWarnings";
@@ -22,16 +23,12 @@ interface WholeActProps {
 
 /** Everything that a yes would allow. Whoever asks for consent to a call shows it with this. */
 export function WholeAct({ info, args, scope, children }: WholeActProps) {
-  const { t } = useTranslation();
-  const purpose = purposeOf(info, args);
-  const act = (
+  const purpose = purposeOf(info, args, useIsStudioMode());
+  const words =
+    children ??
+    (info.type === "bash" ? <CommandContent info={info} scope={scope} /> : <PermissionContent info={info} />);
+  const content = (
     <>
-      {children ??
-        (info.type === "bash" ? (
-          <CommandContent info={info} scope={scope} />
-        ) : (
-          <PermissionContent info={info} />
-        ))}
       {info.type === "file_editing" && info.changed && (
         <ProposedChange path={info.filepath} {...info.changed} />
       )}
@@ -42,16 +39,14 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
     <div className={styles.body}>
       <PermissionWarnings info={info} />
       <ReadingArea className={styles.act}>
-        {purpose ? (
-          <>
-            <p className={styles.purpose}>{showHidden(purpose)}</p>
-            <details>
-              <summary>{t("chat:mermaid.actions.showCode")}</summary>
-              {act}
-            </details>
-          </>
+        {purpose ? <p className={styles.purpose}>{showHidden(purpose)}</p> : words}
+        {purpose === undefined ? (
+          content
         ) : (
-          act
+          <FoldedCode>
+            {purpose && words}
+            {content}
+          </FoldedCode>
         )}
       </ReadingArea>
     </div>
