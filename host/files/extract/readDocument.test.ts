@@ -21,10 +21,13 @@ it("reads a Word document with headings, tables and what was left out", async ()
       <w:p>${run("a")}<w:r><w:tab/></w:r>${run("b")}<w:r><w:delText>gone</w:delText></w:r></w:p>
       <w:tbl><w:tr><w:tc><w:p>${run("x")}</w:p><w:p>${run("y")}</w:p></w:tc><w:tc><w:p>${run("z")}</w:p></w:tc></w:tr></w:tbl>
     </w:body></w:document>`,
+    "word/header1.xml": `<w:hdr ${W}><w:p>${run("School")}</w:p></w:hdr>`,
+    "word/header2.xml": `<w:hdr ${W}><w:p>${run("School")}</w:p><w:p>${run("Mill Road")}</w:p></w:hdr>`,
+    "word/footer1.xml": `<w:ftr ${W}><w:p/></w:ftr>`,
     "word/media/image1.png": "",
   });
   const { text, warnings } = await readDocument(bytes, "docx");
-  expect(text).toBe("## Plan & scope\n\na\tb\nx y | z");
+  expect(text).toBe("## Plan & scope\n\na\tb\nx y | z\n\n[Header]\nSchool\nMill Road");
   expect(warnings).toEqual([expect.stringContaining("a picture")]);
 });
 
@@ -51,12 +54,12 @@ it("reads a workbook's cells as they are shown", async () => {
       '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="0.0 &quot;days&quot;"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs></styleSheet>',
     "xl/worksheets/sheet1.xml": `<worksheet><sheetData>
       <row><c r="A1" t="s"><v>0</v></c><c r="C1" t="s"><v>1</v></c></row>
-      <row><c r="A2" s="1"><v>45292</v></c><c r="B2" t="b"><v>1</v></c><c r="C2" s="2"><v>12.5</v></c></row>
-      <row><c r="AA3" t="inlineStr"><is><t>far</t></is></c></row>
+      <row r="4"><c r="A4" s="1"><v>45292</v></c><c r="B4" t="b"><v>1</v></c><c r="C4" s="2"><v>12.5</v></c></row>
+      <row><c r="AA5" t="inlineStr"><is><t>far</t></is></c></row>
     </sheetData></worksheet>`,
   });
   const { text } = await readDocument(bytes, "xlsx");
-  expect(text).toBe(`[Sheet Costs]\nDay\t\tSum\n2024-01-01\tTRUE\t12.5\n${"\t".repeat(26)}far`);
+  expect(text).toBe(`[Sheet Costs]\n1: Day\t\tSum\n4: 2024-01-01\tTRUE\t12.5\n5: ${"\t".repeat(26)}far`);
 });
 
 it("reads a workbook that counts from 1904, with formulas before their results", async () => {
@@ -69,7 +72,7 @@ it("reads a workbook that counts from 1904, with formulas before their results",
     "xl/charts/chart1.xml": "<chart/>",
   });
   const { text, warnings } = await readDocument(bytes, "xlsx");
-  expect(text).toBe("[Sheet A]\n2024-01-01\t=SUM(A1:A9)\t=A1 → x\t=… → 7");
+  expect(text).toBe("[Sheet A]\n1: 2024-01-01\t=SUM(A1:A9)\t=A1 → x\t=… → 7");
   expect(warnings).toEqual([expect.stringContaining("a picture")]);
 });
 

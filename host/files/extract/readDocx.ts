@@ -1,7 +1,10 @@
 import type { DocumentText } from "./document";
 import { countPictures, openOfficeFile, readXml } from "./officeFile";
 
-/** The text of a Word document: a line for each paragraph, and one for each row of a table. Diagrams and notes come last. */
+/**
+ * The text of a Word document: a line for each paragraph, and one for each row of a table. Diagrams, notes, headers and
+ * footers come last.
+ */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const linesOf = (kind: string) =>
@@ -12,10 +15,13 @@ export function readDocx(bytes: Uint8Array): DocumentText {
   const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
     linesOf(kind).filter((line) => line.trim()),
   );
-  const lines = [linesOf("document"), ...further.filter((some) => some.length > 0)].flatMap((some) => [
-    "",
-    ...some,
-  ]);
+  // The first page often has a header of its own, and most others the same.
+  const margins = Object.entries({ Header: "header", Footer: "footer" }).flatMap(([name, kind]) => {
+    const lines = new Set(linesOf(kind).filter((line) => line.trim()));
+    return lines.size > 0 ? [[`[${name}]`, ...lines]] : [];
+  });
+  const parts = [linesOf("document"), ...further.filter((some) => some.length > 0), ...margins];
+  const lines = parts.flatMap((some) => ["", ...some]);
   return { text: tidy(lines), warnings: countPictures(file) };
 }
 

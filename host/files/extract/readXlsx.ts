@@ -5,8 +5,9 @@ const WORKBOOK = "xl/workbook.xml";
 const MOST_CELLS = 500_000;
 
 /**
- * The cells of a workbook as they are shown: a line for each row, with tabs between the columns. A formula stands before
- * its result, so that whoever rebuilds the workbook doesn't put a number in its place.
+ * The cells of a workbook as they are shown: a line for each row that isn't empty, with its number, since formulas name
+ * it, and tabs between the columns. A formula stands before its result, so that whoever rebuilds the workbook doesn't
+ * put a number in its place.
  */
 export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
@@ -22,7 +23,7 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
       if (name !== "sheet" || isUsedUp(left)) return;
       const xml = file.part(targets.get(attributes["r:id"] ?? "") ?? "");
       const rows = readSheet(xml, { texts, dateIn, isUncounted }, left);
-      sheets.push([`[Sheet ${attributes.name}]`, ...rows.map((row) => row.join("\t"))].join("\n"));
+      sheets.push([`[Sheet ${attributes.name}]`, ...rows].join("\n"));
     },
   });
   const warnings = left.cells <= 0 ? [`Only the first ${MOST_CELLS} cells were read.`] : [];
@@ -51,9 +52,10 @@ interface Workbook {
   isUncounted: boolean;
 }
 
-function readSheet(xml: string, workbook: Workbook, left: Left): string[][] {
-  const rows: string[][] = [];
+function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
+  const rows: string[] = [];
   let row: string[] = [];
+  let number = 0;
   let cell: Cell | undefined;
   let value = "";
   let formula: string | undefined;
@@ -61,8 +63,10 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[][] {
   let isFormula = false;
   readXml(xml, {
     open: (name, { r, t, s }) => {
-      if (name === "row") row = [];
-      else if (name === "c") {
+      if (name === "row") {
+        row = [];
+        number = Number(r ?? number + 1);
+      } else if (name === "c") {
         cell = { column: r ? columnOf(r) : row.length, type: t, style: s };
         value = "";
         formula = undefined;
@@ -84,7 +88,7 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[][] {
         left.characters -= text.length + Math.max(1, cell.column - row.length);
         while (row.length < cell.column) row.push("");
         row[cell.column] = text;
-      } else if (name === "row" && row.length > 0) rows.push(row);
+      } else if (name === "row" && row.length > 0) rows.push(`${number}: ${row.join("\t")}`);
     },
     text: (text) => {
       if (isValue) value += text;
