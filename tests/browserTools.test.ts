@@ -100,12 +100,14 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
     ["BrowserAct", { action: "press", key: "End" }],
     ["BrowserAct", { action: "type", text: "Eve" }],
     click("Close"),
+    ["BrowserAct", { action: "type", text: "Eve" }],
   );
   expect(results[1]).toMatch(/link "Up" → #top/);
   expect(results[2]).toMatch(/New on the page:\n *"Booked 1"/);
   expect(results[3]).toContain('Gone: LayoutTableRow "Bob" "✕"');
   expect(results[6]).toContain("DearEve");
   expect(results[7]).toContain("Nothing has changed");
+  expect(results[8]).toContain("There is no cursor");
 });
 
 it("drags as a hand does, so that nothing is dropped where the page takes nothing", async () => {

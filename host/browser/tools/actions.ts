@@ -89,6 +89,19 @@ async function drag(act: Act): Promise<void> {
   }
 }
 
+/** Whether typed text would arrive anywhere. A frame of another site doesn't tell, and may take it. */
+function takesText(): boolean {
+  let focused = document.activeElement;
+  for (
+    let inner = focused;
+    inner;
+    inner = (inner as HTMLIFrameElement).contentDocument?.activeElement ?? null
+  )
+    focused = inner;
+  if (!focused) return false;
+  return focused.matches(":read-write") || !focused.matches("html, body, a, button, select, input, textarea");
+}
+
 /** Without a field, the text goes where the cursor is. */
 async function type({ page: { session }, element: field, text, signal }: Act): Promise<void> {
   const characters = [...given(text, "text")];
@@ -98,7 +111,10 @@ async function type({ page: { session }, element: field, text, signal }: Act): P
       throw new ToolError(`${field.label} takes no text.`);
     await pressEditKey(session, "selectAll");
     if (characters.length === 0) return pressKey(session, given(readKey("Backspace"), "key"));
-  }
+  } else if (!(await callInPage(session, takesText)))
+    throw new ToolError(
+      'There is no cursor, so nothing was typed. Give the "ref" of a field, or click it first.',
+    );
   if (characters.length > MOST_KEYS || /[\n\r\t]/.test(text ?? ""))
     return session.send("Input.insertText", { text: characters.join("") });
   for (const character of characters) {
