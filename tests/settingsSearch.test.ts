@@ -31,6 +31,8 @@ it("leads from every entry of the search to the beginning of its section", async
   const search = page.getByRole("combobox", { name: "Search settings..." });
   const results = page.locator("#settings-search-listbox");
 
+  await search.fill("push automatically");
+  await results.getByRole("option", { name: "Enable Auto-Push" }).waitFor();
   const astray: string[] = [];
   for (const { id, label } of [...SETTINGS_SEARCH_ENTRIES, ...ADDED]) {
     await search.fill(label);

@@ -1,12 +1,11 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import { DEFAULT_UI_LANGUAGE, type ModelProvider } from "../../../contract";
-import { i18n, useTranslation } from "../../i18n";
+import type { ModelProvider } from "../../../contract";
+import { useTranslation } from "../../i18n";
 import { SearchBox } from "../../kit";
 import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
-import { matchSettings } from "./matchSettings";
+import { findSettings } from "./findSettings";
 import styles from "./SettingsSearchBox.module.css";
 import type { SettingsSearchEntry } from "./searchEntries";
-import { shownSettings } from "./shownSettings";
 import { useSearchIndex } from "./useSearchIndex";
 
 interface SettingsSearchBoxProps {
@@ -34,13 +33,7 @@ export function SettingsSearchBox({
   const [isFocused, setFocused] = useState(false);
   const [highlighted, setHighlighted] = useState(0);
   const isShown = isFocused && query.trim() !== "";
-  const matches = useMemo(() => matchSettings(query, index), [query, index]);
-  // A section that its page leaves out now can't be gone to.
-  const found = isShown ? matches.filter(({ id }) => document.getElementById(id)) : [];
-  const shown = isShown ? shownSettings(query) : [];
-  // The index is in English. In another language a setting goes by its name on the page.
-  const [first, others] = i18n.language === DEFAULT_UI_LANGUAGE ? [found, shown] : [shown, found];
-  const rows = [...first, ...others.filter(({ id }) => !first.some((one) => one.id === id))];
+  const rows = useMemo(() => (isShown ? findSettings(query, index) : []), [isShown, query, index]);
 
   useEffect(() => () => clearTimeout(hiding.current), []);
 

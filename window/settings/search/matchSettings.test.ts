@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ModelProvider } from "../../../contract";
 import { buildProviderSearchEntries } from "./buildProviderSearchEntries";
 import { matchSettings } from "./matchSettings";
-import { SETTINGS_SEARCH_ENTRIES } from "./searchEntries";
+import { SETTINGS_SEARCH_ENTRIES, type SettingsSearchEntry } from "./searchEntries";
 
 const labels = (query: string) => matchSettings(query, SETTINGS_SEARCH_ENTRIES).map(({ label }) => label);
 
@@ -13,12 +13,33 @@ test("settings named by the query come before those found by section or keyword"
 });
 
 test.each([
-  ["dark mode", "Studio theme"],
-  ["light theme", "Studio theme"],
+  ["dark mode", "Theme"],
+  ["light theme", "Theme"],
   ["auto commit", "Enable Auto-Commit"],
   ["git commit", "Enable Auto-Commit"],
   ["start on login", "Background & startup"],
+  ["open at login", "Background & startup"],
 ])("%j finds %j", (query, label) => expect(labels(query)[0]).toBe(label));
+
+test("what no name has is found in the text of the page, also written as one word", () => {
+  const entry = (label: string, text: string): SettingsSearchEntry => ({
+    id: label,
+    tab: "general",
+    label,
+    section: "",
+    keywords: [],
+    text,
+  });
+  const index = [
+    entry("Enable Auto-Commit", "Automatically pushes and commits"),
+    entry("Enable Auto-Push", "Automatically pushes and commits"),
+    entry("Local", "Connects LM Studio and others"),
+  ];
+  const found = (query: string) => matchSettings(query, index).map(({ label }) => label);
+  expect(found("push automatically")).toEqual(["Enable Auto-Push", "Enable Auto-Commit"]);
+  expect(found("lmstudio")).toEqual(["Local"]);
+  expect(found("nothing like it")).toEqual([]);
+});
 
 test("a single letter looks at labels and sections alone", () => {
   const withQ = [

@@ -8,6 +8,8 @@ export interface SettingsSearchEntry {
   label: string;
   section: string;
   keywords: readonly string[];
+  /** all that the page says of the section */
+  text?: string;
 }
 
 /** The settings that the search finds, in English whatever the interface language. */
@@ -39,8 +41,8 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
   {
     id: "setting-dictation-history",
     tab: "voice",
-    label: "Dictation history",
-    section: "Dictation history",
+    label: "Dictation History",
+    section: "Dictation History",
     keywords: ["voice", "dictation", "history", "transcripts", "clear", "delete", "erase", "copy", "retry"],
   },
   {
@@ -89,17 +91,17 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
   {
     id: "setting-studio-theme",
     tab: "general",
-    label: "Studio theme",
-    section: "Studio theme",
+    label: "Theme",
+    section: "Theme",
     keywords: ["light", "dark", "mode", "theme", "thema", "appearance", "colour", "color", "contrast"],
   },
   {
     id: "setting-chat-management",
     tab: "general",
-    label: "Auto-collapse thinking blocks",
+    label: "Thinking blocks",
     section: "Chat Management",
     keywords: [
-      "collapse",
+      "auto-collapse",
       "thinking blocks",
       "thoughts",
       "tool calls",
@@ -400,7 +402,7 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
   {
     id: "setting-skills",
     tab: "skills",
-    label: "Install Skill from source",
+    label: "Install from source",
     section: "Agent Skills",
     keywords: ["add a skill", "install", "source", "url", "folder", "github", "local", "import"],
   },

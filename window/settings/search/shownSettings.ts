@@ -1,5 +1,4 @@
 import type { SettingsTab } from "../settingsTabs";
-import { hasWord, wordsIn } from "./matchSettings";
 import type { SettingsSearchEntry } from "./searchEntries";
 
 const SECTION = '[id^="setting-"]';
@@ -12,25 +11,30 @@ const nameOf = (element: Element): string =>
     ""
   ).trim();
 
+/** The texts of a section, apart from each other. */
+export function textOf(section: Element): string {
+  const texts: string[] = [];
+  const walker = document.createTreeWalker(section, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) texts.push(walker.currentNode.nodeValue ?? "");
+  return texts.join(" ");
+}
+
 /** The settings as their pages name them, so that each is found by the words that the user sees. */
-export function shownSettings(query: string): SettingsSearchEntry[] {
-  const words = wordsIn(query);
-  return [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")].flatMap((page) =>
+export const shownSettings = (): SettingsSearchEntry[] =>
+  [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")].flatMap((page) =>
     [...page.querySelectorAll(SECTION)].flatMap((section) => {
       // A section can hold others, whose settings are theirs.
       const own = [...section.querySelectorAll("h3, [role=switch], select")].filter(
         (element) => element.closest(SECTION) === section,
       );
-      const [title = "", ...controls] = [...new Set(own.map(nameOf).filter(Boolean))];
-      return [title, ...controls]
-        .filter((label) => words.every((word) => hasWord(label, word)))
-        .map((label) => ({
-          id: section.id,
-          tab: page.dataset.settingsTab as SettingsTab,
-          label,
-          section: title,
-          keywords: [],
-        }));
+      const names = [...new Set(own.map(nameOf).filter(Boolean))];
+      return names.map((label) => ({
+        id: section.id,
+        tab: page.dataset.settingsTab as SettingsTab,
+        label,
+        section: names[0],
+        keywords: [],
+        text: textOf(section),
+      }));
     }),
   );
-}
