@@ -10,6 +10,7 @@ import type {
   WorkStyle,
   WorkStyleAxis,
 } from "./profile";
+import type { WorkspaceMode } from "./workspaceMode";
 
 /** The companion and the spoken onboarding. Audio is base64 of 16-bit PCM at 24 kHz. */
 
@@ -152,7 +153,8 @@ export interface OnboardingQuestion {
 }
 
 export interface WorkspaceSetup extends Answer {
-  decision?: { projectPath: string };
+  /** with the window that suits the work */
+  decision?: { projectPath: string; workspaceMode: WorkspaceMode };
   setupChat?: { chatId: string; firstPrompt: string };
 }
 

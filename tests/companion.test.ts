@@ -85,6 +85,30 @@ describe("the first run", () => {
     expect(await button("Set up a model").count()).toBe(0);
   });
 
+  it("ends in the studio for work that isn't code", async () => {
+    await arrive(async () => {
+      await addPracticeModel(bed.client);
+      bed.provider.whenever(
+        ({ messages }) => messages[0].text.startsWith("Suggest a folder"),
+        ["Castle Trip\ndocuments"],
+      );
+      bed.provider.nextRound("Welcome! What are you working on?");
+    });
+    await page.emulateMedia({ reducedMotion: "reduce" });
+    await button("Not now").click();
+    await said("What are you working on?");
+    bed.provider.nextRound({ call: "setup_workspace", input: { description: "Write to the parents." } });
+    bed.provider.nextRound("It's on its way.");
+    bed.provider.nextRound("All set.");
+    await page
+      .getByLabel("Type your reply")
+      .fill("I'm a teacher. Create a workspace for our trip to the castle.");
+    await page.keyboard.press("Enter");
+    await page.getByRole("heading", { name: "Vantre Studio" }).waitFor({ state: "attached" });
+    await page.getByRole("heading", { name: "castle-trip" }).waitFor();
+    await page.locator("[contenteditable]").getByText("Write to the parents.").waitFor();
+  });
+
   describe("with the name that git knows", () => {
     needsProgram("git");
 

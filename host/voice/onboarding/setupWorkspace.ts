@@ -45,10 +45,12 @@ export async function setupWorkspace(
   unopened: Unopened,
 ): Promise<WorkspaceSetup> {
   await unopened.isTidy;
-  const question = `Suggest a folder name of one to four words for this project. Answer with the name alone.\n\n${description}`;
-  const suggested = wordsOf(
-    preset ? await askOnce(callModel, preset, question, AbortSignal.timeout(NAMING_MS)).catch(() => "") : "",
-  );
+  const question = `Suggest a folder name of one to four words for this project. Answer with the name alone, and below it with one word: "code" if the work is programming, else "documents".\n\n${description}`;
+  const answer = preset
+    ? await askOnce(callModel, preset, question, AbortSignal.timeout(NAMING_MS)).catch(() => "")
+    : "";
+  const [firstLine, kind = ""] = answer.trim().split(/\s*\n\s*/);
+  const suggested = wordsOf(firstLine);
   const words = suggested.length > 0 && suggested.length <= 5 ? suggested : wordsOf(description).slice(0, 5);
   const name = words.join("-").slice(0, 48) || "project";
   try {
@@ -56,7 +58,11 @@ export async function setupWorkspace(
       chatId: randomUUID(),
       firstPrompt: inPlainSight(description).replace(/\s+/g, " ").trim(),
     };
-    return { ok: true, decision: { projectPath: await makeNewFolder(name, unopened) }, setupChat };
+    const decision = {
+      projectPath: await makeNewFolder(name, unopened),
+      workspaceMode: /documents/i.test(kind) ? ("studio" as const) : ("code" as const),
+    };
+    return { ok: true, decision, setupChat };
   } catch (error) {
     return { ok: false, error: (error as Error).message };
   }

@@ -1,4 +1,5 @@
 import { companionNameOrDefault, type OnboardingFacts } from "../../../contract";
+import { useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
 
 const KINDS = [
@@ -31,8 +32,12 @@ export function composeWorkspaceGreeting(facts: OnboardingFacts): string {
   ];
   const tips = [
     `1. ${i18n.t("common:companion.greeting.tipPanel", { name: companionNameOrDefault(companionName) })}`,
-    `2. ${i18n.t(kind === "code" ? "common:companion.greeting.tipCommands" : "common:companion.greeting.tipFiles")}`,
   ];
+  // The studio has no files panel.
+  if (useGlobalStore.getState().workspaceMode === "code")
+    tips.push(
+      `2. ${i18n.t(kind === "code" ? "common:companion.greeting.tipCommands" : "common:companion.greeting.tipFiles")}`,
+    );
   return [
     opening.filter(Boolean).join(" "),
     (facts.tempo ?? facts.unconfirmed?.tempo) !== "terse" && tips.join("\n"),

@@ -1,13 +1,16 @@
 import type { WorkspaceSetup } from "../../../contract";
-import { getHostErrorMessage, getProjectStoreState } from "../../core";
+import { getHostErrorMessage, getProjectStoreState, useGlobalStore } from "../../core";
 import { buildOnboardingFactsFromSlots } from "../facts/onboardingFacts";
 import { saveProjectOnboardingFacts } from "../facts/storedCopies";
 import { activeModels } from "../session/activeModels";
 import type { OnboardingTalk } from "./OnboardingTalk";
 import { prepareSetupChat } from "./setupHandoff";
 
-/** Has a workspace made when the host says that the user wants one, and opens it when the talk is complete. */
-export function followWorkspace(talk: OnboardingTalk, onComplete: () => void): void {
+/**
+ * Has a workspace made when the host says that the user wants one, and opens it when the talk is complete: on the
+ * first run in the window that suits the work, later in the one that the user is in.
+ */
+export function followWorkspace(talk: OnboardingTalk, isFirstRun: boolean, onComplete: () => void): void {
   const api = window.profileAPI;
   let isStarted = false;
   let made: WorkspaceSetup | undefined;
@@ -32,8 +35,12 @@ export function followWorkspace(talk: OnboardingTalk, onComplete: () => void): v
   });
   talk.on(api.onRealtimeOnboardingComplete, async ({ state }) => {
     talk.end();
-    const projectPath = made?.decision?.projectPath;
+    const { projectPath, workspaceMode } = made?.decision ?? {};
     if (projectPath) {
+      if (isFirstRun && workspaceMode === "studio") {
+        const adopted = await window.hostAPI.studioAdoptFolder(projectPath).catch(() => null);
+        if (adopted?.ok) useGlobalStore.getState().setWorkspaceMode(workspaceMode);
+      }
       saveProjectOnboardingFacts(projectPath, buildOnboardingFactsFromSlots(state.filledSlots));
       if (made?.setupChat) await prepareSetupChat({ projectPath, ...made.setupChat });
       getProjectStoreState()?.setCurrentPath(projectPath);

@@ -1,5 +1,6 @@
 import type { Tab } from "../../../contract";
 import { DEFAULT_CHAT_TITLE, promptInputStore } from "../../chat";
+import { useGlobalStore } from "../../core";
 
 interface Handoff {
   projectPath: string;
@@ -27,6 +28,9 @@ export async function prepareSetupChat({ projectPath, chatId, firstPrompt }: Han
   promptInputStore.getState().writeText(chatId, firstPrompt, projectPath);
   const { chatCreateChat, chatSaveTabState } = window.hostAPI;
   await chatCreateChat(projectPath, title, chatId)
-    .then(() => chatSaveTabState(projectPath, { tabs: [tab], activeTabId: chatId }))
+    .then(() => {
+      const { workspaceMode } = useGlobalStore.getState();
+      return chatSaveTabState(projectPath, { tabs: [tab], activeTabId: chatId }, workspaceMode);
+    })
     .catch(() => {});
 }

@@ -50,7 +50,7 @@ export function useOnboardingTalk(options: TalkOptions) {
     const talk = new OnboardingTalk();
     const probe = createProbe(talk);
     setSession({ talk, probe });
-    followWorkspace(talk, () => latest.current.onComplete());
+    followWorkspace(talk, !isPlanner, () => latest.current.onComplete());
     useOrbStageStore.setState({ getLevel: () => talk.voice.player.level() });
     const stopMood = talk.store.subscribe(({ micState }) => useOrbStageStore.setState({ micState }));
     void talk
