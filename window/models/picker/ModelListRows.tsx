@@ -74,7 +74,7 @@ function RowContent({ row }: { row: Exclude<ModelRow, { kind: "title" }> }) {
     return (
       <>
         <span className={styles.name}>{displayName}</span>
-        <span className={styles.detail} title={hint}>
+        <span className={styles.detail} data-hint title={hint}>
           {hint}
         </span>
       </>
