@@ -134,6 +134,7 @@ export const HOST_TEXTS = {
   engineTaken: "{{model}} no longer runs: the local engine was started with {{next}}.",
   engineStopped: "{{model}} no longer runs: the local engine was stopped.",
   engineGone: "{{model}} no longer runs. {{reason}}",
+  modelUninstalled: "{{model}} isn't installed any more.",
   engineKeepsCrashing: "The engine keeps crashing ({{how}}).",
   modelNotWarmed: "The model couldn't be warmed: {{reason}}",
   downloadWrong: "The download doesn't have the checksum that the hub names for it, and was deleted.",

@@ -28,6 +28,8 @@ export interface LocalCatalogEntry {
   id: string;
   displayName: string;
   primaryFile: string;
+  /** where its file lies once it's installed */
+  path?: string;
   contextSize?: number;
 }
 
@@ -134,6 +136,8 @@ export interface LocalEngineRequests {
    * This and whatever else takes the engine from working chats is refused unless the user has agreed to it.
    */
   "local-llm:install"(modelId: string | null, isAgreed?: boolean): LocalInstallProgress;
+  /** Starts a model that is installed, and never downloads one. */
+  "local-llm:start"(modelId: string, isAgreed?: boolean): LocalInstallProgress;
   "local-llm:cancel"(): void;
   "local-llm:uninstall"(modelId: string, isAgreed?: boolean): void;
   "local-llm:stop-engine"(isAgreed?: boolean): void;

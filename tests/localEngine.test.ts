@@ -103,6 +103,24 @@ describe("with a stand-in for the engine", () => {
       await panel().getByRole("button", { name: "Confirm uninstall" }).click();
       await panel().getByText("No models are installed").waitFor();
       expect([await readdir(at()), await isAlive(pid)]).toEqual([[], false]);
+
+      // Nothing is downloaded again before the user has seen how much it is, and has asked for it.
+      const downloads = hub.starts.length;
+      expect((await bed.client.request("local-llm:start", MODEL)).phase).toBe("failed");
+      const isGone = page.getByText(`${displayName} isn't installed any more.`);
+      await page.keyboard.press("Escape");
+      await isGone.waitFor();
+      await page.reload();
+      await isGone.waitFor();
+      await page.getByRole("button", { name: "Pick another model" }).click();
+      await page.getByText("Not installed any more").waitFor();
+      await page.keyboard.press("Escape");
+      expect(hub.starts).toHaveLength(downloads);
+      await page.getByRole("button", { name: /^Install again \(\d.* GB\)$/ }).click();
+      await expect.poll(engine).toMatchObject({ status: "ready" });
+      await page.keyboard.press("Escape");
+      await isGone.waitFor({ state: "hidden" });
+      await say("Here again.");
     } finally {
       await browser.close();
     }

@@ -91,7 +91,11 @@ export function localEngineChannels({
       "local-llm:install": async (_page, modelId, isAgreed) => {
         const id = modelId ?? recommendedFor((await getProfile()).memoryBytes).id;
         if (engine.state().modelId !== id) await refuseWhileUsed(isAgreed);
-        return installs.install(id);
+        return installs.install(id, true);
+      },
+      "local-llm:start": async (_page, modelId, isAgreed) => {
+        if (engine.state().modelId !== modelId) await refuseWhileUsed(isAgreed);
+        return installs.install(modelId, false);
       },
       "local-llm:cancel": installs.cancel,
       "local-llm:uninstall": async (_page, modelId, isAgreed) => {

@@ -71,15 +71,19 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     await download({ file, path, signal, onProgress: hear }).finally(() => clearInterval(again));
   }
 
-  async function bringUp(modelId: string, signal: AbortSignal): Promise<LocalInstallProgress> {
+  async function bringUp(
+    modelId: string,
+    mayDownload: boolean,
+    signal: AbortSignal,
+  ): Promise<LocalInstallProgress> {
     const ready: LocalInstallProgress = { phase: "ready", modelId, files: [] };
     if (engine.state().status === "ready" && engine.state().modelId === modelId) return ready;
     const program = findEngineProgram(dataDir);
     if (!program.isThere) throw new Error(hostText("engineMissing", { path: program.path }));
     const known = inCatalogue(modelId);
-    if (known && !(await files.find(modelId))) await fetchModel(known, signal);
+    if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
-    if (!model) throw new Error(`There is no model "${modelId}".`);
+    if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();
     const fetched = progress.files.map(({ fileName }) => ({ fileName, state: "done" as const }));
     tell({ phase: "launching", modelId, message: model.displayName, files: fetched });
@@ -100,7 +104,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
   return {
     progress: () => progress,
     cancel,
-    install(modelId: string): Promise<LocalInstallProgress> {
+    /** Starts the model, which must be installed unless it may be downloaded first. */
+    install(modelId: string, mayDownload: boolean): Promise<LocalInstallProgress> {
       if (running?.modelId === modelId) return running.done;
       if (running) throw new Error(hostText("modelInstallBusy"));
       const abort = new AbortController();
@@ -111,7 +116,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
         error: error.message,
         resumable: error instanceof BrokenDownload,
       });
-      const done = bringUp(modelId, abort.signal)
+      const done = bringUp(modelId, mayDownload, abort.signal)
         .catch((error) => (abort.signal.aborted ? IDLE : failed(error)))
         .then((last) => {
           running = undefined;

@@ -133,6 +133,7 @@ export function createLocalLlmAPI({ request, message, subscription }: Channels) 
     getWorkingChats: request("local-llm:working-chats"),
     install: (modelId?: string | null, isAgreed?: boolean) =>
       request("local-llm:install")(modelId ?? null, isAgreed),
+    start: request("local-llm:start"),
     cancel: request("local-llm:cancel"),
     uninstall: request("local-llm:uninstall"),
     stopEngine: request("local-llm:stop-engine"),

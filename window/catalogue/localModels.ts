@@ -1,4 +1,4 @@
-import type { LocalEngineState, ModelPreset } from "../../contract";
+import type { InstalledLocalModel, LocalEngineState, ModelPreset } from "../../contract";
 
 /** Models whose files the local engine has installed: "…/local-models/<model>/<file>". */
 
@@ -25,16 +25,25 @@ export function localModelLabel(preset: Served): string {
 
 const withoutLead = (text: string): string => text.replace(/^\s*[·:-]?\s*/, "");
 
-export type LocalEngineReason = "local_engine_starting" | "local_engine_stopped";
+export type LocalEngineReason = "local_engine_starting" | "local_engine_stopped" | "local_model_uninstalled";
+
+/** What is known of the local engine. */
+export interface LocalEngineOption {
+  localEngine?: Pick<LocalEngineState, "modelId" | "status"> | null;
+  installed?: readonly Pick<InstalledLocalModel, "modelId">[] | null;
+}
 
 /** An engine that is ready still counts as starting until its model is registered with the provider. */
-export const localEngineUnavailabilityReason = (
+export function localEngineUnavailabilityReason(
   folder: string | null,
-  engine?: Pick<LocalEngineState, "modelId" | "status"> | null,
-): LocalEngineReason =>
-  engine && engine.modelId === folder && ["ready", "starting", "restarting"].includes(engine.status)
-    ? "local_engine_starting"
+  { localEngine: engine, installed }: LocalEngineOption,
+): LocalEngineReason {
+  if (engine && engine.modelId === folder && ["ready", "starting", "restarting"].includes(engine.status))
+    return "local_engine_starting";
+  return installed?.every(({ modelId }) => modelId !== folder)
+    ? "local_model_uninstalled"
     : "local_engine_stopped";
+}
 
 /** Always the same id for the same model of the same provider: a 64-bit FNV-1a hash of the two. */
 export function localModelId(providerId: string, modelName: string): string {

@@ -1,6 +1,11 @@
 import type { ModelPreset, ModelProvider } from "../../../contract";
 import type { KeyValidationStates } from "../keyValidation";
-import { isInstalledLocalModel, localEngineUnavailabilityReason, localModelDirName } from "../localModels";
+import {
+  isInstalledLocalModel,
+  type LocalEngineOption,
+  localEngineUnavailabilityReason,
+  localModelDirName,
+} from "../localModels";
 import { isLocalPreset, isLocalProvider } from "../providers";
 import { toPreset } from "./buildPreset";
 import { getDisplayName } from "./displayNames";
@@ -9,7 +14,6 @@ import { effortInForce } from "./reasoningEffort";
 import { mergePresetWithProvider, refreshPresetFromCatalog, repairPresetModelId } from "./refreshPreset";
 import type { UnavailabilityReason } from "./unavailability";
 import { isProviderValid } from "./usableProviders";
-import type { LocalEngineOption } from "./validateOrFallback";
 
 export interface EffectiveMainPreset {
   /** what a turn runs with now */
@@ -50,7 +54,7 @@ export function resolveEffectiveMainPreset(
       ...available,
       effectivePreset: intended,
       isUnavailable: true,
-      unavailabilityReason: localEngineUnavailabilityReason(localModelDirName(intended), options.localEngine),
+      unavailabilityReason: localEngineUnavailabilityReason(localModelDirName(intended), options),
     };
   const model = provider?.models.find(({ id }) => id === intended.model_id);
   if (provider && model && isProviderValid(states, provider)) {

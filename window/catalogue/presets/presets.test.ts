@@ -94,6 +94,9 @@ test("a local model is found again under a new id, or waits for its engine", () 
     validateOrFallback(waiting, local(), {}, "main", null, { localEngine: { modelId, status: "ready" } })
       .reason;
   expect([reason("qwen3"), reason("other")]).toEqual(["local_engine_starting", "local_engine_stopped"]);
+  expect(resolveEffectiveMainPreset(waiting, local(), {}, { installed: [] }).unavailabilityReason).toBe(
+    "local_model_uninstalled",
+  );
   expect(resolveEffectiveMainPreset(waiting, local(), {}).effectivePreset).toBe(waiting);
   // No other model goes on with the chat unasked.
   expect(resolveEffectiveMainPreset(onLocal("mine"), local("other"), {})).toMatchObject({

@@ -10,6 +10,7 @@ const MESSAGES: Partial<Record<string, TextKey>> = {
   api_key_removed: "chat:modelSelector.reason.keyRemoved",
   local_engine_stopped: "chat:modelSelector.reason.namedEngineStopped",
   local_engine_starting: "chat:modelSelector.reason.namedEngineStarting",
+  local_model_uninstalled: "chat:modelSelector.reason.localModelUninstalled",
 } satisfies Partial<Record<UnavailabilityReason, TextKey>>;
 
 export const getUnavailabilityReasonMessage = (reason: string | null | undefined): string =>

@@ -1,8 +1,13 @@
-import type { LocalEngineState, ModelPreset, ModelProvider, ModelSelection } from "../../../contract";
+import type { ModelPreset, ModelProvider, ModelSelection } from "../../../contract";
 import { LogCategory, logger } from "../../logger";
 import { isChatModel } from "../chatModels";
 import type { KeyValidationStates } from "../keyValidation";
-import { isInstalledLocalModel, localEngineUnavailabilityReason, localModelDirName } from "../localModels";
+import {
+  isInstalledLocalModel,
+  type LocalEngineOption,
+  localEngineUnavailabilityReason,
+  localModelDirName,
+} from "../localModels";
 import { isLocalProvider } from "../providers";
 import { toPreset } from "./buildPreset";
 import { selectDefaultMergeModel, selectDefaultModel } from "./defaultModel";
@@ -16,10 +21,6 @@ import { isProviderValid } from "./usableProviders";
 
 /** "main" runs the chats; "merge" is the helper model for side work. */
 export type ModelType = "main" | "merge";
-
-export interface LocalEngineOption {
-  localEngine?: Pick<LocalEngineState, "modelId" | "status"> | null;
-}
 
 export interface PresetValidation {
   preset: ModelPreset | null;
@@ -60,7 +61,7 @@ export function validateOrFallback(
     return { preset: mergePresetWithProvider(providers, preset), usedFallback: false };
 
   if (isFull && provider && !model && isLocalProvider(provider) && isInstalledLocalModel(saved)) {
-    const reason = localEngineUnavailabilityReason(localModelDirName(saved), options.localEngine);
+    const reason = localEngineUnavailabilityReason(localModelDirName(saved), options);
     return { preset: saved, usedFallback: false, reason };
   }
 

@@ -32,6 +32,7 @@ export function readChatModels(chatId: string): ChatModels {
   const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const { unlimitedTier } = useAuthStore.getState();
   // A chat that has chosen none begins with the default. One that can't be used is told, not left out.
+  const { engine: localEngine, installed } = useLocalEngineStore.getState();
   const main = resolveEffectiveMainPreset(
     withInstalledModel(
       chosen ??
@@ -45,7 +46,7 @@ export function readChatModels(chatId: string): ChatModels {
     ),
     providers,
     apiKeyValidationStatus,
-    { localEngine: useLocalEngineStore.getState().engine },
+    { localEngine, installed },
   );
   const { effectivePreset } = main;
   return {
@@ -70,6 +71,7 @@ export function useChatModels(chatId: string): ChatModels {
     useAuthStore((state) => state.unlimitedTier),
     useLocalEngineStore((state) => state.engine),
     useLocalEngineStore((state) => state.installed),
+    useLocalEngineStore((state) => state.catalog),
     useChatStore((state) => state._stateBySession.get(chatId)?.mainModelPreset),
   ];
   return useMemo(() => readChatModels(chatId), [chatId, ...changes]);
@@ -77,7 +79,9 @@ export function useChatModels(chatId: string): ChatModels {
 
 /** Its engine has to run before the chat can send. */
 export const isWaitingForLocalEngine = ({ unavailabilityReason }: ChatModels): boolean =>
-  unavailabilityReason === "local_engine_stopped" || unavailabilityReason === "local_engine_starting";
+  unavailabilityReason === "local_engine_stopped" ||
+  unavailabilityReason === "local_engine_starting" ||
+  unavailabilityReason === "local_model_uninstalled";
 
 /** How messages to the user name the model; nothing for one without any name. */
 export const modelLabel = (preset: ModelPreset | null): string =>

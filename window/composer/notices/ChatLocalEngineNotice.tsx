@@ -1,3 +1,4 @@
+import { raise } from "../../bridge";
 import { localModelDirName, localModelLabel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { localizeHostText } from "../../i18n";
@@ -5,30 +6,47 @@ import { takeEngine, useLocalEngineStore } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { LocalEngineNotice } from "./LocalEngineNotice";
+import { UninstalledModelNotice } from "./UninstalledModelNotice";
+
+type EngineAPI = NonNullable<typeof window.localLlmAPI>;
+
+const take = (start: (api: EngineAPI) => Promise<unknown>) =>
+  takeEngine(async () => window.localLlmAPI && start(window.localLlmAPI)).catch((error) => {
+    logger.warn(
+      LogCategory.RENDERER,
+      "[local-llm] starting the engine from the composer failed: {}",
+      getErrorMessage(error),
+    );
+  });
 
 export function ChatLocalEngineNotice() {
   const { models } = useComposer();
   const { intendedPreset, unavailabilityReason } = models;
-  const { engine } = useLocalEngineStore();
-  if (!isWaitingForLocalEngine(models) || !intendedPreset || !unavailabilityReason) return null;
+  const { engine, catalog } = useLocalEngineStore();
   const modelId = localModelDirName(intendedPreset);
+  if (!isWaitingForLocalEngine(models) || !intendedPreset || !unavailabilityReason || !modelId) return null;
+  const modelName = localModelLabel(intendedPreset);
+  if (unavailabilityReason === "local_model_uninstalled")
+    return (
+      <UninstalledModelNotice
+        modelName={modelName}
+        bytes={catalog[modelId]?.totalBytes}
+        onInstall={() =>
+          take((api) => {
+            // They show how far it has come.
+            raise("open-settings", { tab: "llm_providers" });
+            return api.install(modelId, true);
+          })
+        }
+      />
+    );
   const hasCrashed = engine?.status === "crashed" && engine.modelId === modelId;
-  const start = () => {
-    if (modelId)
-      takeEngine(async () => window.localLlmAPI?.install(modelId, true)).catch((error) => {
-        logger.warn(
-          LogCategory.RENDERER,
-          "[local-llm] starting the engine from the composer failed: {}",
-          getErrorMessage(error),
-        );
-      });
-  };
   return (
     <LocalEngineNotice
       reason={unavailabilityReason}
-      modelName={localModelLabel(intendedPreset)}
+      modelName={modelName}
       crash={hasCrashed ? localizeHostText(engine.error ?? "") : undefined}
-      onStart={start}
+      onStart={() => take((api) => api.start(modelId, true))}
     />
   );
 }

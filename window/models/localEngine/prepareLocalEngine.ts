@@ -1,5 +1,11 @@
 import { hostText, type LocalEngineState, type ModelPreset } from "../../../contract";
-import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } from "../../catalogue";
+import {
+  isLocalEndpoint,
+  LOCAL_PROVIDER,
+  localEngineUnavailabilityReason,
+  localModelDirName,
+  localModelLabel,
+} from "../../catalogue";
 import { useGlobalStore } from "../../core";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalServer } from "../localServer/localEndpoints";
@@ -42,6 +48,13 @@ export function assertLocalEngineReady(
       "LOCAL_ENGINE_DOWN",
       modelId,
       hostText("engineGone", { model: label, reason: engine.error ?? "" }),
+    );
+  const { installed } = useLocalEngineStore.getState();
+  if (localEngineUnavailabilityReason(modelId, { installed }) === "local_model_uninstalled")
+    throw new LocalEngineUnavailableError(
+      "LOCAL_ENGINE_DOWN",
+      modelId,
+      hostText("modelUninstalled", { model: label }),
     );
   // Both messages are known by how they begin.
   if (status === "starting")

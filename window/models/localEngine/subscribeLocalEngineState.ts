@@ -16,7 +16,9 @@ export function subscribeLocalEngineState(api = globalThis.window?.localLlmAPI):
     });
   const readCatalog = async () => {
     const { candidates = [] } = await api.getCatalog();
-    const catalog = Object.fromEntries(candidates.map(({ entry }) => [entry.id, entry]));
+    const catalog = Object.fromEntries(
+      candidates.map(({ entry, totalBytes }) => [entry.id, { ...entry, totalBytes }]),
+    );
     if (!hasEnded) useLocalEngineStore.setState({ catalog });
   };
   const followEngine = async () => {

@@ -73,7 +73,7 @@ const titled = (key: string, text: string, rows: ModelRow[]): ModelRow[] =>
 function startEngine({ modelId }: StoppedLocalModelEntry, onStart: () => void): void {
   takeEngine(async () => {
     onStart();
-    await window.localLlmAPI?.install(modelId, true);
+    await window.localLlmAPI?.start(modelId, true);
   }).catch((error) =>
     logger.warn(
       LogCategory.RENDERER,

@@ -97,7 +97,7 @@ test("installed models wait in the list until the engine serves them", () => {
     displayName: modelId,
     directory: `C:\\m\\${modelId}`,
   }));
-  const catalog = { b: { id: "b", displayName: "B", primaryFile: "b.gguf" } };
+  const catalog = { b: { id: "b", displayName: "B", primaryFile: "b.gguf", totalBytes: 1 } };
   expect(
     findStoppedLocalModels({ engine: { status: "ready", modelId: "a" }, installed, catalog }),
   ).toMatchObject([

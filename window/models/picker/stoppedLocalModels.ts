@@ -16,7 +16,7 @@ export const findStoppedLocalModels = ({
   installed,
   catalog,
 }: LocalEngineMirror): StoppedLocalModelEntry[] =>
-  installed
+  (installed ?? [])
     .map(({ modelId, displayName, directory, path }) => {
       const known: LocalCatalogEntry | undefined = catalog[modelId];
       const status = engine?.modelId === modelId ? engine.status : "stopped";

@@ -31,7 +31,7 @@ function useHasWords(chatId: string): boolean {
 export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerProps) {
   const hasBilling = useAuthStore((state) => state.hasBilling);
   const hasModels = hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling);
-  const canStartOne = useLocalEngineStore(({ installed }) => installed.length > 0);
+  const canStartOne = useLocalEngineStore(({ installed }) => Boolean(installed?.length));
   const hasWords = useHasWords(chatId);
   const viewMode = useChatField(chatId, "viewMode");
   const openedMessage = useChatField(chatId, "openedMessageInDiffUI");
