@@ -90,6 +90,8 @@ export interface ChatModelConfig {
   reasoningEffort?: string | null;
   /** names the model while its server is away; the id of a local one says nothing */
   mainModelName?: string;
+  /** of a model that the local engine runs: the chat still knows what it was when it's uninstalled */
+  mainModelFile?: string;
   /** the model runs on this machine, so the host gives no helper elsewhere the chat's words */
   isLocal?: boolean;
 }

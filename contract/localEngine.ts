@@ -28,8 +28,6 @@ export interface LocalCatalogEntry {
   id: string;
   displayName: string;
   primaryFile: string;
-  /** where its file lies once it's installed */
-  path?: string;
   contextSize?: number;
 }
 

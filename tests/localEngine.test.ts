@@ -106,7 +106,7 @@ describe("with a stand-in for the engine", () => {
 
       // Nothing is downloaded again before the user has seen how much it is, and has asked for it.
       const downloads = hub.starts.length;
-      expect((await bed.client.request("local-llm:start", MODEL)).phase).toBe("failed");
+      expect((await bed.client.request("local-llm:start", MODEL)).phase).toBe("idle");
       const isGone = page.getByText(`${displayName} isn't installed any more.`);
       await page.keyboard.press("Escape");
       await isGone.waitFor();

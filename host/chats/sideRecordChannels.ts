@@ -21,6 +21,7 @@ const TEST_PLAN = "__test_plan";
 const MODEL_CONFIG: Fields = {
   "mainModel?": { "provider_id?": "string", "model_id?": "string" },
   "mainModelName?": "string",
+  "mainModelFile?": "string",
   "reasoningEffort?": "string",
 };
 const MODES: Fields = { "workflowMode?": "string", "studioMode?": "string", "workspaceMode?": "string" };

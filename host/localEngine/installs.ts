@@ -83,6 +83,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const known = inCatalogue(modelId);
     if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
+    // The windows read the list of models again, and then say so where the model was wanted.
+    if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();
     const fetched = progress.files.map(({ fileName }) => ({ fileName, state: "done" as const }));

@@ -1,10 +1,5 @@
 import { join } from "node:path";
-import type {
-  LocalEngineSnapshot,
-  LocalEngineState,
-  LocalHardwareProfile,
-  LocalModelSelection,
-} from "../../contract";
+import type { LocalEngineSnapshot, LocalEngineState, LocalHardwareProfile } from "../../contract";
 import { findProgram } from "../system/findProgram";
 import { selectModels } from "./catalogue";
 import { openModelFiles } from "./modelFiles";
@@ -36,11 +31,7 @@ export function createMachine(dataDir: string) {
   const files = openModelFiles(dataDir);
   let asked: Promise<LocalHardwareProfile> | undefined;
   const getProfile = () => (asked ??= readProfile());
-  async function getSelection(): Promise<LocalModelSelection> {
-    const selection = selectModels((await getProfile()).memoryBytes, await files.presentBytes());
-    for (const { entry } of selection.candidates) entry.path = files.pathOf(entry);
-    return selection;
-  }
+  const getSelection = async () => selectModels((await getProfile()).memoryBytes, await files.presentBytes());
 
   async function getState(activity = () => NO_ACTIVITY): Promise<LocalEngineSnapshot> {
     const [profile, selection, installed, disk] = await Promise.all([

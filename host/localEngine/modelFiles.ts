@@ -20,8 +20,7 @@ export const partOf = (path: string): string => `${path}.part`;
 export function openModelFiles(dataDir: string) {
   const root = resolve(dataDir, "local-models");
   const namesIn = async (folder: string) => (await readdir(folder).catch(() => [])).sort();
-  const pathOf = ({ id, primaryFile }: Pick<CatalogueModel, "id" | "primaryFile">) =>
-    join(root, id, primaryFile);
+  const pathOf = ({ id, primaryFile }: CatalogueModel) => join(root, id, primaryFile);
 
   async function read(modelId: string): Promise<ModelOnDisk[]> {
     const directory = join(root, modelId);

@@ -1,5 +1,6 @@
 import type { ChatModelConfig, ModelPreset, ReasoningEffort } from "../../../contract";
 import {
+  isInstalledLocalModel,
   isLocalPreset,
   resolveMainFromDefaultAndComputed,
   toSelection,
@@ -29,6 +30,7 @@ export const saveModelPresetsToConfigForPath = (
     mainModel: toSelection(preset),
     reasoningEffort: preset?.reasoning_effort,
     mainModelName: preset?.displayName || preset?.name,
+    mainModelFile: isInstalledLocalModel(preset) ? preset?.model : undefined,
     isLocal: isLocalPreset(preset, useGlobalStore.getState().providers),
   });
 
@@ -49,7 +51,7 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
     return {
       main: config
         ? withReasoningEffort(
-            withName(resolveStoredPreset(config.mainModel, providers), config.mainModelName),
+            withNames(resolveStoredPreset(config.mainModel, providers), config),
             config.reasoningEffort,
           )
         : resolveMainFromDefaultAndComputed(
@@ -66,8 +68,10 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
 };
 
 /** What stands in for a model that isn't listed knows only its id. */
-const withName = (preset: ModelPreset | null, displayName: string | undefined) =>
-  preset && displayName && preset.displayName === preset.model_id ? { ...preset, displayName } : preset;
+const withNames = (preset: ModelPreset | null, { mainModelName, mainModelFile }: ChatModelConfig) =>
+  preset && mainModelName && preset.displayName === preset.model_id
+    ? { ...preset, displayName: mainModelName, model: mainModelFile ?? preset.model }
+    : preset;
 
 const withReasoningEffort = (preset: ModelPreset | null, effort: string | null | undefined) =>
   preset && effort ? { ...preset, reasoning_effort: effort as ReasoningEffort } : preset;

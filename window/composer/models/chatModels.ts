@@ -71,7 +71,6 @@ export function useChatModels(chatId: string): ChatModels {
     useAuthStore((state) => state.unlimitedTier),
     useLocalEngineStore((state) => state.engine),
     useLocalEngineStore((state) => state.installed),
-    useLocalEngineStore((state) => state.catalog),
     useChatStore((state) => state._stateBySession.get(chatId)?.mainModelPreset),
   ];
   return useMemo(() => readChatModels(chatId), [chatId, ...changes]);
