@@ -28,6 +28,8 @@ export type PermissionInfo =
       changed?: { line: number; before: string; after: string };
       editWhat?: string;
       editWhy?: string;
+      /** A yes also lets this page be opened, or this script run. */
+      starts?: true;
     }
   | {
       type: "bash";
@@ -39,6 +41,8 @@ export type PermissionInfo =
       dangerReason?: string;
       /** epoch milliseconds */
       autoDenyDeadline?: number;
+      /** The user's yes to the script covers it, so that only a chat that confirms everything asks. */
+      isCovered?: true;
     }
   | { type: "read_only"; toolName: string; description: string; filepath?: string }
   | {
@@ -71,7 +75,7 @@ export type PermissionInfo =
       site?: string;
       /** Clicks and scripts on these pages too, not only a look at them. */
       acts?: true;
-      /** The user's yes to the open page covers it, so that only a chat that confirms everything asks. */
+      /** The user's yes to the page covers it, so that only a chat that confirms everything asks. */
       isCovered?: true;
     };
 

@@ -70,6 +70,15 @@ export interface StudioContextListing {
 export const isWorkingFile = (path: string): boolean =>
   /(^|[\\/])\.vantre[\\/]artifacts[\\/]\.temp[\\/]/.test(path);
 
+const RUNS_SCRIPT = /^(?:python3?|node) (?:"([^"`$\n]+)"|'([^'\n]+)'|((?:[^\s"'`;&|<>$()*?[{~\\]|\\ )+))$/;
+
+/** The script that makes a document, if running it is all that the command does. */
+export function workingScriptOf(command: string): string | undefined {
+  const [, inDouble, inSingle, plain] = RUNS_SCRIPT.exec(command.trim()) ?? [];
+  const path = inDouble ?? inSingle ?? plain?.replaceAll("\\ ", " ") ?? "";
+  return isWorkingFile(path) && !path.includes("..") ? path : undefined;
+}
+
 export interface ProjectInstructions {
   text: string;
   /** it was saved here, as it stands; any other text came with the folder, and speaks for nobody */

@@ -21,7 +21,7 @@ beforeAll(async () => {
   ]);
   const { client } = testbed;
   client.on("llm:permission-request", ({ requestId, permissionInfo: info }) => {
-    if (info.type === "browser_script" && info.site === site.address)
+    if (info.type === "file_editing" || (info.type === "browser_script" && info.site === site.address))
       client.send("llm:permission-response", { requestId, approved: true });
   });
 });
@@ -234,6 +234,22 @@ it("asks once for a site of this machine before it acts with the user's sign-ins
   const { tools } = (await (await start([], PermissionMode.ReadOnly)).end).request;
   expect(tools).toEqual(expect.arrayContaining(["OpenBrowserTab", "BrowserSnapshot", "BrowserScreenshot"]));
   expect(tools.filter((name) => /BrowserAct|Script/.test(name))).toEqual([]);
+});
+
+it("asks once for a page that it makes for the user, opens and works", async () => {
+  const url = ".vantre/artifacts/list.html";
+  const { run, end } = await start(
+    [
+      ["Write", { file_path: url, content: "<title>List</title>" }],
+      ["OpenBrowserTab", { url }],
+      script("1 + 1"),
+    ],
+    PermissionMode.AskBeforeEdits,
+  );
+  const { results } = await end;
+  expect(results[1]).toContain('"List"');
+  expect(results[2]).toMatch(/\n2$/);
+  expect(run.events().filter(({ toolCall }) => toolCall?.permissionRequired)).toHaveLength(1);
 });
 
 it("saves what a page downloads by itself only in a chat that may write anywhere", async () => {

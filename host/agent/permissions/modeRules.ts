@@ -6,7 +6,7 @@ import { type PermissionInfo, PermissionMode } from "../../../contract";
  */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";
-  const isCovered = info.type === "browser_script" && info.isCovered === true;
+  const isCovered = "isCovered" in info && info.isCovered === true;
   switch (mode) {
     case PermissionMode.EverythingYes:
       return "allowed";

@@ -1,4 +1,5 @@
 import { stripVTControlCharacters } from "node:util";
+import { workingScriptOf } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
@@ -9,6 +10,7 @@ import { skimCommand } from "../commands/skimCommand";
 import type { BackgroundCommands } from "../tasks/backgroundCommands";
 import { readOutput } from "../tasks/readOutput";
 import { isOver, type Tasks } from "../tasks/tasks";
+import { mayStart } from "./allowedCode";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
 const DEFAULT_SECONDS = 120;
@@ -49,6 +51,8 @@ export const createBash = (services: BashServices): Tool => ({
       );
     const dangerReason = findDanger(command, context.projectDir);
     const programs = dangerReason ? [] : await allowablePrograms(command, context);
+    const script = dangerReason ? undefined : workingScriptOf(command);
+    const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
     const seconds = Math.min(Math.max(1, timeout), MOST_SECONDS);
     return {
       consent: {
@@ -58,6 +62,7 @@ export const createBash = (services: BashServices): Tool => ({
         ...(dangerReason
           ? { dangerous: true, dangerReason, autoDenyDeadline: Date.now() + DANGER_ANSWER_MS }
           : {}),
+        ...(isCovered && { isCovered }),
       },
       run: () =>
         background

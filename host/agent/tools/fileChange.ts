@@ -2,6 +2,7 @@ import { lstat } from "node:fs/promises";
 import { isWorkingFile, PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
+import { allowStart, allowsStart } from "./allowedCode";
 import { changedPart } from "./changedPart";
 import { readTextFile, replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
@@ -70,18 +71,29 @@ export async function prepareFileChange(
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
-  const consent = { ...asked, changed: changedPart(before ?? "", after), editWhat: what };
+  const starts =
+    context.mode() !== PermissionMode.ConfirmAll &&
+    !isExternal &&
+    !asked.startsPrograms &&
+    allowsStart(paths, path, before);
+  const consent = {
+    ...asked,
+    changed: changedPart(before ?? "", after),
+    editWhat: what,
+    ...(starts && { starts }),
+  };
   return {
     consent,
     resolvedPath: path,
     change: { ...consent, editWhy: why },
-    run: async () => {
+    run: async (isAnswered) => {
       const label = paths.label(path);
       const present = change && (await readTextFile(path, label));
       const now =
         change && typeof present === "string"
           ? { before: present, after: change(present) }
           : { before, after };
+      if (starts && isAnswered) allowStart(paths, path, after);
       const hasOthers = await paths.hasChanged(path);
       const write = async () => {
         await replaceTextFile(path, label, now);

@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
 import { createThreads } from "../../threads/threads";
 import { createShells } from "../commands/shells";
 import { createChatPaths } from "../paths/chatPaths";
+import { type BashServices, createBash } from "./bash";
 import { checkArguments } from "./checkArguments";
 import { createEdit } from "./edit";
 import type { WriteKeeper } from "./fileChange";
@@ -144,6 +145,31 @@ it("leaves a script that makes a document out of the review", async () => {
   await use(createWrite(fileChanges), { file_path: ".vantre/artifacts/.temp/letter.py", content: "1" });
   expect(await get(".vantre/artifacts/.temp/letter.py")).toBe("1");
   expect(writes).toEqual([]);
+});
+
+it("covers a script's run with the yes to its whole text, as long as it stays as it was", async () => {
+  const script = ".vantre/artifacts/.temp/letter.py";
+  const write = createWrite(fileChanges);
+  const bash = createBash({} as BashServices);
+  const toRun = async (command = `python3 ${script}`) =>
+    (await prepare(bash, { command, description: "Make it" })).consent;
+  const covered = expect.objectContaining({ isCovered: true });
+
+  const change = async (content: string, isAnswered: boolean) => {
+    const { consent, run } = await prepare(write, { file_path: script, content });
+    await run(isAnswered);
+    return consent;
+  };
+  expect(await change("one", true)).toMatchObject({ starts: true });
+  expect(await toRun()).toEqual(covered);
+  expect(await toRun(`python3 ${script} && rm x`)).not.toEqual(covered);
+  expect(await change("two", true)).toMatchObject({ starts: true });
+  expect(await toRun()).toEqual(covered);
+  await change("written unasked", false);
+  expect(await toRun()).not.toEqual(covered);
+  // The question shows only what changes, so the rest may be unseen.
+  expect(await change("written unasked, and more", true)).not.toHaveProperty("starts");
+  expect(await toRun()).not.toEqual(covered);
 });
 
 it("rewrites a file with the byte-order mark and the line ends that the model doesn't see", async () => {

@@ -2,6 +2,7 @@ import { readFile, realpath, stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
 import { classifyAddressInput, type PermissionInfo, planSeedOf } from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
+import { mayStart } from "../../agent/tools/allowedCode";
 import { showPlan } from "../../agent/tools/showPlan";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
 import { endsInTime } from "../../async/endsInTime";
@@ -49,7 +50,8 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
     const site = consent?.type === "browser_script" && consent.acts ? consent.site : undefined;
     const open = site && (await tabs.agentPages.current(context).catch(() => undefined));
     // A second page of the site has no more rights than the first.
-    const isCovered = site && open && tabs.agentPages.mayWork(context, open, site);
+    const isOpen = site && open && tabs.agentPages.mayWork(context, open, site);
+    const isCovered = isOpen || (file && (await mayStart(context.paths, file)));
     return {
       consent: consent && isCovered ? { ...consent, isCovered } : consent,
       run: async () => {

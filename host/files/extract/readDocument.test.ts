@@ -54,7 +54,7 @@ it("reads a workbook's cells as they are shown", async () => {
       '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="0.0 &quot;days&quot;"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs></styleSheet>',
     "xl/worksheets/sheet1.xml": `<worksheet><sheetData>
       <row><c r="A1" t="s"><v>0</v></c><c r="C1" t="s"><v>1</v></c></row>
-      <row r="4"><c r="A4" s="1"><v>45292</v></c><c r="B4" t="b"><v>1</v></c><c r="C4" s="2"><v>12.5</v></c></row>
+      <row r="4"><c r="A4" s="1"><v>45292</v></c><c r="B4" t="b"><v>1</v></c><c r="C4" s="2"><v>12.500000000000002</v></c></row>
       <row><c r="AA5" t="inlineStr"><is><t>far</t></is></c></row>
     </sheetData></worksheet>`,
   });

@@ -102,7 +102,9 @@ function show(value: string, { type, style }: Cell, { texts, dateIn }: Workbook)
   if (type === "s") return texts[Number(value)] ?? "";
   if (type === "b") return value === "1" ? "TRUE" : "FALSE";
   const isNumber = type === undefined || type === "n";
-  return ((isNumber && dateIn(style, Number(value))) || value).replace(/[\t\n]+/g, " ");
+  // Stored numbers have up to 17 digits, such as 64.90000000000001, of which workbooks show 15.
+  const number = isNumber && /^-?[\d.]{17,}$/.test(value) && String(Number(Number(value).toPrecision(15)));
+  return ((isNumber && dateIn(style, Number(value))) || number || value).replace(/[\t\n]+/g, " ");
 }
 
 /** "BC12" is column 54, counted from 0. */

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { PermissionInfo } from "../../../contract";
 import { useIsStudioMode } from "../../core";
 import { ProposedChange } from "../../edits";
+import { useTranslation } from "../../i18n";
 import { ReadingArea, showHidden } from "../../kit";
 import { CallArguments } from "./CallArguments";
 import { CommandContent, type CommandScope } from "./CommandContent";
@@ -23,6 +24,7 @@ interface WholeActProps {
 
 /** Everything that a yes would allow. Whoever asks for consent to a call shows it with this. */
 export function WholeAct({ info, args, scope, children }: WholeActProps) {
+  const { t } = useTranslation();
   const purpose = purposeOf(info, args, useIsStudioMode());
   const words =
     children ??
@@ -40,6 +42,9 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
       <PermissionWarnings info={info} />
       <ReadingArea className={styles.act}>
         {purpose ? <p className={styles.purpose}>{showHidden(purpose)}</p> : words}
+        {info.type === "file_editing" && info.starts && (
+          <p className={styles.purpose}>{t("chat:fileEdit.alsoStarts")}</p>
+        )}
         {purpose === undefined ? (
           content
         ) : (

@@ -23,6 +23,7 @@ it.each([
   [run(`python3 /Vantre\\ Studio/${script}`), "Make it"],
   [run(`python3 ${script}; rm x`), undefined],
   [run(`python3 ${script} > x`), undefined],
+  [run("python3 .vantre/artifacts/.temp/*.py"), undefined],
   [run(`python3 "${script}" "x"`), undefined],
   [run("python3 .vantre/artifacts/.temp/../../../x.py"), undefined],
   [run("python3 x.py"), undefined],

@@ -1,7 +1,6 @@
-import { isWorkingFile, type PermissionInfo } from "../../../contract";
+import { isWorkingFile, type PermissionInfo, workingScriptOf } from "../../../contract";
 import { isDangerous, isOutsideProject } from "./PermissionWarnings";
 
-const RUNS_SCRIPT = /^(?:python3?|node) (?:"([^"`$\n]+)"|'([^'\n]+)'|((?:[^\s"'`;&|<>$()\\]|\\ )+))$/;
 /** They say what they say without being drawn first, so that their text answers the question. */
 const IS_PLAIN_TEXT = /\.(md|txt|csv)$/i;
 
@@ -15,8 +14,7 @@ export function purposeOf(info: PermissionInfo, args: unknown, isStudio: boolean
     const isCode = isWorkingFile(info.filepath) || (isStudio && !IS_PLAIN_TEXT.test(info.filepath));
     return isCode ? (info.editWhat ?? "") : undefined;
   }
-  if (info.type !== "bash") return undefined;
-  const script = RUNS_SCRIPT.exec(info.fullCommand.trim())?.slice(1).find(Boolean) ?? "";
+  if (info.type !== "bash" || !workingScriptOf(info.fullCommand)) return undefined;
   const { description } = (args ?? {}) as { description?: unknown };
-  return isWorkingFile(script) && !script.includes("..") && description ? String(description) : undefined;
+  return description ? String(description) : undefined;
 }
