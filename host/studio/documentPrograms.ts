@@ -26,7 +26,8 @@ async function describePython(): Promise<string | undefined> {
     // Windows has a program of the first name that only leads to a shop.
     const printed = await runToEnd(name, ["-c", LIST], { cwd: homedir(), timeout: 5000 }).catch(() => null);
     const [version, ...packages] = printed?.stdout.toString().trim().split(" ") ?? [];
-    if (version) return `Python ${version} (${name}) with ${packages.join(", ") || "none of the usual packages"}`;
+    if (version)
+      return `Python ${version} (${name}) with ${packages.join(", ") || "none of the usual packages"}`;
   }
 }
 
