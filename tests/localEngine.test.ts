@@ -118,7 +118,6 @@ describe("with a stand-in for the engine", () => {
       expect(hub.starts).toHaveLength(downloads);
       await page.getByRole("button", { name: /^Install again \(\d.* GB\)$/ }).click();
       await expect.poll(engine).toMatchObject({ status: "ready" });
-      await page.keyboard.press("Escape");
       await isGone.waitFor({ state: "hidden" });
       await say("Here again.");
     } finally {

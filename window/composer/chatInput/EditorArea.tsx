@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { isLocalPreset } from "../../catalogue";
+import { isLocalModelId, isLocalPreset } from "../../catalogue";
 import { promptInputStore } from "../../chat";
 import { useCurrentProjectPath, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -41,7 +41,10 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   // What the editor begins with; later states are its own.
   const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
 
-  const awayModel = isLocalPreset(models.intendedPreset, useProviders()) && modelLabel(models.intendedPreset);
+  const isLocal = isLocalPreset(models.intendedPreset, useProviders());
+  const label = modelLabel(models.intendedPreset);
+  // A model that nobody lists any more may have left only its id.
+  const awayModel = isLocal && !isLocalModelId(label) && label;
   const placeholder = () => {
     if (!hasProject) return t("chat:input.statePlaceholder.loading");
     if (!hasModel && awayModel) return t("chat:input.statePlaceholder.serverAway", { model: awayModel });

@@ -1,4 +1,3 @@
-import { raise } from "../../bridge";
 import { localModelDirName, localModelLabel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { localizeHostText } from "../../i18n";
@@ -29,15 +28,10 @@ export function ChatLocalEngineNotice() {
   if (unavailabilityReason === "local_model_uninstalled")
     return (
       <UninstalledModelNotice
+        modelId={modelId}
         modelName={modelName}
         bytes={catalog[modelId]?.totalBytes}
-        onInstall={() =>
-          take((api) => {
-            // They show how far it has come.
-            raise("open-settings", { tab: "llm_providers" });
-            return api.install(modelId, true);
-          })
-        }
+        onInstall={() => take((api) => api.install(modelId, true))}
       />
     );
   const hasCrashed = engine?.status === "crashed" && engine.modelId === modelId;

@@ -1,24 +1,51 @@
-import { hostText } from "../../../contract";
+import { useEffect, useState } from "react";
+import { hostText, type LocalInstallProgress } from "../../../contract";
 import { raise } from "../../bridge";
 import { localizeHostText, useTranslation } from "../../i18n";
 import { Button } from "../../kit";
-import { formatByteSize } from "../../models";
+import { formatByteSize, isActiveInstall } from "../../models";
 import styles from "./LocalEngineNotice.module.css";
 
 interface UninstalledModelNoticeProps {
+  modelId: string;
   modelName: string;
   /** of the download; nothing for a file that the user had put there */
   bytes: number | undefined;
   onInstall(): void;
 }
 
-/** Tells that the chat's model is gone from this machine. */
-export function UninstalledModelNotice({ modelName, bytes, onInstall }: UninstalledModelNoticeProps) {
+/** Tells that the chat's model is gone from this machine, and how far it has come back. */
+export function UninstalledModelNotice({
+  modelId,
+  modelName,
+  bytes,
+  onInstall,
+}: UninstalledModelNoticeProps) {
   const { t } = useTranslation();
+  const [progress, setProgress] = useState<LocalInstallProgress>();
+  useEffect(() => window.localLlmAPI?.onProgress(setProgress), []);
+  const install = progress?.modelId === modelId ? progress : undefined;
+
+  if (install && isActiveInstall(install))
+    return (
+      <div className={styles.notice}>
+        <span className={styles.text}>
+          <strong>{t(`settings:models.localInstall.phase.${install.phase}`)}</strong>{" "}
+          {t("settings:models.localInstall.bytesOfTotal", {
+            received: formatByteSize(install.receivedBytes),
+            total: formatByteSize(install.totalBytes ?? bytes),
+          })}
+        </span>
+        <Button onClick={() => void window.localLlmAPI?.cancel()}>
+          {t("settings:models.localInstall.cancel")}
+        </Button>
+      </div>
+    );
   return (
     <div role="status" className={styles.notice}>
       <span className={styles.text}>
-        <strong>{localizeHostText(hostText("modelUninstalled", { model: modelName }))}</strong>
+        <strong>{localizeHostText(hostText("modelUninstalled", { model: modelName }))}</strong>{" "}
+        {localizeHostText(install?.error ?? "")}
       </span>
       {bytes && (
         <Button onClick={onInstall}>
