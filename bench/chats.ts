@@ -3,6 +3,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { ValueChange } from "../contract/valueChange";
 import { OpenChats } from "../host/chats/openChats";
+import { projectIn } from "../host/storage/knownProjects";
 import { createSeals, openSeals, type Seals } from "../host/storage/seals";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
 import { makeConversation } from "../tests/support/storedChats";
@@ -128,7 +129,8 @@ const grownReply = (round: number): ValueChange => ({
 const openChats = (seals = createSeals()) =>
   new OpenChats({ profile: "default", newChatMode: () => 4, seals, reportDamage: console.error });
 
-async function writeLongChat(project: string): Promise<void> {
+async function writeLongChat(folder: string): Promise<void> {
+  const project = projectIn(folder);
   const chats = openChats();
   const { messages, activeBranchPath } = longConversation();
   await chats.writeHistory(project, "long", messages, activeBranchPath);
@@ -138,11 +140,12 @@ async function writeLongChat(project: string): Promise<void> {
   });
 }
 
-async function writeManyChats(project: string, seals: Seals): Promise<void> {
+async function writeManyChats(folder: string, seals: Seals): Promise<void> {
+  const project = projectIn(folder);
   const chats = openChats(seals);
   for (let number = 0; number < CHATS; number++)
     await chats.create(project, { id: randomUUID(), title: `Chat ${number}` });
-  await rm(indexOf(project));
+  await rm(indexOf(folder));
   // With an index there, the folders are read behind the list; that would still go on during the measuring.
   await (await openChats(seals).of(project)).reconcile();
 }

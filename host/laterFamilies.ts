@@ -123,9 +123,9 @@ function skills(needs: Needs) {
   return familyOnFirstUse(["skill:"], async () => (await import("./skills/channels")).skillsChannels(needs), {
     requests: {
       "skill:get-all": ({ windowId }: Caller, project?: string) =>
-        skills.list(project ?? projects.of(windowId)),
-      "skill:get-failed": ({ windowId }: Caller) => skills.failed(projects.of(windowId)),
-      "skill:get-lockfile": ({ windowId }: Caller) => skills.lockfile(projects.of(windowId)),
+        skills.list(project ?? projects.of(windowId)?.folder ?? null),
+      "skill:get-failed": ({ windowId }: Caller) => skills.failed(projects.of(windowId)?.folder ?? null),
+      "skill:get-lockfile": ({ windowId }: Caller) => skills.lockfile(projects.of(windowId)?.folder ?? null),
       "skill:get-source-enabled": () => skills.records.sourceEnabled,
     },
     messages: {},

@@ -25,7 +25,7 @@ export async function openHost(
   earlyWindow: EarlyWindow | null,
 ): Promise<void> {
   const ground = await openGround(dataDir);
-  const { windows, settings, vault, seals, projects, log, media } = ground;
+  const { windows, settings, vault, seals, known, projects, log, media } = ground;
   const addresses = createWindowAddresses(server, earlyWindow);
   const address = addresses.whole;
   const content = await startContentServer(projects.opened);
@@ -62,7 +62,7 @@ export async function openHost(
       (to, frame) => windows.answer(to, frame),
       (channel, error) => log.error(LogCategory.IPC, "{} failed: {}", channel, error),
     ),
-    saveMedia: media.attach,
+    saveMedia: (project, ...file) => media.attach(known.at(project), ...file),
     open: async (request) => {
       const { target, openWindow } = JSON.parse(request) as OpenRequest;
       const windowId = await targets.open(target);

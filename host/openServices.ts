@@ -42,7 +42,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const models = firstUse(async () =>
     (await import("./models/callModel")).createCallModel(
       localServers,
-      (project, chatId) => chats.folder(project, chatId).media,
+      (path, chatId) => chats.folder(known.at(path), chatId).media,
       (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
     ),
   );
@@ -90,7 +90,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     agent,
     owners: {
       studioState: (project) => {
-        const record = studio.get(project);
+        const record = studio.get(known.at(project));
         return record ? (record.archivedAt ? "archived" : "active") : null;
       },
       appState: appStore.appState,
@@ -101,7 +101,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     ...ground,
     async makeRoomFor(folder) {
       // The studio shows its own projects only, and would close any other.
-      if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
+      if (settings.preferences().workspaceMode !== "studio" || studio.find(known.at(folder))) return;
       await settings.set("preferences", {
         ...(settings.get("preferences") as object),
         workspaceMode: "code",
@@ -152,7 +152,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
       const { openTalks } = await import("./voice/profile/openTalks");
       const talks = openTalks(join(dataDir, "companion-talks"), settings, known);
       const { openProfile } = await import("./voice/profile/openProfile");
-      return openProfile(join(dataDir, "profile.json"), tellUser, talks, known);
+      return openProfile(join(dataDir, "profile.json"), tellUser, talks);
     }),
     quit,
     ending,

@@ -1,12 +1,13 @@
 import type { LLMRequestPayload, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import type { Project } from "../storage/knownProjects";
 import type { ChatPaths } from "./paths/chatPaths";
 import type { AgentModels } from "./tasks/agentModels";
 
 /** On whose behalf tools run: a chat, or an agent that works for one. */
 export interface Actor {
   chatId: string;
-  projectDir: string;
+  project: Project;
   /** looked up at every call, since the user may change it at any time */
   mode(): PermissionMode;
   paths: ChatPaths;

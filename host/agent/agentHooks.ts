@@ -1,9 +1,10 @@
 import type { HookPayload } from "../../contract";
+import type { Project } from "../storage/knownProjects";
 
 /** What an agent asks of the user's hooks. */
 export interface AgentHooks {
   /** what the hooks of this event add for the model, or "" */
-  run(payload: HookPayload, project: string | undefined, signal?: AbortSignal): Promise<string>;
+  run(payload: HookPayload, project: Project | undefined, signal?: AbortSignal): Promise<string>;
   /** the scripts that the hooks in force name */
-  filesThatRun(project: string): string[];
+  filesThatRun(project: Project): string[];
 }

@@ -1,6 +1,8 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import type { Chats } from "../chats/chats";
 import { fileTasks } from "../files/threadTasks";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
 import type { Agent } from "./openAgent";
@@ -9,18 +11,20 @@ import { countToolTokens } from "./tools/countToolTokens";
 interface AgentChannelServices {
   agent: Agent;
   chats: Chats;
+  known: KnownProjects;
   threads: Threads;
   windows: Windows;
 }
 
-export const agentChannels = ({ agent, chats, threads, windows }: AgentChannelServices) => {
+export const agentChannels = ({ agent, chats, known, threads, windows }: AgentChannelServices) => {
   const { runs, requests, resumePermission, projectGrants, tasks, notifications } = agent;
   windows.onListen("task:registered", tasks.tellAll);
   windows.onListen("notification:enqueued", notifications.tellAll);
-  const toolTokens = countToolTokens(agent.tools, chats, threads);
+  const toolTokens = countToolTokens(agent.tools, chats, known, threads);
   return {
     requests: {
-      "llm:request": (page, request) => runs.start(page, request),
+      "llm:request": (page, request) =>
+        runs.start(page, request, request.projectDir ? known.at(request.projectDir) : undefined),
       "llm:abort": (_page, requestId) => runs.abort(requestId),
       "llm:update-model-budget": (_page, requestId, budget) => runs.setBudget(requestId, budget),
       "llm:inject-user-message": (_page, text, requestId, blocks, id) => {
@@ -50,15 +54,17 @@ export const agentChannels = ({ agent, chats, threads, windows }: AgentChannelSe
       "notification:peek": (_page, chatId) => notifications.peek(chatId),
       "notification:count": (_page, chatId) => notifications.peek(chatId).length,
       "notification:clear-session": (_page, chatId) => notifications.clear(chatId),
-
-      "chat:get-pending-permission": (_page, project, chatId) => requests.show(project, chatId),
-      "chat:get-recorded-calls": (_page, project, chatId) => agent.recordedCalls(project, chatId),
-      "chat:clear-pending-permission": (_page, _project, chatId) => requests.clearStored(chatId),
-      "chat:resume-from-permission": (page, project, chatId, answer) =>
-        resumePermission.resume(page, project, chatId, answer),
-      "project:loadPermissions": (_page, project) => projectGrants.load(project),
-      "project:grantPermission": (_page, project, kind, value) => projectGrants.grant(project, kind, value),
-      "project:removePermission": (_page, project, kind, value) => projectGrants.remove(project, kind, value),
+      ...inProject(known, {
+        "chat:get-pending-permission": (_page, project, chatId) => requests.show(project, chatId),
+        "chat:get-recorded-calls": (_page, project, chatId) => agent.recordedCalls(project, chatId),
+        "chat:clear-pending-permission": (_page, _project, chatId) => requests.clearStored(chatId),
+        "chat:resume-from-permission": (page, project, chatId, answer) =>
+          resumePermission.resume(page, project, chatId, answer),
+        "project:loadPermissions": (_page, project) => projectGrants.load(project),
+        "project:grantPermission": (_page, project, kind, value) => projectGrants.grant(project, kind, value),
+        "project:removePermission": (_page, project, kind, value) =>
+          projectGrants.remove(project, kind, value),
+      }),
     } satisfies Partial<RequestHandlers>,
     messages: {
       "llm:permission-response": (_page, answer) => requests.answer(answer),

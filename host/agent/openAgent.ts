@@ -21,7 +21,7 @@ import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
 import { recentProjects } from "../settings/recentProjects";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
 import type { Windows } from "../windows/windows";
@@ -66,11 +66,11 @@ export interface AgentNeeds {
   /** what the commands of all chats find in their environment */
   shellVariables: Record<string, string>;
   /** whether a place outside the project is read without a question, as the files of a skill are */
-  isOpenToRead(place: string, project: string): Promise<boolean>;
+  isOpenToRead(place: string, project: Project): Promise<boolean>;
   reportDamage(what: string): void;
 }
 
-type FilesThatRun = (project: string) => string[] | Promise<string[]>;
+type FilesThatRun = (project: Project) => string[] | Promise<string[]>;
 
 /** Model requests, their tools, and all that works for chats beside them. */
 export interface Agent {
@@ -87,7 +87,7 @@ export interface Agent {
   tools: ToolTable;
   /** and here the files that they run in a project without a question: writing one is a command */
   addFilesThatRun(source: FilesThatRun): void;
-  recordedCalls(project: string, chatId: string): Promise<RecordedCalls>;
+  recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   /** ends every run, command and agent */
   close(): Promise<void>;
@@ -116,7 +116,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       },
       true,
     );
-  const projectGrants = openProjectGrants(dataDir, known, reportDamage);
+  const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells({
     ...GREP_KEEPS_OUT_OF_CHATS,
     ...(await historyCommand(dataDir)),
@@ -128,28 +128,27 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   /** What a chat has read is remembered from turn to turn, for the chats that worked last. */
   const chatPaths = new Map<string, Actor["paths"]>();
-  const pathsOf = (projectDir: string, chatId: string): Actor["paths"] => {
-    const key = `${projectDir}\0${chatId}`;
-    const paths = chatPaths.get(key) ?? makePaths(projectDir, chatId);
+  const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
+    const key = `${project.folder}\0${chatId}`;
+    const paths = chatPaths.get(key) ?? makePaths(project, chatId);
     chatPaths.delete(key);
     chatPaths.set(key, paths);
     if (chatPaths.size > REMEMBERED_CHATS) chatPaths.delete(chatPaths.keys().next().value as string);
     return paths;
   };
-  const makePaths = (projectDir: string, chatId: string): Actor["paths"] => {
-    const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
-    const project = known.at(projectDir);
+  const makePaths = (project: Project, chatId: string): Actor["paths"] => {
+    const allowed = async () => (await projectGrants.load(project)).allowedDirectories;
     const { folder } = project;
     return createChatPaths(
-      projectDir,
+      folder,
       {
         isProjectThere: () => known.isThere(project) && project.folder === folder,
-        toolOutput: () => chats.folder(projectDir, chatId).toolOutput,
+        toolOutput: () => chats.folder(project, chatId).toolOutput,
       },
       allowed,
       dataDir,
-      (place) => needs.isOpenToRead(place, projectDir),
-      async () => (await Promise.all(filesThatRun.map((source) => source(projectDir)))).flat(),
+      (place) => needs.isOpenToRead(place, project),
+      async () => (await Promise.all(filesThatRun.map((source) => source(project)))).flat(),
     );
   };
 
@@ -176,7 +175,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         agents,
         errands,
         backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
-        recentProjects: () => recentProjects(settings),
+        recentProjects: () => recentProjects(settings).map(known.at),
       });
       return () => builtIn;
     }),

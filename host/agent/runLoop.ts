@@ -2,6 +2,7 @@ import type { ModelPreset } from "../../contract";
 import { firstUse } from "../channels/firstUse";
 import type { LocalTurns } from "../models/localTurns";
 import { type CallModel, isModelGone } from "../models/modelCall";
+import type { Project } from "../storage/knownProjects";
 import type { AgentHooks } from "./agentHooks";
 import { LoopFailure } from "./loop/loopFailure";
 import type { LoopEnd, ToolLoop } from "./loop/runToolLoop";
@@ -17,7 +18,7 @@ export type RunLoop = (
     /** a small task, for which no chat should wait */
     givesWay?: boolean;
     /** the chat that would miss its answer */
-    worksFor?: { chatId: string; project: string };
+    worksFor?: { chatId: string; project: Project };
   },
 ) => Promise<LoopEnd>;
 
@@ -25,7 +26,7 @@ export type RunLoop = (
 export interface Working {
   preset: ModelPreset;
   chatId: string;
-  project: string;
+  project: Project;
 }
 
 export function createRunLoop(shared: {

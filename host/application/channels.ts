@@ -4,6 +4,7 @@ import { version } from "../../package.json";
 import type { RequestHandlers } from "../channels";
 import { refuse } from "../channels/refuse";
 import type { Chats } from "../chats/chats";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
 import { readDocsPage } from "./docs";
 import { saveReport } from "./saveReport";
@@ -15,9 +16,10 @@ interface ApplicationServices {
   docsDir: string;
   log: Log;
   chats: Chats;
+  known: KnownProjects;
 }
 
-export function applicationChannels({ dataDir, docsDir, log, chats }: ApplicationServices) {
+export function applicationChannels({ dataDir, docsDir, log, chats, known }: ApplicationServices) {
   const requests = {
     "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
     // Windows drop what is below their own level before they send it.
@@ -27,7 +29,7 @@ export function applicationChannels({ dataDir, docsDir, log, chats }: Applicatio
     "error:getPlatform": () => `${process.platform} ${release()}`,
     "error:captureScreenshot": () => ({ success: false, error: "Vantre can't take pictures of its window." }),
     "error:zipChatFolderAsZip": (_caller, project, chatId) =>
-      zipChat(chats.folder(project, chatId).path, log.withoutSecrets),
+      zipChat(chats.folder(known.at(project), chatId).path, log.withoutSecrets),
     "error:sendErrorReport": async (_caller, report) => ({
       success: true,
       savedIn: await saveReport(join(dataDir, "reports"), report, log.withoutSecrets),

@@ -33,7 +33,8 @@ export function appsChannels({ apps, picker, projects }: Services) {
   const requests = {
     "apps:list": () => apps.list(),
     "apps:pickVtr": async (caller) =>
-      (await picker.pickFiles(caller, await findMadeApps(projects.of(caller.windowId))))[0] ?? null,
+      (await picker.pickFiles(caller, await findMadeApps(projects.of(caller.windowId)?.folder ?? null)))[0] ??
+      null,
     "apps:previewVtr": async (_caller, path) =>
       (await apps.installer()).preview(path).catch(({ message }: Error) => ({ error: message })),
     "apps:installVtr": async (_caller, path, options) =>

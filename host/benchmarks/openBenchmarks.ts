@@ -122,7 +122,7 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
       "builder:getStatus": checkDocker,
       "builder:getBenchmarkDir": ({ windowId }) => {
         const project = projects.of(windowId);
-        return project && join(project, BENCHMARKS_FOLDER, EXERCISES_FOLDER);
+        return project && join(project.folder, BENCHMARKS_FOLDER, EXERCISES_FOLDER);
       },
       "builder:isDockerAvailable": async () => (await checkDocker()).available,
       "builder:isDockerRunning": async () => (await checkDocker()).running,

@@ -22,7 +22,7 @@ export function browserChannels({ windows, projects, known, browserTabs }: Needs
     "browser:open-external": (_caller, address) => openExternal(address),
     "browser:detect-plan-seed": (_caller, address) => planSeedOf(address),
     "file:open-in-editor": async (caller, path, sourceChatId, startLine, endLine, fromInlineFileLink) => {
-      const found = await findEditorFile(projects.of(caller.windowId), path, known.all());
+      const found = await findEditorFile(projects.of(caller.windowId)?.folder ?? null, path, known.all());
       if (!found.success) return found;
       windows.send(caller, "file:open-in-editor", {
         filePath: found.filePath,

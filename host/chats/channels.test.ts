@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Answer, ChatMessage, PermissionMode, RequestChannel, Requests } from "../../contract";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
+import { projectIn } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { chatsChannels } from "./channels";
 import type { ChatChange } from "./chats";
@@ -16,6 +17,8 @@ let chats: OpenChats;
 let lastChosenMode: PermissionMode;
 const seals = createSeals();
 const page = { windowId: "1", pageId: "1" };
+
+const here = () => projectIn(project);
 
 /** As after a restart: nothing is in memory. */
 const start = () => {
@@ -78,7 +81,7 @@ it("keeps which chats are open and current, newest first, over a restart", async
 
 it("gives a new chat the mode that its window shows, whatever was chosen elsewhere meanwhile", async () => {
   const modeOf = async (id: string) => (await ask("chat:loadPermissions", project, id)).permissionMode;
-  (await chats.of(project)).expect("renamed");
+  (await chats.of(here())).expect("renamed");
   for (const id of ["shown", "renamed"]) await ask("chat:create-chat", project, "Chat", id, 1);
   await ask("chat:create-chat", project, "Chat", "unseen");
   await ask("chat:create-chat", project, "Chat", "odd", 9 as never);
@@ -121,7 +124,7 @@ it("deletes a chat with all that belongs to it", async () => {
   await ask("chat:save-approved-plan", project, "a__test_plan", { testPlan: {}, metadata: null });
   await ask("chat:delete-chat", project, "a");
   expect(await ask("chat:get-approved-plan", project, "a__test_plan")).toBeNull();
-  expect(await chats.history(project, "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });
+  expect(await chats.history(here(), "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });
   start();
   expect(await ids("chat:get-all-chats")).toEqual([]);
   await vi.waitFor(async () =>
@@ -133,7 +136,7 @@ it("deletes a chat with all that belongs to it", async () => {
 
 it("forgets a closed chat only if it has never had a message, and if it's asked to", async () => {
   for (const id of ["draft", "empty", "sent"]) await ask("chat:create-chat", project, "Chat", id);
-  const { media } = chats.folder(project, "draft");
+  const { media } = chats.folder(here(), "draft");
   await mkdir(media);
   await writeFile(join(media, "x.png"), "x");
   await say("sent");
@@ -155,21 +158,21 @@ it("keeps the files of a closed, unsent chat for a week", async () => {
 
 it("lets nothing that is written late bring a deleted chat back, but a backup does", async () => {
   await say("a");
-  await chats.flush(project, "a");
-  const { path } = chats.folder(project, "a");
+  await chats.flush(here(), "a");
+  const { path } = chats.folder(here(), "a");
   const backup = await readFile(join(path, "history.jsonl"));
-  await chats.remove(project, "a");
+  await chats.remove(here(), "a");
   await expect(say("a", message("u2", null))).rejects.toThrow("This chat was deleted.");
-  await chats.settle(project);
-  const records = await chats.of(project);
+  await chats.settle(here());
+  const records = await chats.of(here());
   expect(() => records.expect("a")).toThrow("This chat was deleted.");
-  expect(await chats.change(project, "a", () => ({ title: "Late" }))).toBeNull();
+  expect(await chats.change(here(), "a", () => ({ title: "Late" }))).toBeNull();
   start();
   expect(await ids("chat:get-all-chats")).toEqual([]);
 
   await mkdir(path, { recursive: true });
   await writeFile(join(path, "history.jsonl"), backup);
-  await chats.settle(project);
+  await chats.settle(here());
   expect(await ids("chat:get-all-chats")).toEqual(["a"]);
   await say("a", message("u2", null));
 });
@@ -188,7 +191,7 @@ it("deletes a chat that can't be read, but only when it's asked to", async () =>
 it("copies a chat so that the copy lives on without it", async () => {
   await ask("chat:create-chat", project, "Old", "a");
   await ask("chat:grantPermission", project, "a", "bash", "rm");
-  const { toolOutput, media } = chats.folder(project, "a");
+  const { toolOutput, media } = chats.folder(here(), "a");
   await Promise.all([mkdir(toolOutput), mkdir(media)]);
   await Promise.all([writeFile(join(toolOutput, "long.txt"), "long"), writeFile(join(media, "x.png"), "x")]);
   const outputFile = join(toolOutput, "long.txt");
@@ -200,11 +203,11 @@ it("copies a chat so that the copy lives on without it", async () => {
   await ask("chat:delete-chat", project, "a");
   start();
 
-  const [{ messageData }] = (await chats.history(project, copy)).messages;
+  const [{ messageData }] = (await chats.history(here(), copy)).messages;
   expect(await readFile((messageData as unknown as { outputFile: string }).outputFile, "utf8")).toBe("long");
-  expect(await readFile(join(chats.folder(project, copy).media, "x.png"), "utf8")).toBe("x");
-  expect(await chats.record(project, copy)).toMatchObject({ title: "New", permissionMode: 4 });
-  expect((await chats.record(project, copy))?.allowedCommands).toBeUndefined();
+  expect(await readFile(join(chats.folder(here(), copy).media, "x.png"), "utf8")).toBe("x");
+  expect(await chats.record(here(), copy)).toMatchObject({ title: "New", permissionMode: 4 });
+  expect((await chats.record(here(), copy))?.allowedCommands).toBeUndefined();
   expect(await ask("chat:fork-chat", project, "gone", "New")).toBeNull();
 });
 
@@ -223,15 +226,15 @@ it("starts chats in the mode chosen last, and keeps each chat's own", async () =
   expect(await ask("chat:updatePermissionMode", project, "a", 3)).toBe(true);
   expect(await ask("chat:updatePermissionMode", project, "a", 9 as PermissionMode)).toBe(false);
   expect(changes).toMatchObject([{ chatId: "a", permissionMode: 3, by: page }]);
-  await Promise.all(["npm test", "ls", "npm test"].map((one) => chats.grant(project, "a", "bash", one)));
-  await chats.grant(project, "a", "directory", "/tmp");
+  await Promise.all(["npm test", "ls", "npm test"].map((one) => chats.grant(here(), "a", "bash", one)));
+  await chats.grant(here(), "a", "directory", "/tmp");
   await ask("chat:removePermission", project, "a", "bash", "ls");
   start();
   expect(await ask("chat:loadPermissions", project, "a")).toMatchObject({
     permissionMode: 3,
     fileEditingAllowed: true,
   });
-  expect(await chats.record(project, "a")).toMatchObject({
+  expect(await chats.record(here(), "a")).toMatchObject({
     allowedCommands: ["npm test"],
     grants: [{ kind: "directory", value: "/tmp" }],
   });
@@ -270,7 +273,7 @@ it("makes no chat by clearing or flushing one that isn't there, and counts on af
   expect(await readdir(project)).toEqual([]);
   await say("a");
   await ask("chat:clear-chat-history", project, "a");
-  expect(await chats.history(project, "a")).toEqual({ messages: [], activeBranchPath: [], revision: 2 });
+  expect(await chats.history(here(), "a")).toEqual({ messages: [], activeBranchPath: [], revision: 2 });
 });
 
 it("moves a chat while its window still writes, and leaves nothing of it behind", async () => {
@@ -285,27 +288,27 @@ it("moves a chat while its window still writes, and leaves nothing of it behind"
     ]);
   await write();
   let isOver = false;
-  const moving = chats.move(["a"], project, other).finally(() => {
+  const moving = chats.move(["a"], here(), projectIn(other)).finally(() => {
     isOver = true;
   });
   while (!isOver) await write();
   await Promise.all([moving, write()]);
   expect(await ask("chat:get-ui-state", other, "a")).toEqual({ written });
-  expect(await readdir(chats.projectFolder(project))).not.toContain("chat-a");
+  expect(await readdir(chats.projectFolder(here()))).not.toContain("chat-a");
 });
 
 it("copies and moves a chat while one of its files is being written, and all of the others", async () => {
   const other = join(project, "other");
   await mkdir(other);
   await say("a");
-  const records = join(chats.folder(project, "a").path, "records");
+  const records = join(chats.folder(here(), "a").path, "records");
   await mkdir(records, { recursive: true });
   await writeFile(join(records, ".vantre-1.tmp"), "{");
   await writeFile(join(records, "z.json"), "{}");
-  const fork = await chats.fork(project, "a", "Copy");
-  expect(await readdir(join(chats.folder(project, fork?.id ?? "").path, "records"))).toEqual(["z.json"]);
-  await chats.move(["a"], project, other);
-  expect(await readdir(join(chats.folder(other, "a").path, "records"))).toEqual(["z.json"]);
+  const fork = await chats.fork(here(), "a", "Copy");
+  expect(await readdir(join(chats.folder(here(), fork?.id ?? "").path, "records"))).toEqual(["z.json"]);
+  await chats.move(["a"], here(), projectIn(other));
+  expect(await readdir(join(chats.folder(projectIn(other), "a").path, "records"))).toEqual(["z.json"]);
 });
 
 it("keeps what belongs to a chat that couldn't be moved", async () => {
@@ -314,7 +317,7 @@ it("keeps what belongs to a chat that couldn't be moved", async () => {
   await say("a");
   const deleted: string[] = [];
   chats.onChange(({ chatId, isRemoved, isMoved }) => isRemoved && !isMoved && deleted.push(chatId));
-  await expect(chats.move(["a", "missing"], project, other)).rejects.toThrow("missing");
+  await expect(chats.move(["a", "missing"], here(), projectIn(other))).rejects.toThrow("missing");
   expect(deleted).toEqual([]);
-  expect((await chats.history(project, "a")).messages).toHaveLength(1);
+  expect((await chats.history(here(), "a")).messages).toHaveLength(1);
 });

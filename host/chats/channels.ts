@@ -1,8 +1,9 @@
 import { type ChatMetadata, isValidPermissionMode } from "../../contract";
 import { inSteps } from "../async/createPause";
 import type { RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import { ignore } from "../channels/refuse";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { isFileName } from "./chatFolder";
 import type { ChatRecord, ListedChat } from "./chats";
 import { historyChannels } from "./historyChannels";
@@ -13,16 +14,16 @@ import { sideRecordChannels } from "./sideRecordChannels";
 export const chatsChannels = ({ chats, known }: { chats: OpenChats; known: KnownProjects }) => ({
   requests: {
     ...listChannels(chats, known),
-    ...historyChannels(chats),
-    ...sideRecordChannels(chats),
-    ...permissionChannels(chats),
+    ...historyChannels(chats, known),
+    ...sideRecordChannels(chats, known),
+    ...permissionChannels(chats, known),
   },
   messages: ignore([]),
 });
 
 /** The list of a project's chats, which of them are open, and which one is the current one. */
 function listChannels(chats: OpenChats, known: KnownProjects) {
-  const list = async (project: string, choose = (all: ListedChat[]) => all): Promise<ChatMetadata[]> => {
+  const list = async (project: Project, choose = (all: ListedChat[]) => all): Promise<ChatMetadata[]> => {
     const records = await chats.of(project);
     const chosen: ChatMetadata[] = [];
     await inSteps(choose(records.list()), ({ id }) => {
@@ -31,19 +32,12 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     });
     return chosen;
   };
-  const requests = {
+  const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
       // Only now there is a place where it can be noted whose chats these are.
       await chats.settle(project);
       await chats.of(project);
-    },
-    "chat:settle-project": async (_caller, given) => {
-      const { id, folder } = await known.open(given);
-      // A disk that takes no writes fails what is to be kept there, and not the opening.
-      await chats.settle(folder).catch(() => {});
-      const isFree = (name: string) => known.all().every((one) => one.id !== name);
-      return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };
     },
     "chat:is-available": (_caller, project) =>
       chats.of(project).then(
@@ -102,8 +96,18 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
       (await chats.change(project, chatId, () => ({ title, updatedAt: Date.now() }), caller)) !== null,
     "chat:fork-chat": async (caller, project, chatId, title) =>
       (await chats.fork(project, chatId, title, caller))?.id ?? null,
+  });
+  return {
+    ...requests,
+    "chat:settle-project": async (_caller, given) => {
+      const project = await known.open(given);
+      const { id, folder } = project;
+      // A disk that takes no writes fails what is to be kept there, and not the opening.
+      await chats.settle(project).catch(() => {});
+      const isFree = (name: string) => known.all().every((one) => one.id !== name);
+      return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };
+    },
   } satisfies Partial<RequestHandlers>;
-  return requests;
 }
 
 const toMetadata = ({

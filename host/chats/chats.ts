@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatMetadata, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import type { Project } from "../storage/knownProjects";
 import type { Seal } from "../storage/seals";
 import type { ChatFolder } from "./chatFolder";
 
@@ -33,7 +34,7 @@ export interface NewChat {
 
 /** What has become of a chat, for whoever shows it. */
 export interface ChatChange {
-  project: string;
+  project: Project;
   chatId: string;
   /** the page that asked for it; nothing for the host's own changes */
   by?: Caller;
@@ -54,41 +55,41 @@ export interface Chats {
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; asking makes nothing */
-  folder(project: string, chatId: string): ChatFolder;
+  folder(project: Project, chatId: string): ChatFolder;
   /** vouches for whatever else gives a right or starts something and lies in the project's folder */
-  seal(project: string): Seal;
+  seal(project: Project): Seal;
   /** null for a chat without a record */
-  record(project: string, chatId: string): Promise<ChatRecord | null>;
+  record(project: Project, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
-  records(project: string): Promise<ListedChat[]>;
+  records(project: Project): Promise<ListedChat[]>;
   /** leaves a chat that exists as it is */
-  create(project: string, chat: NewChat): Promise<ChatRecord>;
+  create(project: Project, chat: NewChat): Promise<ChatRecord>;
   /** A project without saved tabs shows its open chats. Answers false when there is no such chat. */
-  close(project: string, chatId: string): Promise<boolean>;
+  close(project: Project, chatId: string): Promise<boolean>;
   /** Makes a chat and keeps its first message, for a page that is about to send it. */
   start(
-    project: string,
+    project: Project,
     chat: Omit<NewChat, "id">,
     text: string,
     page: Caller,
   ): Promise<{ chatId: string; sentAs: string }>;
   /** "bash" keeps the first words of a command; a grant that is there already changes nothing */
-  grant(project: string, chatId: string, kind: string, value: unknown): Promise<void>;
+  grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
   /** null when there is no such chat */
-  setPermissionMode(project: string, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
+  setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
 
   /** an unknown chat has an empty history at revision 0 */
-  history(project: string, chatId: string): Promise<ConversationSnapshot>;
+  history(project: Project, chatId: string): Promise<ConversationSnapshot>;
   /** puts the messages in the place of the chat's history; never for a chat whose turn a window runs */
   writeHistory(
-    project: string,
+    project: Project,
     chatId: string,
     messages: ChatMessage[],
     activeBranchPath: string[],
   ): Promise<ConversationSnapshot>;
 
   /** Takes a project's folder away, and whatever the program keeps elsewhere for the chats in it. */
-  removeWithFolder(project: string, removeFolder: () => Promise<unknown>): Promise<void>;
+  removeWithFolder(project: Project, removeFolder: () => Promise<unknown>): Promise<void>;
 
   onChange(listener: (change: ChatChange) => void): void;
 }

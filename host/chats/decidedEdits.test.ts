@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DecidedFile, DecidedFiles, FileDiff } from "../../contract";
+import { type Project, projectIn } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import type { ChatFolder } from "./chatFolder";
 import { keepEdits, readEdits, recordDecision } from "./decidedEdits";
@@ -14,9 +15,10 @@ let project: string;
 const openChats = (seals = seal) => ({
   folder: () => ({ path: join(project, "chat") }) as ChatFolder,
   sideRecords: new SideRecords(),
-  seal: seals,
+  seal: ({ id }: Project) => seals(id),
 });
 
+const here = () => projectIn(project);
 const at = (name: string) => join(project, name);
 const editOf = (name: string, currState = {}): FileDiff => ({
   diffId: { chatId, messageId, filepath: at(name) },
@@ -42,7 +44,7 @@ const acceptAll = (): DecidedFiles => ({
 });
 const write = ({ filePath }: DecidedFile) => writeFile(filePath, "new");
 const decisions = async (chats = openChats()) => {
-  const { fileDiffs, _actionStack } = (await readEdits(chats, project, chatId))[messageId];
+  const { fileDiffs, _actionStack } = (await readEdits(chats, here(), chatId))[messageId];
   return [fileDiffs.map(({ currState }) => currState), _actionStack.length];
 };
 
@@ -50,7 +52,7 @@ beforeEach(async () => {
   project = await mkdtemp(join(tmpdir(), "vantre-decided-"));
   await mkdir(at("chat"));
   const fileDiffs = names.map((name) => editOf(name));
-  await keepEdits(openChats(), project, chatId, { [messageId]: { fileDiffs, _actionStack: [] } });
+  await keepEdits(openChats(), here(), chatId, { [messageId]: { fileDiffs, _actionStack: [] } });
 });
 afterEach(() => rm(project, { recursive: true }));
 
@@ -63,7 +65,7 @@ it.each([
   async (_when, written, states, undoable) => {
     let count = 0;
     await new Promise<void>((killed) => {
-      void recordDecision(openChats(), acceptAll(), async (file) => {
+      void recordDecision(openChats(), here(), acceptAll(), async (file) => {
         if (count === written) {
           killed();
           return new Promise(() => {});
@@ -79,7 +81,7 @@ it.each([
     // The program that was killed also held the queue; another one reads.
     vi.resetModules();
     const { readEdits: readAnew } = await import("./decidedEdits");
-    const { fileDiffs, _actionStack } = (await readAnew(openChats(), project, chatId))[messageId];
+    const { fileDiffs, _actionStack } = (await readAnew(openChats(), here(), chatId))[messageId];
     expect([fileDiffs.map(({ currState }: FileDiff) => currState), _actionStack.length]).toEqual([
       states,
       undoable,
@@ -87,18 +89,18 @@ it.each([
 
     // It is settled once: what the user writes later changes no decision.
     for (const name of names) await writeFile(at(name), "the user's");
-    expect(await readAnew(openChats(), project, chatId)).toMatchObject({ [messageId]: { fileDiffs } });
+    expect(await readAnew(openChats(), here(), chatId)).toMatchObject({ [messageId]: { fileDiffs } });
   },
 );
 
 it("refuses a decision that was made without knowing another window's", async () => {
-  await recordDecision(openChats(), { ...acceptAll(), files: acceptAll().files.slice(0, 1) }, write);
-  const failures = await recordDecision(openChats(), acceptAll(), write);
+  await recordDecision(openChats(), here(), { ...acceptAll(), files: acceptAll().files.slice(0, 1) }, write);
+  const failures = await recordDecision(openChats(), here(), acceptAll(), write);
   expect(failures).toEqual([expect.stringContaining("Another window"), null, null]);
 });
 
 it("keeps the decisions on files that were written, and tells why others weren't", async () => {
-  const failures = await recordDecision(openChats(), acceptAll(), async (file) => {
+  const failures = await recordDecision(openChats(), here(), acceptAll(), async (file) => {
     if (file.filePath === at("b.ts")) throw new Error("no rights");
     await write(file);
   });

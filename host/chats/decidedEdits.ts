@@ -5,6 +5,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { DecidedFile, DecidedFiles, FileDiffChanges, MessageDiffState } from "../../contract";
 import { isSameEdit, mergeFileDiffs } from "../../contract/mergeFileDiffs";
 import { createQueues } from "../async/inOrder";
+import type { Project } from "../storage/knownProjects";
 import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
@@ -20,7 +21,7 @@ const EDITS: Fields = { "*": { "fileDiffs?": [{ diffId: { "filepath?": "string" 
 
 const inOrder = createQueues();
 
-const placesOf = (chats: Pick<Chats, "folder">, project: string, chatId: string) => {
+const placesOf = (chats: Pick<Chats, "folder">, project: Project, chatId: string) => {
   const folder = join(chats.folder(project, chatId).path, "records");
   return { edits: join(folder, "file-diffs.json"), underWay: join(folder, "decision-under-way.json") };
 };
@@ -28,7 +29,7 @@ const placesOf = (chats: Pick<Chats, "folder">, project: string, chatId: string)
 /** Puts what changed of a chat's edits into their record. */
 export const keepEdits = async (
   chats: Pick<Chats, "folder" | "sideRecords">,
-  project: string,
+  project: Project,
   chatId: string,
   changes: FileDiffChanges,
 ): Promise<true> =>
@@ -37,7 +38,7 @@ export const keepEdits = async (
   );
 
 /** A decision that is just being made is waited for; one that was cut off is settled first. */
-export const readEdits = (chats: Chats, project: string, chatId: string): Promise<StoredEdits> => {
+export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
     await settleCutOff(chats, project, chatId);
@@ -45,7 +46,7 @@ export const readEdits = (chats: Chats, project: string, chatId: string): Promis
   });
 };
 
-interface UnderWay extends Omit<DecidedFiles, "files"> {
+interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
   /** the hash of what is being written, if anything is */
   files: (Pick<DecidedFile, "filePath" | "edits"> & { hash?: string | null })[];
 }
@@ -59,10 +60,11 @@ const leaveToWindow = () => {};
 /** Answers for each file nothing, or why it couldn't be written. */
 export const recordDecision = (
   chats: Chats,
+  project: Project,
   decision: DecidedFiles,
   write: (file: DecidedFile) => Promise<void>,
 ): Promise<(string | null)[]> => {
-  const { project, chatId, isEphemeral } = decision;
+  const { chatId, isEphemeral } = decision;
   const places = placesOf(chats, project, chatId);
   return inOrder(places.edits, async () => {
     if (!isEphemeral) await settleCutOff(chats, project, chatId);
@@ -89,7 +91,7 @@ export const recordDecision = (
       );
     if (!isEphemeral) {
       const written = decision.files.filter((_file, place) => failures[place] === null);
-      await record(chats, decision, written).catch(leaveToWindow);
+      await record(chats, project, decision, written).catch(leaveToWindow);
     }
     return failures;
   });
@@ -109,7 +111,8 @@ const readStored = async ({ sideRecords }: Pick<Chats, "sideRecords">, path: str
 
 async function record(
   chats: Chats,
-  { project, chatId, messageId, _actionStack }: Omit<DecidedFiles, "files">,
+  project: Project,
+  { chatId, messageId, _actionStack }: Pick<DecidedFiles, "chatId" | "messageId" | "_actionStack">,
   written: readonly Pick<DecidedFile, "edits">[],
 ): Promise<void> {
   const fileDiffs = written.flatMap(({ edits }) => edits);
@@ -118,7 +121,7 @@ async function record(
 }
 
 /** Each file was written whole or not at all, and so its edits are decided or open. */
-async function settleCutOff(chats: Chats, project: string, chatId: string): Promise<void> {
+async function settleCutOff(chats: Chats, project: Project, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);
   const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project));
   if (!value) return;
@@ -127,5 +130,5 @@ async function settleCutOff(chats: Chats, project: string, chatId: string): Prom
   for (const file of isOwn ? decision.files : [])
     if (file.hash === undefined || hashOf(await readFile(file.filePath).catch(() => null)) === file.hash)
       written.push(file);
-  await record(chats, { ...decision, project, chatId }, written);
+  await record(chats, project, { ...decision, chatId }, written);
 }

@@ -6,7 +6,9 @@ import {
   type UserMessageData,
 } from "../../contract";
 import type { Caller, RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import { Ready, type Sendable } from "../channels/packParts";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { appendNode } from "./history/appendNode";
 import type { HistoryEdit } from "./history/history";
 import {
@@ -21,10 +23,10 @@ import { StoredMessage } from "./history/storedMessage";
 import type { OpenChats } from "./openChats";
 
 /** The message history of a chat: read, extended by one message, or changed under its revision. */
-export function historyChannels(chats: OpenChats) {
+export function historyChannels(chats: OpenChats, known: KnownProjects) {
   const append = async (by: Caller, request: AppendConversationNodeRequest) => {
     const { projectPath, chatId, message } = request;
-    const history = await chats.edit(projectPath, chatId, (now) => appendNode(now, request), by);
+    const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
       // Not waited for, since a message that is in the chat isn't handed back anyway.
@@ -33,7 +35,7 @@ export function historyChannels(chats: OpenChats) {
     return history;
   };
 
-  const commit = (by: Caller, project: string, chatId: string, revision: number, edit: HistoryEdit) => {
+  const commit = (by: Caller, project: Project, chatId: string, revision: number, edit: HistoryEdit) => {
     const checked: HistoryEdit = (now) => {
       if (revision !== now.revision)
         throw new Error(`${STALE_REVISION}: ${revision} was sent, ${now.revision} is stored.`);
@@ -45,27 +47,22 @@ export function historyChannels(chats: OpenChats) {
   };
 
   /** Changes that come without a revision, from callers that don't know about revisions. */
-  const replace = async (by: Caller, project: string, chatId: string, next: HistoryEdit) => {
+  const replace = async (by: Caller, project: Project, chatId: string, next: HistoryEdit) => {
     await chats.edit(project, chatId, next, by);
     return true;
   };
 
-  const requests = {
+  const requests = inProject(known, {
     "chat:get-conversation-history": async (_caller, project, chatId) =>
       toAnswer(await chats.state(project, chatId)),
     "chat:commit-conversation-history": async (caller, project, chatId, messages, path, revision) =>
       toAnswer(await commit(caller, project, chatId, revision, () => contentOf(messages, path))),
-    "chat:append-conversation-node": async (caller, request) => toAnswer(await append(caller, request)),
-
-    "history:read": async (_caller, project, chatId, known) =>
-      historyUpdate(chats, project, chatId, await chats.state(project, chatId), known),
+    "history:read": async (_caller, project, chatId, revision) =>
+      historyUpdate(chats, project, chatId, await chats.state(project, chatId), revision),
     "history:commit": async (caller, project, chatId, change, revision) => {
       const changed: HistoryEdit = (now) => ({ ...applyHistoryChange(now, change), change });
       return (await commit(caller, project, chatId, revision, changed)).revision;
     },
-    "history:append": async (caller, request, known) =>
-      historyUpdate(chats, request.projectPath, request.chatId, await append(caller, request), known),
-
     "chat:flush-messages": (_caller, project, chatId) => chats.flush(project, chatId),
     "chat:flush-all-messages": (_caller, project) => chats.flushAll(project),
 
@@ -99,14 +96,25 @@ export function historyChannels(chats: OpenChats) {
       (await chats.state(project, chatId)).activeBranchPath,
     "chat:build-active-branch-path": async (_caller, project, chatId, selections) =>
       pathForSelections(await chats.state(project, chatId), selections),
+  });
+  return {
+    ...requests,
+    "chat:append-conversation-node": async (caller, request) => toAnswer(await append(caller, request)),
+    "history:append": async (caller, request, revision) =>
+      historyUpdate(
+        chats,
+        known.at(request.projectPath),
+        request.chatId,
+        await append(caller, request),
+        revision,
+      ),
   } satisfies Partial<RequestHandlers>;
-  return requests;
 }
 
 /** What a window that knows a revision needs to get to `history`. */
 export async function historyUpdate(
   chats: OpenChats,
-  project: string,
+  project: Project,
   chatId: string,
   history: HistoryState,
   known?: number,

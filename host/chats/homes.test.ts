@@ -40,7 +40,8 @@ const start = async () => {
   });
 };
 const at = (name: string) => join(root, name);
-const idsOf = async (project: string) => (await chats.records(at(project))).map(({ id }) => id).sort();
+const projectAt = (name: string) => known.at(at(name));
+const idsOf = async (project: string) => (await chats.records(projectAt(project))).map(({ id }) => id).sort();
 
 beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), "homes-")));
@@ -52,13 +53,13 @@ afterEach(() => rm(root, { recursive: true, force: true }));
 
 async function makeChats(): Promise<string[]> {
   const [parent, child] = [randomUUID(), randomUUID()];
-  await chats.settle(at("app"));
-  const output = join(chats.folder(at("app"), child).toolOutput, "log.txt");
-  await chats.writeHistory(at("app"), child, [message("u1", null)], ["u1"]);
+  await chats.settle(projectAt("app"));
+  const output = join(chats.folder(projectAt("app"), child).toolOutput, "log.txt");
+  await chats.writeHistory(projectAt("app"), child, [message("u1", null)], ["u1"]);
   const [asked] = [message("u1", null)];
   asked.messageData = { variants: { original: { text: `${child} wrote ${output}` } } } as never;
-  await chats.writeHistory(at("app"), parent, [asked], ["u1"]);
-  await chats.settle(at("app"));
+  await chats.writeHistory(projectAt("app"), parent, [asked], ["u1"]);
+  await chats.settle(projectAt("app"));
   return [parent, child].sort();
 }
 
@@ -70,11 +71,11 @@ it("gives the chats of a copied folder ids of their own, and what names them fol
     expect(copied).toHaveLength(2);
     expect(copied.filter((id) => ids.includes(id))).toEqual([]);
     const texts = await Promise.all(
-      copied.map(async (id) => JSON.stringify((await chats.history(at("copy"), id)).messages)),
+      copied.map(async (id) => JSON.stringify((await chats.history(projectAt("copy"), id)).messages)),
     );
     const text = texts.find((one) => one.includes("wrote")) as string;
     const child = copied[texts.findIndex((one) => !one.includes("wrote"))];
-    expect(text).toContain(`${child} wrote ${chats.folder(at("copy"), child).toolOutput}`);
+    expect(text).toContain(`${child} wrote ${chats.folder(projectAt("copy"), child).toolOutput}`);
     expect(await idsOf("app")).toEqual(ids);
     await start();
   }
@@ -119,7 +120,7 @@ it("goes on with the new ids that a killed host had begun to give", async () => 
   expect(now.filter((id) => ids.includes(id))).toEqual([]);
   const { tabs } = JSON.parse(await readFile(join(copied, "layout.json"), "utf8"));
   expect(tabs.sort()).toEqual(now);
-  const said = await Promise.all(now.map((id) => chats.history(at("copy"), id)));
+  const said = await Promise.all(now.map((id) => chats.history(projectAt("copy"), id)));
   const [, named] = /([\w-]+) wrote/.exec(JSON.stringify(said)) ?? [];
   expect(now).toContain(named);
 });
@@ -129,14 +130,14 @@ it("leaves the chats of a moved folder who they are, and of its copy only one ke
   await cp(at("app"), at("backup"), { recursive: true });
   await rename(at("app"), at("moved"));
   await start();
-  await chats.settle(at("moved"));
+  await chats.settle(projectAt("moved"));
   expect(await idsOf("moved")).toEqual(ids);
   // The disk with the first folder comes back.
   await rename(at("backup"), at("app"));
   await start();
-  await chats.settle(at("app"));
+  await chats.settle(projectAt("app"));
   expect((await idsOf("app")).filter((id) => ids.includes(id))).toEqual([]);
-  await chats.settle(at("moved"));
+  await chats.settle(projectAt("moved"));
 });
 
 it("leaves a renamed folder its chats when a copy of it is opened first", async () => {
@@ -144,16 +145,16 @@ it("leaves a renamed folder its chats when a copy of it is opened first", async 
   await cp(at("app"), at("backup"), { recursive: true });
   await rename(at("app"), at("renamed"));
   await start();
-  await chats.settle(at("backup"));
+  await chats.settle(projectAt("backup"));
   expect((await idsOf("backup")).filter((id) => ids.includes(id))).toEqual([]);
   await start();
-  await chats.settle(at("renamed"));
+  await chats.settle(projectAt("renamed"));
   expect(await idsOf("renamed")).toEqual(ids);
   // Nor does one take them that has its old name.
   await rename(at("renamed"), at("again"));
   await cp(at("again"), at("renamed"), { recursive: true });
   await start();
-  await chats.settle(at("again"));
+  await chats.settle(projectAt("again"));
   expect(await idsOf("again")).toEqual(ids);
   expect((await idsOf("renamed")).filter((id) => ids.includes(id))).toEqual([]);
 });
@@ -162,10 +163,10 @@ it("brings a moved project's task graph along, but not into a copy", async () =>
   const [chatId] = await makeChats();
   const page = { windowId: "w", pageId: "p" };
   const graphOf = (project: string) =>
-    sideRecordChannels(chats)["chat:get-dag-state"](page, at(project), chatId);
+    sideRecordChannels(chats, known)["chat:get-dag-state"](page, at(project), chatId);
   const state = (project: string) =>
     ({ version: 1, tasks: [{ id: "a", testDir: at(`${project}/tests`) }] }) as SavedDagState;
-  await sideRecordChannels(chats)["chat:save-dag-state"](page, at("app"), chatId, state("app"));
+  await sideRecordChannels(chats, known)["chat:save-dag-state"](page, at("app"), chatId, state("app"));
   await cp(at("app"), at("copy"), { recursive: true });
   expect(await graphOf("copy")).toBeNull();
   await rename(at("app"), at("moved"));
@@ -176,7 +177,9 @@ it("brings a moved project's task graph along, but not into a copy", async () =>
 it("names a moved project's files where they are now, in each chat that is opened", async () => {
   const ids = await makeChats();
   const parent = async (project: string) => {
-    const said = await Promise.all(ids.map(async (id) => (await chats.history(at(project), id)).messages));
+    const said = await Promise.all(
+      ids.map(async (id) => (await chats.history(projectAt(project), id)).messages),
+    );
     return JSON.stringify(said.find((messages) => JSON.stringify(messages).includes("wrote")));
   };
   for (const [from, to] of [
@@ -185,7 +188,7 @@ it("names a moved project's files where they are now, in each chat that is opene
   ]) {
     await rename(at(from), at(to));
     await start();
-    await chats.settle(at(to));
+    await chats.settle(projectAt(to));
   }
   await start();
   const text = await parent("again");
@@ -198,7 +201,7 @@ it("takes a moved folder with a link in its old place for moved", async () => {
   await rename(at("app"), at("moved"));
   await symlink(at("moved"), at("app"));
   await start();
-  await chats.settle(at("app"));
+  await chats.settle(projectAt("app"));
   expect(await idsOf("moved")).toEqual(ids);
 });
 
@@ -207,39 +210,42 @@ it("knows one history, whatever path leads to its project", async () => {
   await symlink(root, at("link"));
   const through = (name: string) => join(at("link"), name);
   const write = (project: string, text: string) =>
-    chats.edit(project, id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, text] }));
+    chats.edit(known.at(project), id, (now) => ({
+      ...now,
+      activeBranchPath: [...now.activeBranchPath, text],
+    }));
   await Promise.all([write(at("app"), "a"), write(through("app"), "b"), write(at("app"), "c")]);
   await start();
-  expect((await chats.history(through("app"), id)).activeBranchPath).toEqual(["u1", "a", "b", "c"]);
-  await chats.settle(through("app"));
+  expect((await chats.history(known.at(through("app")), id)).activeBranchPath).toEqual(["u1", "a", "b", "c"]);
+  await chats.settle(known.at(through("app")));
 });
 
 it("keeps a chat's rights, and what is written to it, while its project is renamed and another takes its place", async () => {
   const [id] = await makeChats();
   const { EverythingYes, ReadOnly } = PermissionMode;
   const rights = async (name: string) => {
-    const record = await chats.record(at(name), id);
+    const record = await chats.record(projectAt(name), id);
     return record && [record.permissionMode, record.allowedCommands];
   };
-  await chats.setPermissionMode(at("app"), id, EverythingYes);
+  await chats.setPermissionMode(projectAt("app"), id, EverythingYes);
   await rename(at("app"), at("renamed"));
   await cp(at("renamed"), at("app"), { recursive: true });
   // The turn goes on under the name that it began with.
-  await chats.grant(at("app"), id, "bash", "npm test");
-  await chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: ["u1", "late"] }));
+  await chats.grant(projectAt("app"), id, "bash", "npm test");
+  await chats.edit(projectAt("app"), id, (now) => ({ ...now, activeBranchPath: ["u1", "late"] }));
   const all = [EverythingYes, ["npm test"]];
   expect(await rights("renamed")).toEqual(all);
   await start();
   expect(await rights("renamed")).toEqual(all);
-  expect((await chats.history(at("renamed"), id)).activeBranchPath).toEqual(["u1", "late"]);
+  expect((await chats.history(projectAt("renamed"), id)).activeBranchPath).toEqual(["u1", "late"]);
   for (const copy of await idsOf("app")) {
     expect(copy).not.toBe(id);
-    expect((await chats.record(at("app"), copy))?.permissionMode).toBe(PermissionMode.AskBeforeEdits);
+    expect((await chats.record(projectAt("app"), copy))?.permissionMode).toBe(PermissionMode.AskBeforeEdits);
   }
 
   // What was lowered elsewhere is lower when the project comes back.
   await rm(at("app"), { recursive: true });
-  await chats.setPermissionMode(at("renamed"), id, ReadOnly);
+  await chats.setPermissionMode(projectAt("renamed"), id, ReadOnly);
   await rename(at("renamed"), at("app"));
   expect(await rights("app")).toEqual([ReadOnly, ["npm test"]]);
 });
@@ -249,7 +255,7 @@ it("keeps a chat and its copy apart, however often their projects change places"
   const steps: string[] = [];
   const goOn = (step: string) => {
     steps.push(step);
-    return chats.edit(at("app"), id, (now) => ({
+    return chats.edit(projectAt("app"), id, (now) => ({
       ...now,
       activeBranchPath: [...now.activeBranchPath, step],
     }));
@@ -263,11 +269,11 @@ it("keeps a chat and its copy apart, however often their projects change places"
   await rename(at("app"), at("copy"));
   await rename(at("again"), at("app"));
   await goOn("back");
-  expect((await chats.history(at("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
+  expect((await chats.history(projectAt("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
 
   await rename(at("app"), at("renamed"));
   await rename(at("copy"), at("app"));
-  await chats.settle(at("renamed"));
+  await chats.settle(projectAt("renamed"));
   await rename(at("renamed"), at("again"));
   await known.open(at("app"));
   expect((await idsOf("app")).filter((one) => [id, other].includes(one))).toEqual([]);
@@ -277,35 +283,38 @@ it("keeps a chat and its copy apart, however often their projects change places"
 it("brings along what couldn't be written while nobody knew where the project was", async () => {
   const [id] = await makeChats();
   const goOn = (step: string) =>
-    chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, step] }));
+    chats.edit(projectAt("app"), id, (now) => ({
+      ...now,
+      activeBranchPath: [...now.activeBranchPath, step],
+    }));
   await goOn("before");
   await mkdir(at("elsewhere"));
   await rename(at("app"), at("elsewhere/app"));
   await goOn("meanwhile");
-  await chats.settle(at("elsewhere/app"));
+  await chats.settle(projectAt("elsewhere/app"));
   await goOn("after");
   await start();
-  const { activeBranchPath } = await chats.history(at("elsewhere/app"), id);
+  const { activeBranchPath } = await chats.history(projectAt("elsewhere/app"), id);
   expect(activeBranchPath).toEqual(["u1", "before", "meanwhile", "after"]);
 });
 
 it("writes what was on its way to the old place where the project is now", async () => {
   const [id] = await makeChats();
-  await chats.edit(at("app"), id, (now) => {
+  await chats.edit(projectAt("app"), id, (now) => {
     renameSync(at("app"), at("renamed"));
     mkdirSync(at("app"));
     return { ...now, activeBranchPath: ["u1", "late"] };
   });
-  expect((await chats.history(at("app"), id)).revision).toBe(2);
+  expect((await chats.history(projectAt("app"), id)).revision).toBe(2);
   await start();
-  expect((await chats.history(at("renamed"), id)).activeBranchPath).toEqual(["u1", "late"]);
+  expect((await chats.history(projectAt("renamed"), id)).activeBranchPath).toEqual(["u1", "late"]);
   expect(await readdir(at("app"))).toEqual([]);
 });
 
 it("lets go of a project whose chats were cleaned away", async () => {
   await makeChats();
   await rm(at("app/.vantre"), { recursive: true });
-  await chats.closeProject(at("app"));
+  await chats.closeProject(projectAt("app"));
   expect(await idsOf("app")).toEqual([]);
 });
 
@@ -318,7 +327,7 @@ it("moves chats between a renamed project and the one that took its name", async
     ["renamed", "app"],
     ["app", "renamed"],
   ]) {
-    await chats.move(ids, at(from), at(to));
+    await chats.move(ids, projectAt(from), projectAt(to));
     expect([await idsOf(from), await idsOf(to)]).toEqual([[], ids]);
   }
 });
@@ -326,7 +335,10 @@ it("moves chats between a renamed project and the one that took its name", async
 it("goes on with what was written while the project had another name for a time", async () => {
   const [id] = await makeChats();
   const goOn = async (step: string) => {
-    await chats.edit(at("app"), id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, step] }));
+    await chats.edit(projectAt("app"), id, (now) => ({
+      ...now,
+      activeBranchPath: [...now.activeBranchPath, step],
+    }));
   };
   await goOn("before");
   await rename(at("app"), at("renamed"));
@@ -334,5 +346,5 @@ it("goes on with what was written while the project had another name for a time"
   await rename(at("renamed"), at("app"));
   await goOn("after");
   const steps = ["before", "meanwhile", "after"];
-  expect((await chats.history(at("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
+  expect((await chats.history(projectAt("app"), id)).activeBranchPath).toEqual(["u1", ...steps]);
 });

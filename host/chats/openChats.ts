@@ -12,7 +12,6 @@ import { basename, join, sep } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
 import type { Project } from "../storage/knownProjects";
-import { realFolder } from "../storage/realFolder";
 import { UNFINISHED } from "../storage/replaceFile";
 import type { Seal, Seals } from "../storage/seals";
 import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./chatFolder";
@@ -24,7 +23,7 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
-import { type Homes, type HomesOptions, inPlaceOf, openHomes, recordsIn, renameIn } from "./homes";
+import { type Homes, type HomesOptions, openHomes, recordsIn, renameIn } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { closeToOthers, makeFolder } from "./makeFolder";
@@ -56,7 +55,7 @@ export class OpenChats implements Chats {
   private readonly histories: OpenHistories;
   private readonly started = new Set<string>();
   private readonly listeners: ((change: ChatChange) => void)[] = [];
-  private readonly openListeners: ((project: string) => void)[] = [];
+  private readonly openListeners: ((project: Project) => void)[] = [];
   private readonly links: LinkGuard;
   private readonly homes?: Promise<Homes>;
 
@@ -87,26 +86,15 @@ export class OpenChats implements Chats {
     return this.options.unsent;
   }
 
-  private projectAt(folder: string): Project {
-    const known = this.options.homes?.known;
-    if (known) return known.at(folder);
-    const place = realFolder(folder);
-    return { id: place, folder: place };
-  }
-
-  /** A window whose project was renamed names the old folder until its reply is complete. */
-  withPresentNames<Value>(project: string, value: Value): Value {
-    const { folder } = this.projectAt(project);
-    return folder === project ? value : JSON.parse(inPlaceOf(project, folder)(JSON.stringify(value)));
-  }
-
-  projectFolder(project: string): string {
-    const folder = chatsFolder(this.projectAt(project).folder, this.options.profile);
+  projectFolder(project: Project): string {
+    // It may just have been renamed.
+    this.options.homes?.known.isThere(project);
+    const folder = chatsFolder(project.folder, this.options.profile);
     this.links.clearProject(folder);
     return folder;
   }
 
-  folder(project: string, chatId: string): ChatFolder {
+  folder(project: Project, chatId: string): ChatFolder {
     const folder = chatFolder(this.projectFolder(project), chatId);
     this.links.clearChat(folder.path);
     return folder;
@@ -116,8 +104,8 @@ export class OpenChats implements Chats {
     return this.options.newChatMode();
   }
 
-  seal(project: string): Seal {
-    return this.sealOf(this.projectAt(project).id);
+  seal(project: Project): Seal {
+    return this.sealOf(project.id);
   }
 
   private sealOf(projectId: string): Seal {
@@ -126,13 +114,13 @@ export class OpenChats implements Chats {
     return seals(`project ${projectId}`);
   }
 
-  makeProjectFolder(project: string): Promise<void> {
+  makeProjectFolder(project: Project): Promise<void> {
     return makeFolder(this.projectFolder(project));
   }
 
   /** Makes the chats that lie in a project's folder its own. */
-  async settle(folder: string): Promise<void> {
-    const [project, chats] = [this.projectAt(folder), this.projectFolder(folder)];
+  async settle(project: Project): Promise<void> {
+    const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
     await (await this.homes)?.settle(project, chats);
     // A backup may have been put in its place.
@@ -140,8 +128,8 @@ export class OpenChats implements Chats {
   }
 
   /** The records of a project, opened once in each of its folders. */
-  of(project: string): Promise<ChatRecords> {
-    const [{ id }, folder] = [this.projectAt(project), this.projectFolder(project)];
+  of(project: Project): Promise<ChatRecords> {
+    const [{ id }, folder] = [project, this.projectFolder(project)];
     const known = this.projects.get(id);
     if (known?.folder === folder) return known.records;
     const { seals, newChatMode } = this.options;
@@ -160,23 +148,23 @@ export class OpenChats implements Chats {
     return records;
   }
 
-  async record(project: string, chatId: string): Promise<ChatRecord | null> {
+  async record(project: Project, chatId: string): Promise<ChatRecord | null> {
     return (await this.of(project)).get(chatId) ?? null;
   }
 
-  async records(project: string): Promise<ListedChat[]> {
+  async records(project: Project): Promise<ListedChat[]> {
     return (await this.of(project)).list();
   }
 
-  async create(project: string, chat: NewChat, by?: Caller): Promise<ChatRecord> {
+  async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
     // Only now a new project has a place for its mark, and a copy of it is told by that.
-    await this.options.homes?.known.leaveMark(this.projectAt(project));
+    await this.options.homes?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
   }
 
-  async start(project: string, chat: Omit<NewChat, "id">, text: string, page: Caller) {
+  async start(project: Project, chat: Omit<NewChat, "id">, text: string, page: Caller) {
     const [chatId, sentAs] = [randomUUID(), randomUUID()];
     await this.create(project, { ...chat, id: chatId });
     const message = { id: sentAs, draft: { text }, modifiedAt: Date.now() };
@@ -186,14 +174,14 @@ export class OpenChats implements Chats {
   }
 
   /** Chats that `start` has made, if a layout with these tabs lacks them: its page may have gone before it had them. */
-  async startedWithout(project: string, tabIds: readonly string[]): Promise<ListedChat[]> {
+  async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
     const all = (await this.of(project)).list();
     return all.filter(({ id, isOpen }) => isOpen && this.started.has(id) && !tabIds.includes(id));
   }
 
   async change(
-    project: string,
+    project: Project,
     chatId: string,
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,
     by?: Caller,
@@ -216,50 +204,50 @@ export class OpenChats implements Chats {
     return record;
   }
 
-  async close(project: string, chatId: string, by?: Caller): Promise<boolean> {
+  async close(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const record = await this.change(project, chatId, () => ({ isOpen: false, updatedAt: Date.now() }), by);
     const records = await this.of(project);
     if (records.current === chatId) await records.setCurrent(null);
     return record !== null;
   }
 
-  setPermissionMode(project: string, chatId: string, permissionMode: PermissionMode, by?: Caller) {
+  setPermissionMode(project: Project, chatId: string, permissionMode: PermissionMode, by?: Caller) {
     return this.change(project, chatId, () => ({ permissionMode }), by);
   }
 
-  async grant(project: string, chatId: string, kind: string, value: unknown): Promise<void> {
+  async grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void> {
     await this.change(project, chatId, (record) => withoutGrant(record, kind, value, [value]));
   }
 
-  async withdrawGrant(project: string, chatId: string, kind: string, value: unknown): Promise<void> {
+  async withdrawGrant(project: Project, chatId: string, kind: string, value: unknown): Promise<void> {
     await this.change(project, chatId, (record) => withoutGrant(record, kind, value, []));
   }
 
-  async history(project: string, chatId: string): Promise<ConversationSnapshot> {
+  async history(project: Project, chatId: string): Promise<ConversationSnapshot> {
     return toSnapshot(await this.state(project, chatId));
   }
 
   /** The history without a look into its messages. */
-  state(project: string, chatId: string): Promise<HistoryState> {
+  state(project: Project, chatId: string): Promise<HistoryState> {
     return this.histories.read(this.folder(project, chatId).path);
   }
 
   withHistory<Result>(
-    project: string,
+    project: Project,
     chatId: string,
     work: (history: History) => Promise<Result>,
   ): Promise<Result> {
     return this.histories.use(this.folder(project, chatId).path, work);
   }
 
-  async writeHistory(project: string, chatId: string, messages: ChatMessage[], activeBranchPath: string[]) {
+  async writeHistory(project: Project, chatId: string, messages: ChatMessage[], activeBranchPath: string[]) {
     const content = { messages: messages.map(StoredMessage.of), activeBranchPath };
     checkLineage(content);
     return toSnapshot(await this.edit(project, chatId, () => content));
   }
 
   /** Changes a chat's history; with its first message a chat becomes one of the project's. */
-  async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
+  async edit(project: Project, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
     const records = await this.of(project);
     records.refuseDeleted(chatId);
     let isChanged = false;
@@ -280,15 +268,15 @@ export class OpenChats implements Chats {
     return history;
   }
 
-  flush(project: string, chatId: string): Promise<void> {
+  flush(project: Project, chatId: string): Promise<void> {
     return this.withHistory(project, chatId, (history) => history.flush());
   }
 
-  flushAll(project: string): Promise<void> {
+  flushAll(project: Project): Promise<void> {
     return this.histories.flush(this.projectFolder(project));
   }
 
-  async remove(project: string, chatId: string, by?: Caller, isMoved = false): Promise<void> {
+  async remove(project: Project, chatId: string, by?: Caller, isMoved = false): Promise<void> {
     const records = await this.of(project);
     await this.histories.end(this.folder(project, chatId).path, async () => {
       await records.remove(chatId);
@@ -298,12 +286,12 @@ export class OpenChats implements Chats {
   }
 
   /** For the end of a chat's turn: if the chat was deleted meanwhile, the turn has still written something. */
-  async clearRemains(project: string, chatId: string): Promise<void> {
+  async clearRemains(project: Project, chatId: string): Promise<void> {
     await (await this.of(project)).clearRemains(chatId);
   }
 
   /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
-  async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
+  async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
     if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;
     let isUnsent = false;
@@ -317,7 +305,7 @@ export class OpenChats implements Chats {
   }
 
   /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */
-  async fork(project: string, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
+  async fork(project: Project, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
     const source = await this.record(project, chatId);
     if (!source) return null;
     const id = randomUUID();
@@ -339,7 +327,7 @@ export class OpenChats implements Chats {
    * was allowed in them stays behind, since it was allowed for the other folder. `rename` gives the messages with the
    * new names of what moves along.
    */
-  async move(chatIds: string[], from: string, to: string, rename = (text: string) => text): Promise<void> {
+  async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
     if (chatIds.some((id) => records.get(id))) throw new Error("The project has this chat already.");
     await this.sideRecords.whileCopied(
@@ -361,9 +349,14 @@ export class OpenChats implements Chats {
     }
   }
 
-  private async copy(id: string, from: string, to: string, rename: (text: string) => string): Promise<void> {
+  private async copy(
+    id: string,
+    from: Project,
+    to: Project,
+    rename: (text: string) => string,
+  ): Promise<void> {
     const [records, record] = [await this.of(to), await this.record(from, id)];
-    if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
+    if (!record) throw new Error(`There is no chat ${id} in ${from.folder}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
     // The record and the history are made anew. They are written through files that come and go beside them.
     const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
@@ -388,12 +381,12 @@ export class OpenChats implements Chats {
   }
 
   /** Before a project's folder is taken away: a new one in its place mustn't find these chats in memory. */
-  async closeProject(project: string): Promise<void> {
+  async closeProject(project: Project): Promise<void> {
     await this.histories.forget(this.projectFolder(project));
-    this.projects.delete(this.projectAt(project).id);
+    this.projects.delete(project.id);
   }
 
-  async removeWithFolder(project: string, removeFolder: () => Promise<unknown>): Promise<void> {
+  async removeWithFolder(project: Project, removeFolder: () => Promise<unknown>): Promise<void> {
     const chats = await this.records(project);
     await this.closeProject(project);
     await removeFolder();
@@ -405,12 +398,11 @@ export class OpenChats implements Chats {
   }
 
   /** Called when a project's chats are there for the first time. */
-  onOpen(listener: (project: string) => void): void {
+  onOpen(listener: (project: Project) => void): void {
     this.openListeners.push(listener);
   }
 
-  private tell(given: ChatChange): void {
-    const change = { ...given, project: this.projectAt(given.project).folder };
+  private tell(change: ChatChange): void {
     for (const listener of this.listeners) listener(change);
   }
 }

@@ -1,11 +1,12 @@
 import { allowsFileWrites, isValidPermissionMode, PermissionMode } from "../../contract";
-import type { RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import { staysInside } from "../disk/followLinks";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { OpenChats } from "./openChats";
 
 /** A chat's permission mode and what its user has allowed for the rest of it. */
-export function permissionChannels(chats: OpenChats) {
-  const requests = {
+export function permissionChannels(chats: OpenChats, known: KnownProjects) {
+  return inProject(known, {
     "chat:loadPermissions": async (_caller, project, chatId) => {
       const record = await chats.record(project, chatId);
       const newChatPermissionMode = chats.newChatMode();
@@ -32,11 +33,10 @@ export function permissionChannels(chats: OpenChats) {
       const mode = allowed ? PermissionMode.EditFreely : PermissionMode.AskBeforeEdits;
       await chats.setPermissionMode(project, chatId, mode, caller);
     },
-    "chat:staysInProject": (_caller, project, path) => staysInside(path, project),
+    "chat:staysInProject": (_caller, project, path) => staysInside(path, project.folder),
     "chat:grantPermission": (_caller, project, chatId, kind, value) =>
       chats.grant(project, chatId, kind, value),
     "chat:removePermission": (_caller, project, chatId, kind, value) =>
       chats.withdrawGrant(project, chatId, kind, value),
-  } satisfies Partial<RequestHandlers>;
-  return requests;
+  });
 }

@@ -9,11 +9,14 @@ import {
   type SavedTabState,
 } from "../../contract";
 import type { RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import { staysInside } from "../disk/followLinks";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Seal } from "../storage/seals";
 import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
 import { keepEdits, readEdits } from "./decidedEdits";
+import { inPlaceOf } from "./homes";
 import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";
@@ -56,30 +59,30 @@ function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   return (isPaneTree(paneTree) ? { ...others, paneTree } : others) as Partial<SavedTabState>;
 }
 
-async function isHarmlessTab(tab: unknown, project: string): Promise<boolean> {
+async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
   if (!isRecord(tab)) return false;
   const { type, filePath } = tab;
   if (type !== "file") return type === "chat";
-  return typeof filePath === "string" && isAbsolute(filePath) && staysInside(filePath, project);
+  return typeof filePath === "string" && isAbsolute(filePath) && staysInside(filePath, projectDir);
 }
 
 /**
  * What windows keep beside the messages: choices, plans, file diffs, layouts. The host looks only into
  * what somebody else has put there. A chat that has only these isn't listed.
  */
-export function sideRecordChannels(chats: OpenChats) {
+export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const records = chats.sideRecords;
-  const at = (project: string, chatId: string, ...names: string[]) => {
+  const at = (project: Project, chatId: string, ...names: string[]) => {
     if (!names.every(isFileName)) throw new Error(`"${names.join("/")}" can't name a record.`);
     return join(chats.folder(project, chatId).path, "records", ...names);
   };
   const readOr =
     <Empty>(name: string, empty: Empty, shape?: Fields) =>
-    async (_caller: unknown, project: string, chatId: string) =>
+    async (_caller: unknown, project: Project, chatId: string) =>
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
-  const save = (name: string) => (_caller: unknown, project: string, chatId: string, value: unknown) =>
+  const save = (name: string) => (_caller: unknown, project: Project, chatId: string, value: unknown) =>
     records.write(at(project, chatId, `${name}.json`), value);
-  const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
+  const clear = (name: string) => (_caller: unknown, project: Project, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
   /** For records that start something: what isn't the user's own passes `harmless` first. */
@@ -91,30 +94,30 @@ export function sideRecordChannels(chats: OpenChats) {
     },
   });
   /** Sealed, since a plan's tasks run with every permission, and it names the scripts that test them. */
-  const taskGraph = (project: string, chatId: string) =>
+  const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
-  const plan = (project: string, key: string) =>
+  const plan = (project: Project, key: string) =>
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
       : at(project, key, "plan.json");
-  const workflow = (project: string, chatId: string, messageId: string) =>
+  const workflow = (project: Project, chatId: string, messageId: string) =>
     at(project, chatId, "workflows", `${messageId}.json`);
   /** Sealed, since the text of these files goes to the model. */
-  const selectedPaths = (project: string, chatId: string) =>
+  const selectedPaths = (project: Project, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
-      const inside = await Promise.all(paths.map((path) => staysInside(path, project)));
+      const inside = await Promise.all(paths.map((path) => staysInside(path, project.folder)));
       return paths.filter((_path, index) => inside[index]);
     });
   /** Most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a file. */
-  const layout = (project: string, mode = "code") =>
+  const layout = (project: Project, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
       join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
       chats.seal(project),
       async (stored) => {
         if (!isRecord(stored) || !Array.isArray(stored.tabs)) return null;
-        const harmless = await Promise.all(stored.tabs.map((tab) => isHarmlessTab(tab, project)));
+        const harmless = await Promise.all(stored.tabs.map((tab) => isHarmlessTab(tab, project.folder)));
         return {
           ...stored,
           tabs: stored.tabs.filter((_tab, index) => harmless[index]),
@@ -124,11 +127,15 @@ export function sideRecordChannels(chats: OpenChats) {
       },
     );
 
-  const requests = {
+  /** A window whose project was renamed names files in the old folder until its reply is complete. */
+  const withPresentNames = <Value>(value: Value, given: string): Value => {
+    const { folder } = known.at(given);
+    return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));
+  };
+
+  const requests = inProject(known, {
     "chat:save-branch-selections": save("branch-selections"),
     "chat:get-branch-selections": readOr("branch-selections", {}),
-    "chat:save-selected-paths": (_caller, project, chatId, paths) =>
-      selectedPaths(project, chatId).save(chats.withPresentNames(project, paths)),
     "chat:get-selected-paths": async (_caller, project, chatId) => {
       await chats.of(project);
       return (await selectedPaths(project, chatId).read()) ?? [];
@@ -167,8 +174,6 @@ export function sideRecordChannels(chats: OpenChats) {
       records.write(workflow(project, chatId, messageId), state),
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
-    "chat:save-tab-state": (_caller, project, state, mode) =>
-      layout(project, mode).save(chats.withPresentNames(project, state)),
     "chat:get-tab-state": async (_caller, project, mode) => {
       // A copy's layout names its chats by their new ids only then.
       await chats.settle(project);
@@ -191,6 +196,12 @@ export function sideRecordChannels(chats: OpenChats) {
     },
     "chat:save-chat-file": (_caller, project, chatId, fileName, content) =>
       records.writeFile(at(project, chatId, "files", fileName), content),
+  });
+  return {
+    ...requests,
+    "chat:save-selected-paths": (_caller, given, chatId, paths) =>
+      selectedPaths(known.at(given), chatId).save(withPresentNames(paths, given)),
+    "chat:save-tab-state": (_caller, given, state, mode) =>
+      layout(known.at(given), mode).save(withPresentNames(state, given)),
   } satisfies Partial<RequestHandlers>;
-  return requests;
 }

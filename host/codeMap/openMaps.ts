@@ -43,7 +43,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
     if (!project) return refusal("NO_PROJECT");
     const known = byPath.get(project);
     if (known) return { map: known, project, code: undefined };
-    const place = await placeOf(services, project).catch(() => null);
+    const place = await placeOf(services, services.known.at(project)).catch(() => null);
     if (!place) return refusal("NO_PROJECT");
     try {
       await mkdir(place.store, { recursive: true });

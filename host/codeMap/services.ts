@@ -4,7 +4,7 @@ import type { HostModels } from "../models/hostModels";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
 import type { Threads } from "../threads/threads";
 import { digestOf } from "./digestOf";
@@ -30,11 +30,11 @@ export interface MapPlace {
 export const mapsFolder = (dataDir: string): string => join(dataDir, "code-maps");
 
 export async function placeOf(
-  { dataDir, known }: Pick<MapServices, "dataDir" | "known">,
-  project: string,
+  { dataDir }: Pick<MapServices, "dataDir">,
+  project: Project,
 ): Promise<MapPlace> {
-  const root = await realpath(project);
-  return { root, store: join(mapsFolder(dataDir), digestOf(known.at(root).id)) };
+  const root = await realpath(project.folder);
+  return { root, store: join(mapsFolder(dataDir), digestOf(project.id)) };
 }
 
 export const hasFacts = (store: string): Promise<boolean> =>

@@ -1,12 +1,13 @@
 import type { Tool } from "../agent/tools/tool";
 import type { ToolRule } from "../agent/tools/toolTable";
+import type { Project } from "../storage/knownProjects";
 import type { MapServices } from "./services";
 import { hasFacts, placeOf } from "./services";
 import { codeMapTasks } from "./threadTasks";
 
 /** Has Grep tell the model who calls what it found, where the user wants that. It never starts a build. */
-export function withCallers(services: Pick<MapServices, "dataDir" | "known" | "threads">): ToolRule {
-  async function callsAround(found: string, project: string): Promise<string> {
+export function withCallers(services: Pick<MapServices, "dataDir" | "threads">): ToolRule {
+  async function callsAround(found: string, project: Project): Promise<string> {
     const { root, store } = await placeOf(services, project);
     const lines = [...found.matchAll(/^(.+?):(\d+):/gm)].map(([, path, line]): [string, number] => [
       path,
@@ -26,7 +27,7 @@ export function withCallers(services: Pick<MapServices, "dataDir" | "known" | "t
         async run() {
           const result = await call.run();
           // The matches are worth having without it.
-          const calls = await callsAround(String(result.raw), context.projectDir).catch(() => "");
+          const calls = await callsAround(String(result.raw), context.project).catch(() => "");
           return calls
             ? { ...result, forModel: `${result.forModel}\n\nFrom the Code Map:\n${calls}` }
             : result;

@@ -50,7 +50,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
 
   /** what the passwords are kept under */
   function keyOfOwn(caller: Caller, path: string): string {
-    const own = folders.current(caller) ?? projects.of(caller.windowId);
+    const own = folders.current(caller) ?? projects.of(caller.windowId)?.folder;
     if (!own || resolve(own) !== resolve(path)) throw new Error("This isn't the window's project.");
     return known.at(own).id;
   }

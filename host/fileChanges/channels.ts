@@ -1,6 +1,7 @@
 import type { RequestHandlers } from "../channels";
 import { recordDecision } from "../chats/decidedEdits";
 import type { OpenChats } from "../chats/openChats";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 import { listUndoable, undoAny } from "./earlierReverts";
 import type { FileChanges } from "./fileChanges";
@@ -13,10 +14,12 @@ import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from ".
 export function fileChangesChannels({
   fileChanges,
   chats,
+  known,
   windows,
 }: {
   fileChanges: FileChanges;
   chats: Pick<OpenChats, "folder" | "sideRecords" | "seal">;
+  known: Pick<KnownProjects, "at">;
   windows: Windows;
 }) {
   const { review, decide } = fileChanges;
@@ -40,7 +43,7 @@ export function fileChangesChannels({
     "fcs:noteTold": (_caller, { chatId, turnToken }) =>
       review(chatId, ({ snapshots }) => snapshots.noteTold(turnToken)),
     "fcs:writeDecided": async (caller, decision) => {
-      const failures = await recordDecision(chats, decision, (file) =>
+      const failures = await recordDecision(chats, known.at(decision.project), decision, (file) =>
         writeDecided(fileChanges, decision, file),
       );
       for (const page of windows.list())

@@ -16,9 +16,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import type { ChatFolder } from "../chats/chatFolder";
 import { SideRecords } from "../chats/sideRecords/sideRecords";
 import { writeProjectFile } from "../disk/writeFile";
+import type { Project } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
@@ -55,9 +57,9 @@ function start(): void {
   const chats = {
     folder: () => ({ path: join(folder, "chat") }) as ChatFolder,
     sideRecords: new SideRecords(),
-    seal: createSeals(),
+    seal: ({ id }: Project) => createSeals()(id),
   };
-  fcs = fileChangesChannels({ fileChanges: changes, chats, windows }).requests;
+  fcs = fileChangesChannels({ fileChanges: changes, chats, known: unmovedProjects, windows }).requests;
 }
 
 beforeEach(async () => {

@@ -5,10 +5,11 @@
  */
 
 import { lstat } from "node:fs/promises";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import type { OpenChats } from "../chats/openChats";
 import { checkName, createFile, createFolder, renameEntry } from "../disk/editTree";
 import { isInside } from "../disk/followLinks";
@@ -62,7 +63,6 @@ export function filesChannels({
   chats,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), {
-    known,
     isOpen: (windowId) => windows.isOpen(windowId),
     reportDamage: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
@@ -153,23 +153,34 @@ export function filesChannels({
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
-    "unsaved-text:find": (_caller, ...files) => unsaved.find(...files),
-    "unsaved-text:read": async ({ windowId }, ...file) => {
-      const text = await unsaved.read(windowId, ...file);
+    // Both paths of a window follow the same name of its project, be that the present one or not.
+    "unsaved-text:find": async (_caller, project, paths) => {
+      const found = await unsaved.find(
+        known.at(project),
+        paths.map((path) => relative(project, path)),
+      );
+      return paths.filter((path) => found.includes(relative(project, path)));
+    },
+    "unsaved-text:read": async ({ windowId }, project, path, left) => {
+      const text = await unsaved.read(windowId, known.at(project), relative(project, path), left);
       return text && { ...text, content: wholeText(text.content) };
     },
-    "unsaved-text:part": ({ windowId }, ...part) => unsaved.addPart(windowId, ...part),
-    "unsaved-text:keep": ({ windowId }, ...text) => unsaved.keep(windowId, ...text),
+    "unsaved-text:part": ({ windowId }, project, path, ...part) =>
+      unsaved.addPart(windowId, known.at(project), relative(project, path), ...part),
+    "unsaved-text:keep": ({ windowId }, project, path, ...text) =>
+      unsaved.keep(windowId, known.at(project), relative(project, path), ...text),
 
-    "media:save": (_caller, ...file) => media.attach(...file),
-    "media:saveBuffer": (_caller, ...file) => media.attach(...file),
-    "media:readBase64": (_caller, ...file) => media.readBase64(...file),
-    "media:isSame": (_caller, ...files) => media.isSame(...files),
-    "media:delete": async ({ windowId }, project, chatId, mediaRef) => {
-      if (!(await chats.unsent.hasAttachment(chatId, mediaRef, windowId)))
-        await media.delete(project, chatId, mediaRef);
-    },
-    "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media }),
+    ...inProject(known, {
+      "media:save": (_caller, ...file) => media.attach(...file),
+      "media:saveBuffer": (_caller, ...file) => media.attach(...file),
+      "media:readBase64": (_caller, ...file) => media.readBase64(...file),
+      "media:isSame": (_caller, ...files) => media.isSame(...files),
+      "media:delete": async ({ windowId }, project, chatId, mediaRef) => {
+        if (!(await chats.unsent.hasAttachment(chatId, mediaRef, windowId)))
+          await media.delete(project, chatId, mediaRef);
+      },
+    }),
+    "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media, known }),
   } satisfies Partial<RequestHandlers>;
   const messages = {
     "force-refresh-tree": (caller, { path }) => void folders.refresh(caller, path).catch(() => {}),

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { Hook, HookMatch, HookPayload } from "../../contract";
-import { unmovedProjects } from "../../tests/support/unmovedProjects";
+import { projectIn } from "../storage/knownProjects";
 import { type Hooks, openHooks } from "./openHooks";
 
 let folder: string;
@@ -16,7 +16,6 @@ beforeAll(async () => {
   const settings = { get: () => ({ globalHooks }) };
   hooks = await openHooks({
     dataDir: folder,
-    known: unmovedProjects,
     settings,
     log: { warn: () => {} },
     reportDamage: (what) => told.push(what),
@@ -42,7 +41,7 @@ async function added(list: unknown[], event: string | HookPayload, signal?: Abor
   globalHooks = list;
   const payload =
     typeof event === "string" ? ({ event: "user_message_submitted", prompt: event } as const) : event;
-  const text = await hooks.run(payload, folder, signal);
+  const text = await hooks.run(payload, projectIn(folder), signal);
   return [...text.matchAll(/<system-reminder>\n(.*?)\n<\/system-reminder>/gs)].map((found) => found[1]);
 }
 
@@ -123,11 +122,11 @@ it.each<[HookMatch[], string, boolean]>([
     withInput("Bash", "command"),
     withInput("mcp__notes__find", "text"),
   ];
-  expect(await hooks.test({ ...hook, matches }, folder, tools)).toMatchObject({ matched, output });
+  expect(await hooks.test({ ...hook, matches }, projectIn(folder), tools)).toMatchObject({ matched, output });
 });
 
 it("shows what a command said that failed", async () => {
-  const report = await hooks.test(runs("no-such-command"), folder, []);
+  const report = await hooks.test(runs("no-such-command"), projectIn(folder), []);
   expect(report).toMatchObject({
     exitCode: 127,
     output: "",
@@ -136,7 +135,7 @@ it("shows what a command said that failed", async () => {
 });
 
 it("lets a project's hook take the place of a global one with its id or name", async () => {
-  await hooks.setOfProject(folder, [
+  await hooks.setOfProject(projectIn(folder), [
     says("own", { name: "Style" }),
     says("off", { id: "b", enabled: false }),
   ]);

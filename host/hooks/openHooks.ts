@@ -19,7 +19,7 @@ import { filesNamedIn } from "../agent/paths/filesNamedIn";
 import type { Tool } from "../agent/tools/tool";
 import type { Settings } from "../settings/openSettings";
 import { createSaver } from "../storage/createSaver";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { Project } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
 import { readRecordFile } from "../storage/readRecordFile";
 import { fillPlaceholders } from "./hookValues";
@@ -35,11 +35,11 @@ export interface Hooks extends AgentHooks {
   /** on a call of one of these tools, or on a prompt */
   test(
     hook: Hook,
-    project: string | undefined,
+    project: Project | undefined,
     tools: Pick<Tool, "name" | "parameters">[],
   ): Promise<HookTestReport>;
-  ofProject(project: string): Hook[] | null;
-  setOfProject(project: string, hooks: Hook[]): Promise<void>;
+  ofProject(project: Project): Hook[] | null;
+  setOfProject(project: Project, hooks: Hook[]): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -50,30 +50,29 @@ const commandOf = ({ action }: Hook) => (action.type === "command" ? action.comm
 
 interface HookNeeds {
   dataDir: string;
-  known: Pick<KnownProjects, "at">;
   settings: Pick<Settings, "get">;
   log: Pick<Log, "warn">;
   reportDamage(what: string): void;
 }
 
-export async function openHooks({ dataDir, known, settings, log, reportDamage }: HookNeeds): Promise<Hooks> {
+export async function openHooks({ dataDir, settings, log, reportDamage }: HookNeeds): Promise<Hooks> {
   const path = join(dataDir, "project-hooks.json");
   const projects = await readRecordFile(path, reportDamage);
   const save = createSaver(path, () => JSON.stringify(projects, null, 2));
   const shells = createShells();
 
-  function inForce(project: string | undefined): Hook[] {
+  function inForce(project: Project | undefined): Hook[] {
     const config = settings.get(HOOKS_CONFIG);
-    const own = hooksIn(project && projects[known.at(project).id]);
+    const own = hooksIn(project && projects[project.id]);
     const isReplaced = (hook: Hook) =>
       own.some(({ id, name }) => id === hook.id || (name && name === hook.name));
     const global = hooksIn(isRecord(config) && config.globalHooks).filter((hook) => !isReplaced(hook));
     return [...global, ...own].filter(({ enabled }) => enabled);
   }
 
-  async function act({ name, action }: Hook, payload: HookPayload, project?: string, signal?: AbortSignal) {
+  async function act({ name, action }: Hook, payload: HookPayload, project?: Project, signal?: AbortSignal) {
     if (action.type === "inject") return { output: fillPlaceholders(action.context, payload) };
-    const place = { shells, cwd: project ?? homedir(), privateDir: dataDir, signal };
+    const place = { shells, cwd: project?.folder ?? homedir(), privateDir: dataDir, signal };
     const { stdout, stderr, exitCode, timedOut } = await runHookCommand(action, payload, place);
     if (stderr.trim()) log.warn(LogCategory.HOOKS, 'The hook "{}" reports: {}', name, stderr);
     const truncated = stdout.length > LONGEST_HOOK_OUTPUT;
@@ -131,14 +130,14 @@ export async function openHooks({ dataDir, known, settings, log, reportDamage }:
         return { ...report, error: (error as Error).message };
       }
     },
-    filesThatRun: (project) => filesNamedIn(inForce(project).flatMap(commandOf), project),
+    filesThatRun: (project) => filesNamedIn(inForce(project).flatMap(commandOf), project.folder),
     ofProject: (project) => {
-      const own = projects[known.at(project).id];
+      const own = projects[project.id];
       return own ? hooksIn(own) : null;
     },
     async setOfProject(project, hooks) {
       if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");
-      const key = known.at(project).id;
+      const key = project.id;
       const before = projects[key];
       const stored = hooksToStore(hooks, before);
       projects[key] = stored;

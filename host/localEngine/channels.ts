@@ -10,6 +10,7 @@ import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Chats } from "../chats/chats";
 import { type LocalServers, localPortOf } from "../models/localServers";
 import type { CallModel } from "../models/modelCall";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Ending } from "../windows/ending";
 import type { Windows } from "../windows/windows";
 import { recommendedFor } from "./catalogue";
@@ -25,6 +26,7 @@ interface LocalEngineServices {
   windows: Windows;
   agent: Agent;
   chats: Chats;
+  known: KnownProjects;
   callModel: CallModel;
   ending: Ending;
 }
@@ -36,6 +38,7 @@ export function localEngineChannels({
   windows,
   agent,
   chats,
+  known,
   callModel,
   ending,
   localServers,
@@ -43,6 +46,7 @@ export function localEngineChannels({
   const warming = createWarming({
     tools: agent.tools,
     chats,
+    known,
     callModel,
     onChange: (state) => windows.broadcast("local-llm:prewarm-state", state),
   });

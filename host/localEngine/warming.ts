@@ -4,10 +4,12 @@ import { agentModelsOf } from "../agent/tasks/agentModels";
 import type { ToolTable } from "../agent/tools/toolTable";
 import type { Chats } from "../chats/chats";
 import type { CallModel } from "../models/modelCall";
+import type { KnownProjects } from "../storage/knownProjects";
 
 interface WarmingServices {
   tools: ToolTable;
   chats: Chats;
+  known: Pick<KnownProjects, "at">;
   callModel: CallModel;
   onChange(state: LocalPrewarmState): void;
 }
@@ -21,7 +23,7 @@ const IN_USE_MS = 60_000;
  * Has the engine read the system prompt and the tools before the first message needs them. Its cache helps
  * only where a request begins identically, so this takes the road of a real one.
  */
-export function createWarming({ tools, chats, callModel, onChange }: WarmingServices) {
+export function createWarming({ tools, chats, known, callModel, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };
   let warmPrompt: WarmPrompt | undefined;
   let served: Served | undefined;
@@ -38,7 +40,7 @@ export function createWarming({ tools, chats, callModel, onChange }: WarmingServ
     // Whatever server the window had in mind, the prompt goes to the engine.
     const preset = { provider: "Local", ...toolInputs?.modelPreset, ...to } as ModelPreset;
     const offered = await tools.offer({
-      projectDir: projectPath ?? undefined,
+      project: projectPath ? known.at(projectPath) : undefined,
       mode: () => chats.newChatMode(),
       preset,
       models: toolInputs && agentModelsOf(toolInputs),

@@ -2,6 +2,7 @@ import type { McpContent, McpResourceContent, McpServer, McpToolAnswer } from ".
 import type { Agent } from "../agent/openAgent";
 import type { Caller, RequestHandlers } from "../channels";
 import { refuse } from "../channels/refuse";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { ServerPlace } from "./config/serverEntry";
 import { idleRecord } from "./connection";
@@ -10,10 +11,11 @@ import type { Mcp } from "./openMcp";
 interface McpServices {
   mcp: Mcp;
   agent: Agent;
+  known: KnownProjects;
   projects: WindowProjects;
 }
 
-export function mcpChannels({ mcp, agent, projects }: McpServices) {
+export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
   const { store } = mcp;
   const rules = agent.mcpRules;
 
@@ -23,7 +25,7 @@ export function mcpChannels({ mcp, agent, projects }: McpServices) {
   const placeOf = (caller: Caller, name: string, scope: ServerPlace["scope"], project?: string) => ({
     name,
     scope,
-    project: project ?? projectOf(caller),
+    project: project ? known.at(project) : projectOf(caller),
   });
   const listed = <Item>(caller: Caller, pick: (server: McpServer) => Item[]) =>
     (mcp.runningOf(projectOf(caller))?.all() ?? []).flatMap(({ record }) =>

@@ -98,7 +98,7 @@ export class Connection {
 
   private fill(): FilledConfig {
     const { entry, needs } = this;
-    const workspaceFolder = entry.project ?? undefined;
+    const workspaceFolder = entry.project?.folder;
     return fillConfig(entry.config, needs.store.secrets(entry), { ...process.env, workspaceFolder });
   }
 

@@ -12,7 +12,7 @@ import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
 import type { LocalServers } from "../models/localServers";
 import type { Vault } from "../settings/openVault";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { Project } from "../storage/knownProjects";
 import { openPrivately } from "../windows/openPrivately";
 import { tellProject, workingPages } from "../windows/tellProject";
 import type { WindowProjects } from "../windows/windowProjects";
@@ -30,7 +30,6 @@ const LINGER_MS = 15 * 60_000;
 
 interface McpNeeds {
   dataDir: string;
-  known: KnownProjects;
   localServers: LocalServers;
   windows: Windows;
   projects: WindowProjects;
@@ -43,19 +42,20 @@ interface McpNeeds {
 export type Mcp = Awaited<ReturnType<typeof openMcp>>;
 
 export async function openMcp(needs: McpNeeds) {
-  const { dataDir, known, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } =
-    needs;
-  const store = await openServerStore(dataDir, known, vault, reportDamage);
+  const { dataDir, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
+  const store = await openServerStore(dataDir, vault, reportDamage);
   const { ownerKey, serverIdOf } = store;
-  const running = new Map<string | null, ProjectServers>();
-  const usedByAgents = new Map<string | null, NodeJS.Timeout>();
+  /** by the project's id; "" for windows without a project */
+  const running = new Map<string, ProjectServers>();
+  const usedByAgents = new Map<string, NodeJS.Timeout>();
   let isClosed = false;
 
-  async function of(project: string | null): Promise<ProjectServers> {
+  const keyOf = (project: Project | null) => project?.id ?? "";
+
+  async function of(project: Project | null): Promise<ProjectServers> {
     if (isClosed) throw new Error("Vantre quits.");
-    const before = running.get(project);
-    // Another folder may have taken the project's place.
-    const isSame = before?.key === store.idOf(project);
+    const before = running.get(keyOf(project));
+    const isSame = before?.folder === project?.folder;
     if (!isSame) before?.close();
     const servers =
       (isSame && before) ||
@@ -64,10 +64,10 @@ export async function openMcp(needs: McpNeeds) {
         neutralDir: join(dataDir, "mcp-work"),
         openSignIn: (address) => openPrivately(address, join(dataDir, "browser"), "sign-in"),
         localServers,
-        allowedDirectories: async (folder) => (await projectGrants.load(folder)).allowedDirectories,
-        tell: tellProject(windows, projects, project),
+        allowedDirectories: async (one) => (await projectGrants.load(one)).allowedDirectories,
+        tell: tellProject(windows, projects, project?.folder ?? null),
       });
-    running.set(project, servers);
+    running.set(keyOf(project), servers);
     await servers.loaded;
     return servers;
   }
@@ -77,10 +77,10 @@ export async function openMcp(needs: McpNeeds) {
       ...projects.windows().filter((id) => windows.isOpen(id)),
       ...workingPages(windows).map((page) => page.windowId),
     ];
-    const shown = new Set(windowIds.map(projects.of));
-    for (const [project, servers] of running) {
-      if (shown.has(project) || usedByAgents.has(project)) continue;
-      running.delete(project);
+    const shown = new Set(windowIds.map((id) => keyOf(projects.of(id))));
+    for (const [key, servers] of running) {
+      if (shown.has(key) || usedByAgents.has(key)) continue;
+      running.delete(key);
       servers.close();
     }
   }
@@ -99,19 +99,19 @@ export async function openMcp(needs: McpNeeds) {
     for (const page of windows.list().filter((one) => one.windowId === windowId)) {
       windows.send(page, "mcp:reinitializing");
       // Servers that don't run yet are told to the page once their configuration is read.
-      const known = running.get(projects.of(windowId));
+      const known = running.get(keyOf(projects.of(windowId)));
       if (known) windows.send(page, "mcp:servers-changed", known.records());
       for (const list of ["tools", "resources", "prompts"] as const)
         windows.send(page, `mcp:${list}-changed`);
     }
   });
-  projectGrants.onChange((project) => running.get(project)?.changeRoots());
+  projectGrants.onChange((project) => running.get(project.id)?.changeRoots());
 
   /** A user's server is one of every project. */
   async function reloadAround(place: ServerPlace, restart?: string): Promise<void> {
     await of(place.project);
     const concerned = [...running.values()].filter(
-      ({ project }) => place.scope === "user" || project === place.project,
+      ({ project }) => place.scope === "user" || keyOf(project) === keyOf(place.project),
     );
     await Promise.all(concerned.map((servers) => servers.reload(restart)));
   }
@@ -121,27 +121,27 @@ export async function openMcp(needs: McpNeeds) {
     /** starts the project's servers, if they don't run yet */
     of,
     /** starts nothing */
-    runningOf: (project: string | null) => running.get(project),
+    runningOf: (project: Project | null) => running.get(keyOf(project)),
     /** as `of`, and they stay for a while, whether or not a window shows the project */
-    forAgent(project: string): Promise<ProjectServers> {
+    forAgent(project: Project): Promise<ProjectServers> {
       const release = () => {
-        usedByAgents.delete(project);
+        usedByAgents.delete(project.id);
         endUnused();
       };
       usedByAgents.set(
-        project,
-        usedByAgents.get(project)?.refresh() ?? setTimeout(release, LINGER_MS).unref(),
+        project.id,
+        usedByAgents.get(project.id)?.refresh() ?? setTimeout(release, LINGER_MS).unref(),
       );
       return of(project);
     },
     /** the scripts of the servers that start by themselves when the project is opened */
-    async filesThatRun(project: string): Promise<string[]> {
-      const entries = store.entries(project, await readProjectFile(project).catch(() => ({})));
+    async filesThatRun(project: Project): Promise<string[]> {
+      const entries = store.entries(project, await readProjectFile(project.folder).catch(() => ({})));
       return entries
         .filter(({ state }) => state === "on")
         .flatMap((entry) => {
           const { command = "", args = [] } = fillConfig(entry.config, store.secrets(entry)).config;
-          return filesNamedIn([command, ...args], project);
+          return filesNamedIn([command, ...args], project.folder);
         });
     },
     async save(place: ServerPlace, config: McpServerConfig, action: "add" | "update"): Promise<void> {

@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import { type EventChannel, type Events, hostText, type McpRoot, type McpServer } from "../../contract";
 import { writtenPath } from "../disk/writtenPath";
 import type { LocalServers } from "../models/localServers";
+import type { Project } from "../storage/knownProjects";
 import { createPathWatch } from "../storage/watchPaths";
 import { projectFileOf, readProjectFile } from "./config/projectFile";
 import type { ServerEntry } from "./config/serverEntry";
@@ -15,7 +16,7 @@ export interface ProjectServerNeeds {
   openSignIn(address: string): Promise<void>;
   localServers: LocalServers;
   /** the project's own folder, and those that the user allowed beside it */
-  allowedDirectories(project: string): Promise<string[]>;
+  allowedDirectories(project: Project): Promise<string[]>;
   /** to the windows of the project; answers whether there is one */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
@@ -42,16 +43,16 @@ export class ProjectServers {
   private showsNews = false;
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
-  /** which project they belong to, whatever folder takes its place */
-  readonly key: string | null;
+  /** It may be renamed while they run. */
+  readonly folder: string | undefined;
   private readonly watch = createPathWatch(() => this.reload());
 
   constructor(
-    readonly project: string | null,
+    readonly project: Project | null,
     private readonly needs: ProjectServerNeeds,
   ) {
-    this.key = needs.store.idOf(project);
-    this.loaded = this.watch.set(project ? [projectFileOf(project)] : []).then(() => this.load());
+    this.folder = project?.folder;
+    this.loaded = this.watch.set(project ? [projectFileOf(project.folder)] : []).then(() => this.load());
   }
 
   all = (): Connection[] => [...this.connections.values()];
@@ -113,7 +114,7 @@ export class ProjectServers {
   private async readFile(): Promise<void> {
     if (!this.project) return;
     try {
-      this.projectFile = await readProjectFile(this.project);
+      this.projectFile = await readProjectFile(this.project.folder);
       if (this.fileFault) this.needs.tell("host:notice", { text: "", about: BROKEN_FILE });
       this.fileFault = "";
     } catch (error) {

@@ -1,7 +1,9 @@
 import { type DiscoveryResult, type ModelProvider, withChanges } from "../../contract";
 import type { RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
+import type { KnownProjects } from "../storage/knownProjects";
 import { customProviders, type HostModels, storedProviders } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
@@ -16,6 +18,7 @@ interface ModelServices {
   settings: Settings;
   vault: Vault;
   hostModels: HostModels;
+  known: KnownProjects;
 }
 
 export function modelsChannels({
@@ -24,6 +27,7 @@ export function modelsChannels({
   settings,
   vault,
   hostModels,
+  known,
 }: ModelServices) {
   const takenPorts = () =>
     customProviders(settings).flatMap(({ apiEndpoint }) => localPortOf(apiEndpoint) ?? []);
@@ -43,7 +47,8 @@ export function modelsChannels({
         if (change === null && !vault.failure) await vault.setProviderKey(id, "");
     },
     "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
-    "on-merge-model-update": (caller, preset, project) => hostModels.setHelper(caller, preset, project),
+    "on-merge-model-update": (caller, preset, path) =>
+      hostModels.setHelper(caller, preset, path ? known.at(path) : undefined),
     "provider:list-models": (_caller, { provider, apiEndpoint = "", apiKey }) =>
       localServers.check(apiEndpoint, apiEndpoint).then(
         (endpoint) => checkKey(provider, endpoint, apiKey),
@@ -66,8 +71,10 @@ export function modelsChannels({
         () => null,
       ),
     "probe-local-models": async () => probeLocalModels(await notes.localServer(), takenPorts()),
-    "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
-    "project:get-merge-model": (_caller, project) => notes.helperModel(project),
+    ...inProject(known, {
+      "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
+      "project:get-merge-model": (_caller, project) => notes.helperModel(project),
+    }),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }

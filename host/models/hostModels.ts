@@ -1,18 +1,18 @@
-import { resolve } from "node:path";
 import { type ModelPreset, type ModelProvider, readProviders } from "../../contract";
 import type { Caller } from "../channels";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
+import type { Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 
 /** The models for work that the host starts by itself. Kept in memory only, since they carry keys. */
 export interface HostModels {
   /** the model for small tasks: that of a page which shows the project, else the one told last */
-  helper(project?: string): ModelPreset | undefined;
-  setHelper(from: Caller, preset: ModelPreset | null, project?: string | null): void;
+  helper(project?: Project): ModelPreset | undefined;
+  setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
   /** whether a window has said yet which it is, or that there is none */
-  isHelperTold(project?: string): boolean;
-  whenHelperTold(project: string): Promise<void>;
+  isHelperTold(project?: Project): boolean;
+  whenHelperTold(project: Project): Promise<void>;
   /** those whose key a window found valid, and the user's own, which can't always be checked */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
@@ -30,11 +30,11 @@ export function createHostModels({
   let checked: ModelProvider[] = [];
   let chosen: ModelPreset | undefined;
   let isTold = false;
-  const byPage = new Map<string, { project: string; preset?: ModelPreset }>();
+  const byPage = new Map<string, { project: Project; preset?: ModelPreset }>();
   const waiting: (() => void)[] = [];
   windows.onPageGone(({ pageId }) => byPage.delete(pageId));
-  const toldFor = (project?: string) =>
-    project ? [...byPage.values()].findLast((told) => told.project === resolve(project)) : undefined;
+  const toldFor = (project?: Project) =>
+    project ? [...byPage.values()].findLast((told) => told.project.id === project.id) : undefined;
   return {
     whenHelperTold: async (project) => {
       while (!toldFor(project)) await new Promise<void>((wake) => waiting.push(wake));
@@ -44,7 +44,7 @@ export function createHostModels({
       chosen = preset ?? undefined;
       isTold = true;
       byPage.delete(pageId);
-      if (project) byPage.set(pageId, { project: resolve(project), preset: chosen });
+      if (project) byPage.set(pageId, { project, preset: chosen });
       for (const wake of waiting.splice(0)) wake();
     },
     isHelperTold: (project) => (project ? toldFor(project) !== undefined : isTold),

@@ -1,6 +1,6 @@
-import { resolve } from "node:path";
 import type { ModelSelection } from "../../contract";
 import { createSaver } from "../storage/createSaver";
+import type { Project } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 import type { KnownServer } from "./listing/probeLocalModels";
 
@@ -13,8 +13,8 @@ export interface ModelNotes {
   ownerOf(port: number): Promise<number | undefined>;
   setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */
-  helperModel(project: string): Promise<ModelSelection | null>;
-  setHelperModel(project: string, selection: ModelSelection | null): Promise<void>;
+  helperModel(project: Project): Promise<ModelSelection | null>;
+  setHelperModel(project: Project, selection: ModelSelection | null): Promise<void>;
 }
 
 interface Notes {
@@ -57,10 +57,10 @@ export function openModelNotes(path: string, reportDamage: (what: string) => voi
       notes.owners = { ...owners, [port]: owner };
       await save();
     },
-    helperModel: async (project) => (await open()).helperModels?.[resolve(project)] ?? null,
-    setHelperModel: async (project, selection) => {
-      const { [resolve(project)]: _, ...others } = (await open()).helperModels ?? {};
-      notes.helperModels = selection ? { ...others, [resolve(project)]: selection } : others;
+    helperModel: async ({ id }) => (await open()).helperModels?.[id] ?? null,
+    setHelperModel: async ({ id }, selection) => {
+      const { [id]: _, ...others } = (await open()).helperModels ?? {};
+      notes.helperModels = selection ? { ...others, [id]: selection } : others;
       await save();
     },
   };

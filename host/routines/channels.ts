@@ -64,7 +64,8 @@ export function routinesChannels({ routines, projects, fileChanges }: RoutineSer
     "routines:update": (_caller, id, input) => orError(() => routines.update(id, input)),
     "routines:delete": (_caller, id) => orError(() => routines.remove(id).then(ok)),
     "routines:setEnabled": (_caller, id, enabled) => orError(() => routines.setEnabled(id, enabled).then(ok)),
-    "routines:runNow": ({ windowId }, id) => orError(() => routines.runNow(id, projects.of(windowId))),
+    "routines:runNow": ({ windowId }, id) =>
+      orError(() => routines.runNow(id, projects.of(windowId)?.folder ?? null)),
     "routines:stopRun": async (_caller, runId) => {
       const run = activeRun(runId);
       await run?.stop();

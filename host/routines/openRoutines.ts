@@ -88,7 +88,7 @@ export async function openRoutines(
   let lastBound: string | null = null;
   let tidying = Promise.resolve();
 
-  const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId) ?? []);
+  const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId)?.folder ?? []);
   const pages = createRunPages({ windows, projects, browser, address: () => address, reportFailure });
   const worktrees = createWorktrees(join(folder, "worktrees"), {
     store,
@@ -120,13 +120,13 @@ export async function openRoutines(
   });
 
   function tidyWorktrees(): void {
-    const inUse = () => [...shownProjects(), ...runner.all().flatMap((run) => run.folder ?? [])];
+    const inUse = () => [...shownProjects(), ...runner.all().flatMap((run) => run.workplace?.folder ?? [])];
     tidying = tidying.then(() => worktrees.tidy(inUse, reportFailure)).catch(reportFailure);
   }
 
   // A routine may be waiting for a project, or for a window to stand in.
   projects.onBind((windowId) => {
-    lastBound = projects.of(windowId) ?? lastBound;
+    lastBound = projects.of(windowId)?.folder ?? lastBound;
     scheduler?.wake();
     // The window may have begun anew in a project that was renamed.
     tidyWorktrees();
@@ -151,7 +151,7 @@ export async function openRoutines(
   // A run whose chat is deleted would work on and leave no record of it.
   chats.onChange(({ project, chatId, isListChanged }) => {
     const run = isListChanged && runner.find((record) => record.chat_session_id === chatId);
-    if (run && run.folder === project)
+    if (run && run.workplace?.id === project.id)
       chats.record(project, chatId).then((record) => (record ? undefined : run.stop()), reportFailure);
   });
 

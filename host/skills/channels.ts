@@ -38,7 +38,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   const inOrder = createQueues();
   ending.before(previews.close);
 
-  const projectOf = (caller: Caller) => projects.of(caller.windowId);
+  const projectOf = (caller: Caller) => projects.of(caller.windowId)?.folder ?? null;
   const notInstalled = () => new SkillError("NOT_INSTALLED", hostText("skillNotInstalled"));
 
   /** Changes to the folders follow one another. */

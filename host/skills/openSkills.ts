@@ -14,7 +14,7 @@ import {
   type SkillsLockfile,
 } from "../../contract";
 import { isInside } from "../agent/paths/chatPaths";
-import type { KnownProjects } from "../storage/knownProjects";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import { createPathWatch } from "../storage/watchPaths";
 import type { Threads } from "../threads/threads";
 import { tellProject, workingPages } from "../windows/tellProject";
@@ -105,7 +105,7 @@ export async function openSkills({
   projects.onBind((windowId) => {
     const pages = workingPages(windows);
     for (const [project, followed] of ofProjects)
-      if (!pages.some((page) => projects.of(page.windowId) === project)) {
+      if (!pages.some((page) => projects.of(page.windowId)?.folder === project)) {
         ofProjects.delete(project);
         followed.close();
       }
@@ -154,8 +154,8 @@ export async function openSkills({
       tellAll();
     },
     /** A project's skills open nothing: they could be links to anywhere. */
-    async isOpenToRead(place: string, project: string): Promise<boolean> {
-      const trusted = (await list(project)).filter(
+    async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
+      const trusted = (await list(folder)).filter(
         (skill) => isCallableSkill(skill) && !skill.scope.startsWith("project-"),
       );
       const folders = await Promise.all(trusted.map(({ baseDir }) => realpath(baseDir).catch(() => baseDir)));

@@ -39,10 +39,10 @@ export function createSkillToolSource(skills: Skills): ToolSource {
     parameters: { type: "object", properties: { name: { type: "string" } }, required: ["name"] },
     readsOnly: true,
     async prepare({ name }, context) {
-      const { projectDir } = context;
+      const { folder } = context.project;
       // The agent may have written it a moment ago.
-      if (!(await skills.winner(projectDir, name))) skills.rescan();
-      const skill = await skills.winner(projectDir, name);
+      if (!(await skills.winner(folder, name))) skills.rescan();
+      const skill = await skills.winner(folder, name);
       if (!skill) throw new ToolError(`There is no skill "${name}".`);
       if (!skill.enabled) throw new ToolError(`The user has switched the skill "${name}" off.`);
       if (skill.disableModelInvocation)
@@ -65,12 +65,12 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       required: ["query"],
     },
     readsOnly: true,
-    prepare: ({ query }, { projectDir }) => ({
+    prepare: ({ query }, { project }) => ({
       async run() {
-        const best = rankByWords((await skills.list(projectDir)).filter(isModelInvocableSkill), query).slice(
-          0,
-          MOST_FOUND,
-        );
+        const best = rankByWords(
+          (await skills.list(project.folder)).filter(isModelInvocableSkill),
+          query,
+        ).slice(0, MOST_FOUND);
         return {
           raw:
             best.map(({ name, description }) => `- ${name}: ${description}`).join("\n") || "No skill fits.",
@@ -78,8 +78,8 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       },
     }),
   };
-  return async ({ projectDir, options }) => {
-    if (!(await skills.list(projectDir ?? null)).some(isModelInvocableSkill)) return [];
+  return async ({ project, options }) => {
+    if (!(await skills.list(project?.folder ?? null)).some(isModelInvocableSkill)) return [];
     return options?.skillSearch ? [invoke, search] : [invoke];
   };
 }

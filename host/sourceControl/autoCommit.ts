@@ -40,11 +40,11 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   });
 
   turns.onTurn({
-    admitted: ({ chatId, token, project }) => {
+    admitted: (turn) => {
       if (pushes())
         headByTurn.set(
-          token,
-          inChatOrder(chatId, async () => (await git()).headOf(project).catch(() => undefined)),
+          turn.token,
+          inChatOrder(turn.chatId, async () => (await git()).headOf(turn).catch(() => undefined)),
         );
     },
     ended: (turn) => {

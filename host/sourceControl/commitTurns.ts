@@ -44,7 +44,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   /** Answers the repository, or nothing where there is none, or it's in the middle of a merge or on no branch. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
-    const repository = await findRepository(project).catch(() => undefined);
+    const repository = await findRepository(project.folder).catch(() => undefined);
     if (!repository) return;
     const { root } = repository;
     return inWriteQueue(repository, async () => {
@@ -58,7 +58,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       const made = await commitOwnFiles(root, written, describe, () => refusePrograms(turn, root, "commit"));
       if (made)
         windows.send(page, "auto-commit:completed", {
-          projectDir: project,
+          projectDir: project.folder,
           chatId,
           success: !made.error,
           ...made,
@@ -75,17 +75,27 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       const error = await refusePrograms(turn, root, "push")
         .then(() => push(repository))
         .then(() => undefined, failureText);
-      windows.send(page, "auto-push:completed", { projectDir: project, chatId, success: !error, error });
+      windows.send(page, "auto-push:completed", {
+        projectDir: project.folder,
+        chatId,
+        success: !error,
+        error,
+      });
     });
 
-  function tellFailure({ page, project: projectDir, chatId }: RunningTurn, error: unknown): void {
+  function tellFailure({ page, project, chatId }: RunningTurn, error: unknown): void {
     windows.send(page, "auto-commit:completed", {
-      projectDir,
+      projectDir: project.folder,
       chatId,
       success: false,
       error: failureText(error),
     });
   }
 
-  return { headOf: (project: string) => resolveName(project, "HEAD"), commitTurn, pushTurn, tellFailure };
+  return {
+    headOf: ({ project }: RunningTurn) => resolveName(project.folder, "HEAD"),
+    commitTurn,
+    pushTurn,
+    tellFailure,
+  };
 }

@@ -46,6 +46,12 @@ export interface KnownProjects {
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
+/** For a program of its own that only reads, and has no list of projects. */
+export function projectIn(path: string): Project {
+  const folder = realFolder(path);
+  return { id: folder, folder };
+}
+
 interface Known extends Project {
   folder: string;
   /** the disk's number for the folder, with its time of birth: numbers are given again */

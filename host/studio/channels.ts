@@ -3,6 +3,7 @@ import type { StudioAnswer, StudioFailure } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import { isOver } from "../agent/tasks/tasks";
 import type { RequestHandlers } from "../channels";
+import { inProject } from "../channels/inProject";
 import { ignore } from "../channels/refuse";
 import { agentsOf } from "../chats/agentsOf";
 import type { OpenChats } from "../chats/openChats";
@@ -11,6 +12,7 @@ import type { FolderPicker } from "../files/folderPicker/folderPicker";
 import type { ProjectFolders } from "../files/project/projectFolders";
 import { moveToTrash } from "../files/trash/moveToTrash";
 import type { Routines } from "../routines/openRoutines";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Threads } from "../threads/threads";
 import type { OpenTurns } from "../turns/openTurns";
 import { copyWorks } from "./chatWorks";
@@ -21,6 +23,7 @@ import { studioTasks } from "./threadTasks";
 
 interface Services {
   studio: StudioProjects;
+  known: KnownProjects;
   chats: OpenChats;
   turns: OpenTurns;
   agent: Pick<Agent, "tasks">;
@@ -37,6 +40,7 @@ const failure = ({ message }: Error): StudioFailure => ({ ok: false, code: "IO_E
 
 export function studioChannels({
   studio,
+  known,
   chats,
   turns,
   agent,
@@ -50,46 +54,43 @@ export function studioChannels({
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
 
   /** Takes the folder from the stored record, so that no other one can be sent to the trash. */
-  async function remove(path: string): Promise<StudioAnswer> {
-    const project = studio.get(path);
-    if (!project) throw new Error(`${path} is no project of the studio.`);
-    if (turns.isRunningIn(project.path) || (await chats.records(project.path)).some(({ id }) => isAtWork(id)))
+  async function remove(project: Project): Promise<StudioAnswer> {
+    const record = studio.get(project);
+    if (!record) throw new Error(`${project.folder} is no project of the studio.`);
+    if (turns.isRunningIn(project) || (await chats.records(project)).some(({ id }) => isAtWork(id)))
       return BUSY;
-    if (project.external) await studio.forget(project.path);
+    const { path } = record;
+    if (record.external) await studio.forget(project);
     else {
-      await Promise.all([chats.closeProject(project.path), folders.close(project.path)]);
+      await Promise.all([chats.closeProject(project), folders.close(path)]);
       // The record stays, for a folder that is brought back from the trash.
-      await moveToTrash(project.path);
+      await moveToTrash(path);
     }
     for (const { routine } of routines.all())
-      if (routine.target_project === project.path) await routines.setEnabled(routine.id, false);
+      if (routine.target_project === path) await routines.setEnabled(routine.id, false);
     return OK;
   }
 
-  async function moveChat(chatId: string, from: string, to: string): Promise<StudioAnswer> {
+  async function moveChat(chatId: string, from: Project, to: Project): Promise<StudioAnswer> {
     const [source, target] = [studio.find(from), studio.find(to)];
     if (!source || !target || source === target)
       throw new Error("A chat moves between two projects of the studio.");
-    const records = await chats.records(source.path);
+    const records = await chats.records(from);
     const family = new Set([chatId]);
     for (const id of family) for (const agent of agentsOf(id, records)) family.add(agent.id);
     if ([...family].some(isAtWork)) return BUSY;
     const chatIds = [...family];
-    const works = await copyWorks(
-      chats,
-      { from: source.path, to: target.path, chatIds },
-      source === studio.loose,
-    );
+    const works = await copyWorks(chats, { from, to, chatIds }, source === studio.loose);
     try {
-      await chats.move(chatIds, source.path, target.path, works.rename);
+      await chats.move(chatIds, from, to, works.rename);
     } catch (error) {
       await works.undo();
       throw error;
     }
     await fileChanges.follow(chatIds, works.rename);
     await works.finish();
-    await studio.patch(source.path, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
-    studio.touch(target.path);
+    await studio.patch(from, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
+    studio.touch(to);
     return OK;
   }
 
@@ -104,31 +105,34 @@ export function studioChannels({
     "studio:pick-folder": (caller) => picker.pick(caller),
     "studio:adopt-folder": (_caller, folder, name, description) =>
       studio.adopt(folder, name ?? "", description ?? "").catch(failure),
-    "studio:update-project-meta": async (_caller, project, patch) => ({
-      ok: await studio.patch(project, patch),
+    "studio:move-chat": (_caller, chatId, from, to) =>
+      moveChat(chatId, known.at(from), known.at(to)).catch(failure),
+    ...inProject(known, {
+      "studio:update-project-meta": async (_caller, project, patch) => ({
+        ok: await studio.patch(project, patch),
+      }),
+      "studio:remove-project": (_caller, project) => remove(project).catch(failure),
+      "studio:list-context": async (_caller, project) => {
+        const [listing, programs] = await Promise.all([
+          threads.run(studioTasks.listContext, project.folder, chats.projectFolder(project)),
+          documentPrograms(),
+        ]);
+        return { ...listing, programs };
+      },
+      "studio:attach-context": async (caller, project) => {
+        let answer: StudioAnswer = OK;
+        for (const file of await picker.pickFiles(caller, { several: true }))
+          await attachDocument(project.folder, file).catch((error) => {
+            answer = failure(error);
+          });
+        return answer;
+      },
+      "studio:add-document": (_caller, project, name, content) =>
+        addDocument(project.folder, name, content).then(() => OK, failure),
+      "studio:read-instructions": (_caller, project) => readInstructions(project.folder, chats.seal(project)),
+      "studio:write-instructions": (_caller, project, text) =>
+        writeInstructions(project.folder, text, chats.seal(project)).then(() => OK, failure),
     }),
-    "studio:remove-project": (_caller, project) => remove(project).catch(failure),
-    "studio:move-chat": (_caller, chatId, from, to) => moveChat(chatId, from, to).catch(failure),
-    "studio:list-context": async (_caller, project) => {
-      const [listing, programs] = await Promise.all([
-        threads.run(studioTasks.listContext, project, chats.projectFolder(project)),
-        documentPrograms(),
-      ]);
-      return { ...listing, programs };
-    },
-    "studio:attach-context": async (caller, project) => {
-      let answer: StudioAnswer = OK;
-      for (const file of await picker.pickFiles(caller, { several: true }))
-        await attachDocument(project, file).catch((error) => {
-          answer = failure(error);
-        });
-      return answer;
-    },
-    "studio:add-document": (_caller, project, name, content) =>
-      addDocument(project, name, content).then(() => OK, failure),
-    "studio:read-instructions": (_caller, project) => readInstructions(project, chats.seal(project)),
-    "studio:write-instructions": (_caller, project, text) =>
-      writeInstructions(project, text, chats.seal(project)).then(() => OK, failure),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: ignore([]) };
 }

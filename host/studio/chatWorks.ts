@@ -6,11 +6,12 @@ import { makeFolder } from "../chats/makeFolder";
 import type { OpenChats } from "../chats/openChats";
 import { staysInside } from "../disk/followLinks";
 import { runRipgrep } from "../files/search/runRipgrep";
+import type { Project } from "../storage/knownProjects";
 import { withFreeName } from "./projectContext";
 
 interface Move {
-  from: string;
-  to: string;
+  from: Project;
+  to: Project;
   /** the chat's own id, and those of its agents' chats */
   chatIds: string[];
 }
@@ -56,8 +57,8 @@ export async function copyWorks(
   try {
     // Among the chats without a project, no user keeps documents.
     for (const place of isLoose ? [...places, ""] : places) {
-      const [source, target] = [join(from, place), join(to, place)];
-      if (!(await staysInside(source, from)) || !(await staysInside(target, to))) continue;
+      const [source, target] = [join(from.folder, place), join(to.folder, place)];
+      if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;
       for (const entry of await readdir(source, { withFileTypes: true }).catch(() => []))
         if (isNamed(entry, words)) {
           await makeFolder(target);

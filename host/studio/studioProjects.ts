@@ -39,7 +39,7 @@ const STORED: Fields = {
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
-  known: Pick<KnownProjects, "open" | "at" | "get" | "isThere">,
+  known: Pick<KnownProjects, "open" | "get" | "isThere">,
   reportDamage: (what: string) => void,
 ) {
   const file = join(dataDir, "studio.json");
@@ -72,12 +72,12 @@ export async function openStudioProjects(
     return Object.assign(record, { path, folderName: basename(path), external });
   }
 
-  const get = (path: string) => {
-    const project = known.at(resolve(path));
+  const get = (project: Project) => {
     const record = projects.get(project.id);
     return record && withFolder(project, record);
   };
-  const find = (path: string): StudioProject | undefined => (resolve(path) === looseRoot ? loose : get(path));
+  const find = (project: Project): StudioProject | undefined =>
+    project.folder === looseRoot ? loose : get(project);
 
   return {
     root,
@@ -117,8 +117,8 @@ export async function openStudioProjects(
       return add(project, { ...describe(path, name, description), external: true });
     },
 
-    async patch(path: string, patch: StudioProjectPatch): Promise<boolean> {
-      const project = find(path);
+    async patch(which: Project, patch: StudioProjectPatch): Promise<boolean> {
+      const project = find(which);
       const { name, description, pinned, archivedAt, pinnedChats } = patch;
       if (!project || !isSound(patch)) return false;
       if (project === loose && Object.keys(patch).some((key) => key !== "pinnedChats")) return false;
@@ -132,8 +132,8 @@ export async function openStudioProjects(
       return true;
     },
 
-    touch(path: string): void {
-      const project = get(path);
+    touch(which: Project): void {
+      const project = get(which);
       if (!project) return;
       const step = (time: number) => Math.floor(time / TOUCH_STEP_MS);
       const before = project.updatedAt;
@@ -141,8 +141,8 @@ export async function openStudioProjects(
       if (step(before) !== step(project.updatedAt)) save().catch(() => {});
     },
 
-    forget(path: string): Promise<void> {
-      projects.delete(known.at(path).id);
+    forget({ id }: Project): Promise<void> {
+      projects.delete(id);
       return save();
     },
   };

@@ -17,7 +17,8 @@ export function terminalsChannels({ projects, windows, ending }: TerminalService
   ending.before(() => terminals.close());
   ending.breaksOff("terminals", () => terminals.countBusy());
   const requests = {
-    "terminal:check-safety": ({ windowId }, command) => checkSafety(command, projects.of(windowId)),
+    "terminal:check-safety": ({ windowId }, command) =>
+      checkSafety(command, projects.of(windowId)?.folder ?? null),
     "terminal:reader": (caller, id) => terminals.readerOf(caller, id),
     "terminal:create": (caller, shell, args, options) => terminals.create(caller, shell, args, options),
     "terminal:detect-profiles": () => detectProfiles(),

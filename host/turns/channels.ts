@@ -3,17 +3,19 @@ import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
 import { type HistoryState, toAnswer } from "../chats/history/historyState";
 import { historyUpdate } from "../chats/historyChannels";
 import type { OpenChats } from "../chats/openChats";
+import type { KnownProjects, Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 import { followChats } from "./followChats";
 import type { OpenTurns } from "./openTurns";
 
 interface TurnServices {
   chats: OpenChats;
+  known: KnownProjects;
   turns: OpenTurns;
   windows: Windows;
 }
 
-export function turnsChannels({ chats, turns, windows }: TurnServices) {
+export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   const { unsent } = chats;
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
@@ -35,20 +37,21 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   async function admit<Answer>(
     caller: Caller,
     reservation: TurnReservation,
-    answer: (history: HistoryState) => Promise<Answer>,
+    answer: (history: HistoryState, project: Project) => Promise<Answer>,
   ): Promise<Answer> {
     const { chatId, token, cwd } = reservation;
-    await turns.reserve(reservation, caller);
+    const project = known.at(cwd);
+    await turns.reserve(project, reservation, caller);
     try {
-      (await chats.of(cwd)).expect(chatId);
-      return await answer(await chats.state(cwd, chatId));
+      (await chats.of(project)).expect(chatId);
+      return await answer(await chats.state(project, chatId), project);
     } catch (error) {
       turns.release(chatId, token);
       throw error;
     }
   }
 
-  async function findInChat(project: string, chatId: string, ids: string[]): Promise<string[]> {
+  async function findInChat(project: Project, chatId: string, ids: string[]): Promise<string[]> {
     try {
       const { messages } = await chats.state(project, chatId);
       const said = messages.filter(({ isUser }) => isUser);
@@ -60,10 +63,10 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   }
 
   const requests = {
-    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, toAnswer),
-    "history:prepare-turn": (caller, reservation, known) =>
-      admit(caller, reservation, (history) =>
-        historyUpdate(chats, reservation.cwd, reservation.chatId, history, known),
+    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, (history) => toAnswer(history)),
+    "history:prepare-turn": (caller, reservation, revision) =>
+      admit(caller, reservation, (history, project) =>
+        historyUpdate(chats, project, reservation.chatId, history, revision),
       ),
     "chat:release-turn": async (_caller, chatId, token) => {
       const turn = turns.running(chatId);
@@ -73,7 +76,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     "unsent:write": (page, chatId, message) => unsent.write(chatId, message, page),
     "unsent:send": (page, chatId, message) => unsent.send(chatId, message, page),
     "unsent:find-drafts": (page, project, chatId, copies) =>
-      unsent.findDrafts(chatId, copies, page, (ids) => findInChat(project, chatId, ids)),
+      unsent.findDrafts(chatId, copies, page, (ids) => findInChat(known.at(project), chatId, ids)),
     "unsent:take-back": async (page, chatId, id) =>
       turns.takeBack(chatId, id) ? unsent.takeBack(chatId, id, page) : null,
     "unsent:has-draft": (_caller, chatId) => unsent.hasDraft(chatId),

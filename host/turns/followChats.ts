@@ -16,10 +16,10 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
       // Whoever closes a tab doesn't know whether the chat goes with it.
       for (const page of change.isUnsent ? windows.list() : others())
-        windows.send(page, "chat:removed", { projectPath: project, chatId, why });
+        windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }
     if (isListChanged)
       for (const page of others())
-        windows.send(page, "remote-session:sessions-changed", { projectPath: project });
+        windows.send(page, "remote-session:sessions-changed", { projectPath: project.folder });
   });
 }

@@ -28,7 +28,7 @@ afterEach(() => vi.useRealTimers());
 
 const reserve = (token: string, page: Caller) => {
   const state = { is: "waiting" };
-  turns.reserve({ chatId: "c", token, prompt: `"${token}"`, cwd: "/p" }, page).then(
+  turns.reserve({ id: "/p", folder: "/p" }, { chatId: "c", token, prompt: `"${token}"` }, page).then(
     () => (state.is = "admitted"),
     (error: Error) => (state.is = error.message.split(":")[0]),
   );

@@ -6,7 +6,7 @@
 import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
 import type { Progress } from "../chats/unsentMessages";
-import { realFolder } from "../storage/realFolder";
+import type { Project } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 import { ChatTurns } from "./chatTurns";
 import type { RunningTurn, StopOptions, TurnListener, Turns } from "./turns";
@@ -31,8 +31,8 @@ export class OpenTurns implements Turns {
     return this.chats.get(chatId)?.running ?? null;
   }
 
-  isRunningIn(project: string): boolean {
-    return [...this.chats.values()].some(({ running }) => running?.project === project);
+  isRunningIn(project: Project): boolean {
+    return [...this.chats.values()].some(({ running }) => running?.project.id === project.id);
   }
 
   get runningCount(): number {
@@ -46,12 +46,13 @@ export class OpenTurns implements Turns {
 
   /** Resolves when the turn is admitted, and rejects when it's taken back before. */
   reserve(
-    { chatId, token, prompt, files = [], cwd, sentByUser }: TurnReservation,
+    project: Project,
+    { chatId, token, prompt, files = [], sentByUser }: Omit<TurnReservation, "cwd">,
     page: Caller,
   ): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);
     return turns.reserve(
-      { chatId, token, project: realFolder(cwd), page, ...(sentByUser && { userPrompt: prompt }) },
+      { chatId, token, project, page, ...(sentByUser && { userPrompt: prompt }) },
       prompt.trim() || files.join(", "),
     );
   }

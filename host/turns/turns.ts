@@ -1,13 +1,14 @@
 import type { PermissionResponse } from "../../contract";
 import type { Caller } from "../channels";
 import type { Progress } from "../chats/unsentMessages";
+import type { Project } from "../storage/knownProjects";
 
 /** A turn that was admitted and not yet released. */
 export interface RunningTurn {
   chatId: string;
   /** names the turn in the appends and the model requests that belong to it */
   token: string;
-  project: string;
+  project: Project;
   /** the page that runs it */
   page: Caller;
   /** what the user wrote; nothing when the program began the turn */

@@ -3,6 +3,7 @@ import type { HostModels } from "../models/hostModels";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 import type { Profile } from "./profile/openProfile";
 import type { Speech } from "./speech/createSpeech";
@@ -14,6 +15,7 @@ export interface VoiceServices {
   settings: Settings;
   vault: Vault;
   chats: OpenChats;
+  known: KnownProjects;
   callModel: CallModel;
   hostModels: HostModels;
   speech: Speech;

@@ -21,7 +21,7 @@ export function windowsChannels({ windows, projects, targets, quit, ending, turn
     if (windows.isOpen(windowId)) await projects.bind(windowId, project);
   };
   const requests = {
-    "window:get-project": ({ windowId }) => projects.of(windowId),
+    "window:get-project": ({ windowId }) => projects.of(windowId)?.folder ?? null,
     "window:save-project": ({ windowId }, project) => bind(windowId, project),
     "window:clear-project": ({ windowId }) => bind(windowId, null),
     "window:hold-project": (_caller, project, held) => {

@@ -48,7 +48,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
   }
   turns.onTurn({ admitted: () => {}, ended: ({ page }) => void setImmediate(openAgain, page) });
   known.onLeft(({ folder }, left) => {
-    const pages = windows.list().filter(({ windowId }) => projects.of(windowId) === folder);
+    const pages = windows.list().filter(({ windowId }) => projects.of(windowId)?.folder === folder);
     for (const page of pages) {
       // A page that is still loading finds by itself that another folder is there.
       if (folder === left && !ready.has(page.pageId)) continue;
@@ -63,7 +63,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     const folder = realFolder(dirname(filePath));
     const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
     const withProject = pages.filter(({ windowId }) => projects.of(windowId));
-    const holdsFile = ({ windowId }: Page) => isInside(folder, projects.of(windowId) as string);
+    const holdsFile = ({ windowId }: Page) => isInside(folder, projects.of(windowId)?.folder as string);
     return withProject.findLast(holdsFile) ?? withProject.at(-1) ?? pages.at(-1);
   }
 
@@ -90,7 +90,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
       const target = given && (await known.open(given)).folder;
       if (target) await makeRoomFor(target);
       const showing = (folder: string | null) =>
-        windows.list().find(({ windowId }) => (projects.of(windowId) || null) === folder);
+        windows.list().find(({ windowId }) => (projects.of(windowId)?.folder ?? null) === folder);
       const idle = target && (showing(target) ?? showing(null));
       if (idle) {
         show(idle, target);

@@ -10,9 +10,11 @@ export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
 
 /** Sends events to the pages that show this project, or that show none. Answers whether the user sees one of them. */
 export const tellProject =
-  (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, project: string | null) =>
+  (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, folder: string | null) =>
   <C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean => {
-    const pages = workingPages(windows).filter((page) => projects.of(page.windowId) === project);
+    const pages = workingPages(windows).filter(
+      (page) => (projects.of(page.windowId)?.folder ?? null) === folder,
+    );
     for (const page of pages) windows.send(page, channel, ...args);
     return pages.some(({ role }) => role === "main");
   };

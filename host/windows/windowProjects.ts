@@ -8,8 +8,7 @@ import type { Windows } from "./windows";
 
 /** Which project each window shows. A window has it again after a reload, and a restart. */
 export interface WindowProjects {
-  /** the folder in which the window's project is now */
-  of(windowId: string): string | null;
+  of(windowId: string): Project | null;
   /** null when the window shows no project any more. A folder that is no project of the user's isn't kept. */
   bind(windowId: string, folder: string | null): Promise<void>;
   /** gives a page that is no window its project, in memory only, until the answer is called */
@@ -79,7 +78,7 @@ export async function openWindowProjects(
   }
 
   return {
-    of: (windowId) => (lent.get(windowId) ?? shown.get(windowId)?.project)?.folder ?? null,
+    of: (windowId) => lent.get(windowId) ?? shown.get(windowId)?.project ?? null,
     bind: async (windowId, folder) => {
       const project = folder ? known.at(folder) : undefined;
       const before = shown.get(windowId);

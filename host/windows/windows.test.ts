@@ -69,7 +69,7 @@ test("a window that opens a new folder in a renamed project's place stays there"
   await mkdir(app);
   await known.open(app);
   await projects.bind("2", app);
-  expect([projects.of("1"), projects.of("2")]).toEqual([renamed, app]);
+  expect([projects.of("1")?.folder, projects.of("2")?.folder]).toEqual([renamed, app]);
 });
 
 test("projects that were renamed while the program was down are shown at each start, whoever takes their places", async () => {
@@ -91,7 +91,7 @@ test("projects that were renamed while the program was down are shown at each st
   await rename(aside, two);
   for (const _start of [1, 2]) {
     const { known, projects } = await start();
-    expect(["0", "1", "2"].map(projects.of)).toEqual([renamed, two, one]);
+    expect(["0", "1", "2"].map((id) => projects.of(id)?.folder)).toEqual([renamed, two, one]);
     await known.open(app);
   }
 });
@@ -108,7 +108,7 @@ test("a folder of the program's own is shown by a window, and remembered nowhere
   const changed = vi.fn();
   projects.onBind(changed);
   await projects.bind("3", own);
-  expect([projects.of("3"), projects.windows()]).toEqual([own, ["2"]]);
+  expect([projects.of("3")?.folder, projects.windows()]).toEqual([own, ["2"]]);
   expect(changed).not.toHaveBeenCalled();
   expect(onlyUsersProjects([{ path: own }, { path: users }])).toEqual([{ path: users }]);
 });

@@ -1,13 +1,11 @@
-import type { KnownProjects } from "../../host/storage/knownProjects";
-
-const at = (folder: string) => ({ id: folder, folder });
+import { type KnownProjects, projectIn } from "../../host/storage/knownProjects";
 
 /** For tests in which every project stays where it is. */
 export const unmovedProjects: KnownProjects = {
-  open: async (folder) => at(folder),
+  open: async (folder) => projectIn(folder),
   reserve: () => () => {},
-  at,
-  get: at,
+  at: projectIn,
+  get: projectIn,
   isThere: () => true,
   all: () => [],
   readMark: () => undefined,

@@ -20,7 +20,7 @@ afterAll(() => rm(root, { recursive: true }));
 
 const surroundings = () => {
   const place = { isProjectThere: () => true, toolOutput: () => projectDir };
-  return { projectDir, paths: createChatPaths(projectDir, place, async () => []) };
+  return { project: { folder: projectDir }, paths: createChatPaths(projectDir, place, async () => []) };
 };
 
 /** What "Always Allow" gives for a command, with the user's choice of words or without one. */

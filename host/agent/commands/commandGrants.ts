@@ -49,7 +49,7 @@ export async function allowablePrograms(
   command: string,
   surroundings: Surroundings,
 ): Promise<AllowableProgram[]> {
-  const { calls: named = [], filters } = readLine(command, surroundings.projectDir);
+  const { calls: named = [], filters } = readLine(command, surroundings.project.folder);
   const all = [...named, ...filters];
   const calls = all.filter((call) => !onlyFilters(call));
   const freedoms = calls.map(freedomOf);
@@ -83,7 +83,7 @@ export async function isCommandGranted(
   grants: CommandGrants,
   surroundings: Surroundings,
 ): Promise<boolean> {
-  const allowed = findAllowed(command, grants, surroundings.projectDir);
+  const allowed = findAllowed(command, grants, surroundings.project.folder);
   return allowed !== null && !(await leadsOut(allowed, surroundings));
 }
 

@@ -10,7 +10,11 @@ it.runIf(process.platform === "win32")(
     const paths = createChatPaths(projectDir, place, async () => []);
     const inBash = `/${projectDir[0].toLowerCase()}${projectDir.slice(2).replaceAll("\\", "/")}`;
     const runs = (command: string) =>
-      isCommandGranted(command, { starts: ["npm test", "cat"], lines: [] }, { projectDir, paths });
+      isCommandGranted(
+        command,
+        { starts: ["npm test", "cat"], lines: [] },
+        { project: { folder: projectDir }, paths },
+      );
     expect(await runs(`cd ${inBash} && npm test`)).toBe(true);
     expect(await runs(`cat ${inBash}/package.json`)).toBe(true);
     expect(await runs("cat /c/windows/win.ini")).toBe(false);

@@ -3,6 +3,7 @@ import { homedir } from "node:os";
 import { isAbsolute, parse, resolve, sep } from "node:path";
 import { followLinks } from "../../disk/followLinks";
 import { inFormOfSystem } from "../../disk/writtenPath";
+import type { Project } from "../../storage/knownProjects";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { AllowedCall } from "./commandGrants";
 import { textOf } from "./programs";
@@ -14,14 +15,14 @@ const PATTERN = `${SPECIAL}*`;
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {
-  projectDir: string;
+  project: Pick<Project, "folder">;
   paths: Pick<ChatPaths, "placeOutside" | "isOpenToRead">;
 }
 
 /** Whether words that the user hasn't seen name a place outside the project, or one that can't be told. */
 export async function leadsOut(
   allowed: AllowedCall[],
-  { projectDir, paths }: Surroundings,
+  { project: { folder: projectDir }, paths }: Surroundings,
 ): Promise<boolean> {
   const isOutside = async (path: string): Promise<boolean> => {
     const place = path === NOWHERE ? null : await paths.placeOutside(path);

@@ -95,7 +95,7 @@ it("lets no line pass in which bash starts another program or writes a file", as
   const paths = { placeOutside: async () => null, isOpenToRead: async () => true };
   const passed: string[] = [];
   for (const line of new Set(lines(6000)))
-    if (await isCommandGranted(line, grants, { projectDir: cwd, paths })) passed.push(line);
+    if (await isCommandGranted(line, grants, { project: { folder: cwd }, paths })) passed.push(line);
   const input = [...passed, "evil"].map((line) => `${line}\0`).join("");
   spawnSync("bash", ["--norc", "-c", WATCH], { cwd, input, env: { ...process.env, STARTED: started } });
 

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import type { Chats } from "../../chats/chats";
+import { projectIn } from "../../storage/knownProjects";
 import { searchHistory } from "./searchHistory";
 
 it("tells other models nothing that was said to a model on this machine", async () => {
@@ -34,7 +35,7 @@ it("tells other models nothing that was said to a model on this machine", async 
   const search = (reader: string | undefined, chatId?: string) =>
     searchHistory(
       { query: "swordfish", chatId, scope: "all" },
-      { chats, project, projects: [], ...(reader && { reader }) },
+      { chats, project: projectIn(project), projects: [], ...(reader && { reader }) },
     );
   const found = async (reader?: string) =>
     [...(await search(reader)).matchAll(/swordfish (\w+)/g)].map(([, chatId]) => chatId);

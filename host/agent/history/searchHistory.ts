@@ -1,5 +1,6 @@
 import type { Chats } from "../../chats/chats";
 import { isLocalChat } from "../../chats/mayReadChat";
+import type { Project } from "../../storage/knownProjects";
 import { chatText } from "./chatText";
 
 export interface HistorySearch {
@@ -11,9 +12,9 @@ export interface HistorySearch {
 
 export interface HistoryPlaces {
   chats: Chats;
-  project: string;
+  project: Project;
   /** every project that was opened lately */
-  projects: string[];
+  projects: Project[];
   /** the chat that asks. Only one with a model on this machine gets to read what was said to such a model. */
   reader?: string;
 }
@@ -28,7 +29,7 @@ export async function searchHistory(
   { chats, project, projects, reader }: HistoryPlaces,
 ): Promise<string> {
   const readsAll = reader !== undefined && (await isLocalChat(chats.folder(project, reader)));
-  const isClosed = async (place: string, id: string): Promise<boolean> => {
+  const isClosed = async (place: Project, id: string): Promise<boolean> => {
     if (readsAll || id === reader) return false;
     const parent = (await chats.record(place, id))?.parentSessionId;
     const read = [id, parent].flatMap((one) => (one ? isLocalChat(chats.folder(place, one)) : []));
@@ -55,7 +56,7 @@ export async function searchHistory(
       const found = chatText(await chats.history(place, id)).flatMap((one) => extracts(one, words));
       if (found.length)
         hits.push(
-          `chat_id ${id} "${title}" (${place}, ${new Date(updatedAt).toISOString().slice(0, 10)})\n${found.slice(0, 3).join("\n…\n")}`,
+          `chat_id ${id} "${title}" (${place.folder}, ${new Date(updatedAt).toISOString().slice(0, 10)})\n${found.slice(0, 3).join("\n…\n")}`,
         );
       if (hits.length >= MOST_HITS) return hits.join("\n\n");
     }
@@ -63,7 +64,7 @@ export async function searchHistory(
   return hits.join("\n\n") || "Nothing was found.";
 }
 
-async function findProject(chatId: string, places: string[], chats: Chats): Promise<string | undefined> {
+async function findProject(chatId: string, places: Project[], chats: Chats): Promise<Project | undefined> {
   for (const place of places) if (await chats.record(place, chatId).catch(() => null)) return place;
   return undefined;
 }

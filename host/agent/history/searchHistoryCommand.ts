@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { isRecord, PermissionMode } from "../../../contract";
 import { OpenChats } from "../../chats/openChats";
+import { projectIn } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { type HistorySearch, searchHistory } from "./searchHistory";
 
@@ -25,8 +26,8 @@ const text = await searchHistory(
   { chatId: values.chat, query: values.query, scope: values.scope as HistorySearch["scope"] },
   {
     chats,
-    project: process.env.VANTRE_PROJECT ?? process.cwd(),
-    projects: recent.map(({ path }) => String(path)),
+    project: projectIn(process.env.VANTRE_PROJECT ?? process.cwd()),
+    projects: recent.map(({ path }) => projectIn(String(path))),
   },
 );
 process.stdout.write(`${text}\n`);

@@ -126,7 +126,7 @@ async function withHooks(
       : content.map((part) => (part.type === "text" ? part.text : "")).join("\n");
   const added = await services.hooks.run(
     { event: "tool_after", toolName: name, toolInput: input ?? {}, output, success: !is_error },
-    services.actor.projectDir,
+    services.actor.project,
     signal,
   );
   return added ? withWords(outcome, added, services) : outcome;
@@ -309,8 +309,8 @@ function prepare(
 }
 
 /** A file written there would make its folder anew, beside the project that was renamed or is away meanwhile. */
-function expectProject({ projectDir, paths }: Actor): void {
-  if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: projectDir }));
+function expectProject({ project, paths }: Actor): void {
+  if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: project.folder }));
 }
 
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>

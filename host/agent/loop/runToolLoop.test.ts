@@ -42,7 +42,7 @@ const echo = tool("Echo", ({ say }) => ({ run: () => ({ raw: say }) }));
 const actorIn = (projectDir: string) =>
   ({
     chatId: "c",
-    projectDir,
+    project: { folder: projectDir },
     mode: () => 4,
     paths: { isProjectThere: () => existsSync(projectDir) },
   }) as unknown as Actor;

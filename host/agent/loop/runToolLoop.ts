@@ -1,6 +1,7 @@
 import { type ModelPreset, type RequestUsage, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import { linkedAbort } from "../../async/linkedAbort";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
+import type { Project } from "../../storage/knownProjects";
 import type { Actor } from "../actor";
 import type { AgentHooks } from "../agentHooks";
 import type { Consent } from "../permissions/consent";
@@ -31,7 +32,7 @@ export interface ToolLoop {
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
   /** whose hooks see the user's messages, also where there is no actor */
-  projectDir?: string;
+  project?: Project;
   /** asked before each round, since tools come and go */
   tools(): Promise<Tool[]>;
   steering: Steering;
@@ -87,8 +88,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     if (!injections.length) return;
     for (const { blocks, typed: prompt } of injections) {
       const added =
-        prompt &&
-        (await loop.hooks.run({ event: "user_message_submitted", prompt }, loop.projectDir, signal));
+        prompt && (await loop.hooks.run({ event: "user_message_submitted", prompt }, loop.project, signal));
       conversation.add(asRequest({ role: "user", content: withText(blocks, added) }));
     }
     emit({ userInjectionApplied: true, appliedInjectionIds: injections.map(({ id }) => id) });

@@ -1,5 +1,6 @@
 import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import type { Project } from "../../storage/knownProjects";
 
 /** The modes in force. A change counts at once, also for agents that outlive the turn that started them. */
 export interface ChatModes {
@@ -7,9 +8,9 @@ export interface ChatModes {
    * Takes the mode that a request brings, but never more than the chat's stored one: the user may have
    * lowered that while the request was prepared.
    */
-  begin(project: string, chatId: string, mode?: PermissionMode): Promise<void>;
+  begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
   /** Reads the stored mode of a chat that no request has begun in yet. */
-  know(project: string, chatId: string): Promise<void>;
+  know(project: Project, chatId: string): Promise<void>;
   of(chatId: string): PermissionMode;
   onChange(listener: () => void): void;
 }

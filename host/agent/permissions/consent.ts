@@ -1,5 +1,6 @@
 import { type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import type { Project } from "../../storage/knownProjects";
 import { type Actor, ownerChat } from "../actor";
 import { grantsOf, isGranted } from "./grants";
 import type { McpRules } from "./mcpRules";
@@ -37,7 +38,7 @@ export interface Consent {
   keepGrants(
     info: PermissionInfo,
     answer: PermissionResponse,
-    project: string,
+    project: Project,
     chatId: string,
   ): Promise<void>;
 }
@@ -51,8 +52,8 @@ export function createConsent(
   async function isAllowedBefore(info: PermissionInfo, actor: Actor): Promise<boolean> {
     if (info.type === "mcp_tool") return mcpRules.isAllowed(info);
     const [project, record] = await Promise.all([
-      projectGrants.load(actor.projectDir),
-      chats.record(actor.projectDir, ownerChat(actor)),
+      projectGrants.load(actor.project),
+      chats.record(actor.project, ownerChat(actor)),
     ]);
     const granted = { project, commands: record?.allowedCommands ?? [], chat: record?.grants ?? [] };
     return isGranted(info, granted, actor);
@@ -68,7 +69,7 @@ export function createConsent(
       const answer = await requests.ask(
         {
           chatId: actor.chatId,
-          projectPath: actor.projectDir,
+          projectPath: actor.project.folder,
           permissionInfo: info,
           toolCall: call,
           ...(actor.agent && {
@@ -86,7 +87,7 @@ export function createConsent(
         return answer.userAnswers?.length || answer.userAnswer
           ? { kind: "answered", result: answersText(info, answer) }
           : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
-      await consent.keepGrants(info, answer, actor.projectDir, ownerChat(actor));
+      await consent.keepGrants(info, answer, actor.project, ownerChat(actor));
       return answer.customResult === undefined
         ? { ...unlessLowered(info, actor), isAnswered: true }
         : { kind: "settled", result: answer.customResult };

@@ -8,6 +8,7 @@ import type {
 } from "../../../contract";
 import type { Settings } from "../../settings/openSettings";
 import { createSaver } from "../../storage/createSaver";
+import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
@@ -49,7 +50,7 @@ export interface PermissionRequests {
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
   /** the same for a window that shows it; one that a lost page left behind can answer itself from then on */
-  show(project: string, chatId: string): Promise<PermissionRequest | null>;
+  show(project: Project, chatId: string): Promise<PermissionRequest | null>;
   /** hands out a question that nobody waits for, once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
   /** forgets a question that nobody waits for */

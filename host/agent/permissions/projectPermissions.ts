@@ -1,8 +1,8 @@
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import type { ProjectPermissions } from "../../../contract";
 import { fromHome } from "../../disk/fromHome";
 import { createSaver } from "../../storage/createSaver";
-import type { KnownProjects } from "../../storage/knownProjects";
+import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
 import { isInside } from "../paths/chatPaths";
@@ -12,10 +12,10 @@ import { isInside } from "../paths/chatPaths";
  * project, it would come along with any project that somebody else made.
  */
 export interface ProjectGrants {
-  load(project: string): Promise<ProjectPermissions>;
-  grant(project: string, kind: "bash" | "directory", value: string): Promise<void>;
-  remove(project: string, kind: "bash" | "directory", value: string): Promise<void>;
-  onChange(listener: (project: string) => void): void;
+  load(project: Project): Promise<ProjectPermissions>;
+  grant(project: Project, kind: "bash" | "directory", value: string): Promise<void>;
+  remove(project: Project, kind: "bash" | "directory", value: string): Promise<void>;
+  onChange(listener: (project: Project) => void): void;
 }
 
 interface Stored {
@@ -27,37 +27,32 @@ const STORED: Fields = { "*": { "allowedCommands?": ["string"], "allowedDirector
 
 const LIST = { bash: "allowedCommands", directory: "allowedDirectories" } as const;
 
-export function openProjectGrants(
-  dataDir: string,
-  known: Pick<KnownProjects, "at">,
-  reportDamage: (what: string) => void,
-): ProjectGrants {
+export function openProjectGrants(dataDir: string, reportDamage: (what: string) => void): ProjectGrants {
   const path = join(dataDir, "project-permissions.json");
   const reading = readRecordFile(path, reportDamage, STORED) as Promise<Record<string, Stored>>;
   let projects: Record<string, Stored> = {};
-  const listeners: ((project: string) => void)[] = [];
+  const listeners: ((project: Project) => void)[] = [];
   const save = createSaver(path, () => JSON.stringify(projects, null, 2));
 
   async function change(
-    project: string,
+    project: Project,
     kind: "bash" | "directory",
     edit: (values: string[]) => string[],
   ): Promise<void> {
     projects = await reading;
-    const key = known.at(project).id;
-    const stored = projects[key] ?? {};
-    projects[key] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
+    const stored = projects[project.id] ?? {};
+    projects[project.id] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
     await save();
-    for (const listener of listeners) listener(resolve(project));
+    for (const listener of listeners) listener(project);
   }
 
   return {
-    load: async (project) => {
-      const stored = (await reading)[known.at(project).id] ?? {};
+    load: async ({ id, folder: own }) => {
+      const stored = (await reading)[id] ?? {};
       const { allowedCommands = [], allowedDirectories = [] } = stored;
       return {
         allowedCommands,
-        allowedDirectories: [project, ...allowedDirectories.filter((folder) => folder !== project)],
+        allowedDirectories: [own, ...allowedDirectories.filter((folder) => folder !== own)],
         fileEditingAllowed: false,
         screenshotAllowed: false,
       };

@@ -1,5 +1,6 @@
 import type { PermissionInfo, PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
 import type { Caller } from "../../channels";
+import type { Project } from "../../storage/knownProjects";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import type { AgentHooks } from "../agentHooks";
@@ -23,7 +24,7 @@ export interface ResumeServices {
   tools: ToolTable;
   modes: ChatModes;
   callRecords: CallRecords;
-  pathsOf(projectDir: string, chatId: string): Actor["paths"];
+  pathsOf(project: Project, chatId: string): Actor["paths"];
 }
 
 /**
@@ -33,7 +34,7 @@ export interface ResumeServices {
 export interface ResumePermission {
   resume(
     page: Caller,
-    project: string,
+    project: Project,
     chatId: string,
     answer: PermissionResponse,
   ): Promise<ResumedPermission>;
@@ -86,7 +87,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       await modes.begin(project, chatId);
       const actor: Actor = {
         chatId,
-        projectDir: project,
+        project,
         page,
         paths: pathsOf(project, chatId),
         mode: () => modes.of(chatId),

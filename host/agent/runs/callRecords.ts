@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { RecordedCall, RecordedCalls } from "../../../contract";
 import { withoutChangedLines } from "../../../contract/withoutChangedLines";
 import type { Chats } from "../../chats/chats";
+import type { Project } from "../../storage/knownProjects";
 import type { LoopEvent } from "../loop/events";
 
 /**
@@ -12,8 +13,8 @@ import type { LoopEvent } from "../loop/events";
  */
 export interface CallRecords {
   /** Notes the calls among the events. Without a reply they join the turn that is on record. */
-  recorder(project: string, chatId: string, replyId?: string): (event: LoopEvent) => void;
-  read(project: string, chatId: string): Promise<RecordedCalls>;
+  recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
+  read(project: Project, chatId: string): Promise<RecordedCalls>;
 }
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
@@ -23,12 +24,13 @@ const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 
 export function createCallRecords(chats: Pick<Chats, "folder">, reportFailure = console.error): CallRecords {
-  const pathOf = (project: string, chatId: string) => join(chats.folder(project, chatId).path, "calls.jsonl");
+  const pathOf = (project: Project, chatId: string) =>
+    join(chats.folder(project, chatId).path, "calls.jsonl");
   /** whose calls each chat's file holds */
   const replyIds = new Map<string, string>();
 
   /** Not left to the loop: the line is in the file before the call does anything. */
-  function write(project: string, chatId: string, line: Line): void {
+  function write(project: Project, chatId: string, line: Line): void {
     const isNewTurn = line.replyId !== undefined && replyIds.get(chatId) !== line.replyId;
     const flags = O_WRONLY | O_CREAT | O_NOFOLLOW | (isNewTurn ? O_TRUNC : O_APPEND);
     const file = openSync(pathOf(project, chatId), flags, 0o600);

@@ -1,6 +1,7 @@
 import type { LLMRequestPayload, ModelPreset } from "../../../contract";
 import type { Caller } from "../../channels";
 import { shortAnswerLimit } from "../../models/callOptions";
+import type { Project } from "../../storage/knownProjects";
 import type { Turns } from "../../turns/turns";
 import type { Page, Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
@@ -20,6 +21,7 @@ import type { createTurnNews } from "./turnNews";
 interface Run {
   id: string;
   chatId?: string;
+  project?: Project;
   page: Caller;
   preset: ModelPreset;
   steering: Steering;
@@ -31,7 +33,7 @@ interface Run {
 
 export interface Runs {
   /** Takes the request; its events follow the answer to the call. */
-  start(page: Caller, request: LLMRequestPayload): void;
+  start(page: Caller, request: LLMRequestPayload, project?: Project): void;
   abort(requestId: string): void;
   /** ends all that runs for a chat */
   abortChat(chatId: string): Promise<void>;
@@ -47,7 +49,7 @@ export interface RunServices {
   windows: Windows;
   turns: Pick<Turns, "setProgress" | "onCalledBack">;
   runLoop: RunLoop;
-  pathsOf(projectDir: string, chatId: string): Actor["paths"];
+  pathsOf(project: Project, chatId: string): Actor["paths"];
   modes: ChatModes;
   callRecords: CallRecords;
   withPromptHooks: ReturnType<typeof createPromptHooks>;
@@ -79,14 +81,15 @@ export function createRuns({
   }
 
   async function actorOf(run: Run, request: LLMRequestPayload): Promise<Actor | undefined> {
-    const { projectDir, chatId, disableTools, disableDAGTools, skillSearch, benchmarkMode } = request;
-    if (!projectDir || !chatId || disableTools) return undefined;
-    await modes.begin(projectDir, chatId, request.permissionMode);
+    const { project } = run;
+    const { chatId, disableTools, disableDAGTools, skillSearch, benchmarkMode } = request;
+    if (!project || !chatId || disableTools) return undefined;
+    await modes.begin(project, chatId, request.permissionMode);
     return {
       chatId,
-      projectDir,
+      project,
       page: run.page,
-      paths: pathsOf(projectDir, chatId),
+      paths: pathsOf(project, chatId),
       models: agentModelsOf(request),
       options: { disableDAGTools, skillSearch, benchmarkMode },
       mode: () => modes.of(chatId),
@@ -97,12 +100,10 @@ export function createRuns({
     // Events that come before the call's answer would never reach the screen.
     await new Promise(setImmediate);
     await before?.ended;
-    const { id, page, preset, steering, abort } = run;
-    const { projectDir, chatId, assistantMsgId } = request;
+    const { id, project, page, preset, steering, abort } = run;
+    const { chatId, assistantMsgId } = request;
     const record =
-      projectDir && chatId && assistantMsgId
-        ? callRecords.recorder(projectDir, chatId, assistantMsgId)
-        : undefined;
+      project && chatId && assistantMsgId ? callRecords.recorder(project, chatId, assistantMsgId) : undefined;
     const send = (event: LoopEvent) => {
       record?.(event);
       if (!run.isMuted) windows.send(page, "llm:response", { id, ...event });
@@ -116,11 +117,10 @@ export function createRuns({
         helper: request.helperModelPreset,
         standIn: request.standInPreset && sizedFor(request, request.standInPreset),
         messages: await withPromptHooks(request, abort.signal),
-        projectDir,
+        project,
         actor,
         givesWay: request.utilityRequest,
-        worksFor:
-          projectDir && chatId && !request.utilityRequest ? { chatId, project: projectDir } : undefined,
+        worksFor: project && chatId && !request.utilityRequest ? { chatId, project } : undefined,
         news:
           actor && token
             ? () => newsOf({ chatId: actor.chatId, token, page, paths: actor.paths })
@@ -153,7 +153,7 @@ export function createRuns({
   });
 
   return {
-    start(page, request) {
+    start(page, request, project) {
       const { id, modelPreset, messages } = request;
       if (typeof id !== "string" || !modelPreset?.model || !Array.isArray(messages))
         throw new Error("The request names no model or no messages.");
@@ -166,6 +166,7 @@ export function createRuns({
       const run: Run = {
         id,
         chatId: request.chatId,
+        project,
         page,
         preset: sizedFor(request, modelPreset),
         steering: new Steering((message, progress) => {

@@ -1,9 +1,10 @@
 import type { ChatMessage, ResponseContentItem, StopReason } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import type { Project } from "../../storage/knownProjects";
 
 export interface AgentChat {
   id: string;
-  project: string;
+  project: Project;
   prompt: string;
   modelLabel: string;
   startedAt: Date;

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { ModelPreset, TaskStatus } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Settings } from "../../settings/openSettings";
+import type { Project } from "../../storage/knownProjects";
 import type { Turns } from "../../turns/turns";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
@@ -60,7 +61,7 @@ export interface AgentServices {
   tasks: Tasks;
   notifications: Notifications;
   runLoop: RunLoop;
-  pathsOf(projectDir: string, chatId: string): Actor["paths"];
+  pathsOf(project: Project, chatId: string): Actor["paths"];
 }
 
 export function createAgents(services: AgentServices): Agents {

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { HISTORY_FILE } from "../../chats/history/openHistories";
 import { OpenChats } from "../../chats/openChats";
+import { projectIn } from "../../storage/knownProjects";
 import { Windows } from "../../windows/windows";
 import { followDeletedChats } from "./deletedChats";
 import { openTasks } from "./tasks";
@@ -18,8 +19,9 @@ beforeEach(async () => {
 });
 afterEach(() => rm(project, { recursive: true, force: true }));
 
+const here = () => projectIn(project);
 const add = (id: string, parentSessionId?: string) =>
-  chats.create(project, {
+  chats.create(here(), {
     id,
     title: id,
     ...(parentSessionId && { parentSessionId, sessionType: "headless" }),
@@ -28,22 +30,22 @@ const add = (id: string, parentSessionId?: string) =>
 async function clearLeft(): Promise<void> {
   const tasks = await openTasks(join(project, "data"), new Windows());
   const agent = { tasks, runs: { abortChat: async () => {} }, notifications: { clear: () => {} } };
-  await followDeletedChats({ chats, agent, reportDamage: console.error })(project);
+  await followDeletedChats({ chats, agent, reportDamage: console.error })(here());
 }
-const ids = async () => (await chats.records(project)).map(({ id }) => id).sort();
+const ids = async () => (await chats.records(here())).map(({ id }) => id).sort();
 
 it("clears agents' chats that nobody can reach, and no others", async () => {
   const [ofThere, left, inTab, shown, copied, stopped] = Array.from({ length: 6 }, () => randomUUID());
   for (const id of ["there", "gone"]) await add(id);
   await add(ofThere, "there");
   for (const id of [left, inTab, shown, copied, stopped]) await add(id, "gone");
-  await chats.change(project, shown, () => ({ isOpen: true }));
-  await writeFile(join(chats.projectFolder(project), "layout.json"), JSON.stringify({ tabs: [inTab] }));
+  await chats.change(here(), shown, () => ({ isOpen: true }));
+  await writeFile(join(chats.projectFolder(here()), "layout.json"), JSON.stringify({ tabs: [inTab] }));
   await add("copy");
   // The id lies across two pieces of the file.
   const history = `${"x".repeat(64 * 1024 - 3)}${copied} "call_7"`;
-  await writeFile(join(chats.folder(project, "copy").path, HISTORY_FILE), history);
-  await rm(chats.folder(project, "gone").path, { recursive: true });
+  await writeFile(join(chats.folder(here(), "copy").path, HISTORY_FILE), history);
+  await rm(chats.folder(here(), "gone").path, { recursive: true });
 
   const task = { id: "agent-1", sessionId: "gone", childSessionId: stopped, toolCallId: "call_7" };
   await mkdir(join(project, "data/tasks"), { recursive: true });
@@ -54,14 +56,14 @@ it("clears agents' chats that nobody can reach, and no others", async () => {
 
   await clearLeft();
   expect(await ids()).toEqual([ofThere, inTab, shown, copied, stopped, "copy", "there"].sort());
-  expect(await chats.record(project, copied)).toMatchObject({ parentSessionId: "copy" });
+  expect(await chats.record(here(), copied)).toMatchObject({ parentSessionId: "copy" });
 });
 
 it("clears nothing where the chats can't be listed", async () => {
   await add("gone");
   await add("left", "gone");
-  await rm(chats.folder(project, "gone").path, { recursive: true });
-  const folder = chats.projectFolder(project);
+  await rm(chats.folder(here(), "gone").path, { recursive: true });
+  const folder = chats.projectFolder(here());
   await rm(folder, { recursive: true });
   await writeFile(folder, "");
   await expect(clearLeft()).rejects.toThrow("ENOTDIR");

@@ -14,6 +14,7 @@ import { ANY_UUID, layoutsIn } from "../../chats/homes";
 import { ignoreMissing } from "../../chats/ignoreMissing";
 import type { OpenChats } from "../../chats/openChats";
 import { CHAT_FILE } from "../../chats/records/chatRecords";
+import type { Project } from "../../storage/knownProjects";
 import type { Runs } from "../runs/runs";
 import type { Notifications } from "./notifications";
 import type { Tasks } from "./tasks";
@@ -36,7 +37,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
       clearAfter(project, chatId).catch((error: Error) => reportDamage(error.message));
   });
 
-  async function clearAfter(project: string, chatId: string): Promise<void> {
+  async function clearAfter(project: Project, chatId: string): Promise<void> {
     // Whoever still works would write into what is deleted here.
     await Promise.all([runs.abortChat(chatId), tasks.stopAll(chatId)]);
     // The chat may have gone with its whole project.
@@ -48,7 +49,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /** Answers the agents that a copy has taken over. */
-  async function removeUnlessCopied(project: string, agents: ListedChat[]): Promise<Set<string>> {
+  async function removeUnlessCopied(project: Project, agents: ListedChat[]): Promise<Set<string>> {
     const copies = await findCopies(project, agents);
     for (const { id } of agents) {
       const parentSessionId = copies.get(id);
@@ -59,7 +60,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   }
 
   /** By the agent: the copy of its chat. That's younger than the agent, and names it or its call. */
-  async function findCopies(project: string, agents: ListedChat[]): Promise<Map<string, string>> {
+  async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
     const oldest = Math.min(...agents.map(({ createdAt }) => createdAt));
@@ -79,7 +80,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
         status === "cancelled" && childSessionId && toolCallId ? [[childSessionId, toolCallId]] : [],
       );
 
-  return async function clearLeft(project: string): Promise<void> {
+  return async function clearLeft(project: Project): Promise<void> {
     if (!existsSync(chats.projectFolder(project))) return;
     // Fails where the chats can't be listed, and then nothing counts as deleted.
     await (await chats.of(project)).reconcile();

@@ -6,6 +6,8 @@ import { createErrands } from "./errands";
 
 const page = { pageId: "page" } as never;
 
+const PROJECT = { id: "/", folder: "/" };
+
 function open() {
   const turns = new OpenTurns({ broadcast: () => {}, send: () => {} } as never);
   const stopped: string[] = [];
@@ -13,7 +15,7 @@ function open() {
   const write = async (chatId: string, token: string) => {
     const running = turns.running(chatId);
     if (running) turns.release(chatId, running.token);
-    await turns.reserve({ chatId, token, prompt: "Go", cwd: "/", sentByUser: true } as never, page);
+    await turns.reserve(PROJECT, { chatId, token, prompt: "Go", sentByUser: true }, page);
   };
   return { turns, stopped, write, errands: createErrands(turns) };
 }

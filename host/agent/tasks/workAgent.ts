@@ -40,7 +40,7 @@ export async function workAgent(
 ): Promise<AgentOutcome> {
   const { taskId, chatId, name, prompt, preset, mostCalls, parent, startedAt, steering, signal } = work;
   const { chats, tasks, notifications, runLoop, pathsOf } = services;
-  const project = parent.projectDir;
+  const { project } = parent;
   const live = liveAgent(
     { id: chatId, project, prompt, modelLabel: preset.name, startedAt },
     taskId,
@@ -59,12 +59,12 @@ export async function workAgent(
         preset,
         standIn: parent.models?.mode === "helper" ? parent.models.main : undefined,
         messages: [
-          { role: "system", content: instructions(project) },
+          { role: "system", content: instructions(project.folder) },
           { role: "user", content: prompt },
         ],
         actor: {
           chatId,
-          projectDir: project,
+          project,
           mode: parent.mode,
           options: parent.options,
           paths: pathsOf(project, chatId),

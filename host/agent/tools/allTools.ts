@@ -1,5 +1,6 @@
 import type { Chats } from "../../chats/chats";
 import type { Vault } from "../../settings/openVault";
+import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { Windows } from "../../windows/windows";
 import type { Agents } from "../tasks/agents";
@@ -39,7 +40,7 @@ export interface ToolServices extends BashServices {
   agents: Agents;
   /** folders that were opened lately */
   errands: Errands;
-  recentProjects(): string[];
+  recentProjects(): Project[];
 }
 
 export const allTools = (services: ToolServices): Tool[] => {

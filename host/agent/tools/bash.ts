@@ -49,7 +49,7 @@ export const createBash = (services: BashServices): Tool => ({
       throw new ToolError(
         `Commands with ${substitution} aren't run, because what they do can't be told beforehand. Run the inner command first and put its output in, or use a pipe or a file.`,
       );
-    const dangerReason = findDanger(command, context.projectDir);
+    const dangerReason = findDanger(command, context.project.folder);
     const programs = dangerReason ? [] : await allowablePrograms(command, context);
     const script = dangerReason ? undefined : workingScriptOf(command);
     const isCovered = script !== undefined && (await mayStart(context.paths, context.paths.resolve(script)));
@@ -73,7 +73,7 @@ export const createBash = (services: BashServices): Tool => ({
 });
 
 /** Colours would cost the model more than the words that they are on. */
-const environmentOf = ({ projectDir }: ToolContext) => ({ VANTRE_PROJECT: projectDir, NO_COLOR: "1" });
+const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.folder, NO_COLOR: "1" });
 
 async function startInBackground(
   command: string,
@@ -83,7 +83,7 @@ async function startInBackground(
   const { id, outputFile } = await backgroundCommands.start({
     command,
     env: environmentOf(context),
-    cwd: context.projectDir,
+    cwd: context.project.folder,
     chatId: context.chatId,
     toolCallId: context.callId,
     outputFile: () => context.paths.outputFile(`${context.callId}.txt`),
@@ -127,9 +127,9 @@ async function waitFor(
   context: ToolContext,
   shells: Shells,
 ): Promise<ToolResult> {
-  const { signal, projectDir, callId } = context;
+  const { signal, project, callId } = context;
   signal.throwIfAborted();
-  const command = shells.run({ text, cwd: projectDir, env: environmentOf(context) });
+  const command = shells.run({ text, cwd: project.folder, env: environmentOf(context) });
   const finish = collectOutput(command, () => context.paths.outputFile(`${callId}.txt`), context.showOutput);
   let late = false;
   const timer = setTimeout(() => {

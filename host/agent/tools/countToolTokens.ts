@@ -1,18 +1,25 @@
 import type { ToolTokensQuery } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import { fileTasks } from "../../files/threadTasks";
+import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { ToolTable } from "./toolTable";
 
 /** Tells what the tools of a request would take in the model's window. */
-export function countToolTokens(tools: ToolTable, chats: Chats, threads: Threads) {
+export function countToolTokens(
+  tools: ToolTable,
+  chats: Chats,
+  known: Pick<KnownProjects, "at">,
+  threads: Threads,
+) {
   const counted = new Map<string, Promise<number>>();
   return async (query: ToolTokensQuery = {}): Promise<number> => {
     const { projectDir, chatId, modelPreset, contextWindow, disableDAGTools, skillSearch } = query;
-    const record = projectDir && chatId ? await chats.record(projectDir, chatId) : null;
+    const project = projectDir ? known.at(projectDir) : undefined;
+    const record = project && chatId ? await chats.record(project, chatId) : null;
     const mode = record?.permissionMode ?? chats.newChatMode();
     const offered = await tools.offer({
-      projectDir,
+      project,
       chatId,
       mode: () => mode,
       preset: modelPreset ?? { max_tokens: contextWindow },
@@ -21,10 +28,10 @@ export function countToolTokens(tools: ToolTable, chats: Chats, threads: Threads
     const text = JSON.stringify(
       offered.map(({ name, description, notes, parameters }) => ({ name, description, notes, parameters })),
     );
-    const known = counted.get(text) ?? threads.run(fileTasks.countTokens, text);
+    const counting = counted.get(text) ?? threads.run(fileTasks.countTokens, text);
     counted.clear();
-    counted.set(text, known);
-    known.catch(() => counted.delete(text));
-    return known;
+    counted.set(text, counting);
+    counting.catch(() => counted.delete(text));
+    return counting;
   };
 }

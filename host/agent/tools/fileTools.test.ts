@@ -42,7 +42,7 @@ beforeEach(async () => {
   context = {
     callId: "call",
     chatId: "chat",
-    projectDir: project,
+    project: { id: project, folder: project },
     mode: () => 4,
     signal: new AbortController().signal,
     paths: createChatPaths(

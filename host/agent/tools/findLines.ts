@@ -19,7 +19,7 @@ const pathOf = (line: string): string => line.split("\0", 1)[0];
 /** Runs ripgrep in the project and ends it as soon as it has found enough. */
 export async function findLines(
   { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
-  { projectDir, signal }: ToolContext,
+  { project, signal }: ToolContext,
 ): Promise<FoundLines> {
   signal.throwIfAborted();
   // Lists of files have nothing but NULs between the paths.
@@ -27,7 +27,7 @@ export async function findLines(
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(
     ["--color=never", "--path-separator=/", ...QUIET, ...filter.args, ...args],
-    { cwd: projectDir, signal },
+    { cwd: project.folder, signal },
     () => {
       lines = [];
       let begun = "";

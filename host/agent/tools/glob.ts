@@ -39,7 +39,7 @@ export const globTool: Tool = {
       run: async () => {
         const { lines, cut } = await findLines({ args, filter, most: MOST_LISTED }, context);
         const files = lines.map((line) => line.replace(/^\.\//, ""));
-        const newest = cut ? files : await sortByAge(files, context.projectDir);
+        const newest = cut ? files : await sortByAge(files, context.project.folder);
         const shown = newest.slice(0, MOST_FILES);
         const text = shown.join("\n");
         const note =

@@ -43,9 +43,9 @@ export const createGrep = (threads: Threads): Tool => {
     async prepare(input, context) {
       const { pattern, path = ".", glob, ignore_case, files_only, context: around = 0, limit } = input;
       const named: string[] = [path].flat().map(context.paths.resolve);
-      const madeHere = join(context.projectDir, MADE_HERE);
+      const madeHere = join(context.project.folder, MADE_HERE);
       const places =
-        named.includes(context.projectDir) && existsSync(madeHere) ? [...named, madeHere] : named;
+        named.includes(context.project.folder) && existsSync(madeHere) ? [...named, madeHere] : named;
       const labels = places.map(context.paths.label);
       const most = Math.max(1, limit ?? MOST_MATCHES);
       const args = [

@@ -70,7 +70,8 @@ export function createDocumentSearch(threads: Threads) {
         if (!next) return;
         const [number, path] = next;
         context.signal.throwIfAborted();
-        const text = Date.now() < end && (await textOf(resolve(context.projectDir, path)).catch(() => ""));
+        const text =
+          Date.now() < end && (await textOf(resolve(context.project.folder, path)).catch(() => ""));
         if (text) await writeFile(join(folder, String(number)), text);
         else unread.push(path);
         return readNext();
@@ -78,7 +79,7 @@ export function createDocumentSearch(threads: Threads) {
       await Promise.all(Array.from({ length: READ_AT_ONCE }, readNext));
       const found = await findLines(
         { args: [...args, "--", "."], filter: NO_FILTER, most },
-        { ...context, projectDir: folder },
+        { ...context, project: { ...context.project, folder } },
       );
       const lines = found.lines.map((line) =>
         line.replace(/^(?:\.\/)?(\d+)/, (_all, number) => documents[Number(number)]),

@@ -1,10 +1,11 @@
 import { join } from "node:path";
 import type { Chats } from "../../chats/chats";
+import type { Project } from "../../storage/knownProjects";
 import { searchHistory } from "../history/searchHistory";
 import { readingConsent } from "./readingConsent";
 import type { Tool } from "./tool";
 
-export const createSearchHistory = (chats: Chats, projects: () => string[]): Tool => ({
+export const createSearchHistory = (chats: Chats, projects: () => Project[]): Tool => ({
   name: "SearchHistory",
   description:
     'Looks into past conversations: give a query to find where something was said, a chat_id to read that chat in full, or both to search in it. Scripts run "$VANTRE_SEARCH_HISTORY"; the file that $VANTRE_SEARCH_HISTORY_DOC names describes it.',
@@ -22,10 +23,10 @@ export const createSearchHistory = (chats: Chats, projects: () => string[]): Too
   },
   inReadOnlyChats: true,
   async prepare({ query, chat_id, scope = "current" }, context) {
-    const project = context.projectDir;
+    const project = context.project;
     const looksElsewhere = chat_id ? !(await chats.record(project, chat_id)) : scope !== "current";
-    const others = looksElsewhere ? projects().filter((other) => other !== project) : [];
-    const folders = [project, ...others].map((one) => join(one, ".vantre"));
+    const others = looksElsewhere ? projects().filter((other) => other.id !== project.id) : [];
+    const folders = [project, ...others].map(({ folder }) => join(folder, ".vantre"));
     const consent = await readingConsent("SearchHistory", folders, context);
     return {
       consent:

@@ -19,7 +19,7 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     required: ["title", "prompt"],
   },
   inReadOnlyChats: true,
-  prepare({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir, mode }) {
+  prepare({ title, prompt, auto_send, close_current_tab }, { page, chatId, project, mode }) {
     if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
     errands.count(chatId, "chats");
     return {
@@ -30,7 +30,7 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
       run: async () => {
         const permissionMode = lowerMode(mode(), chats.newChatMode());
         // The page may go just now, and the next one finds the chat with its message.
-        const started = await chats.start(projectDir, { title, permissionMode }, prompt, page);
+        const started = await chats.start(project, { title, permissionMode }, prompt, page);
         if (auto_send !== false) errands.join(chatId, started.chatId);
         windows.send(page, "chat:start-new", {
           ...started,
@@ -38,7 +38,7 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
           prompt,
           permissionMode,
           sourceChatId: chatId,
-          sourceProjectDir: projectDir,
+          sourceProjectDir: project.folder,
           ...(auto_send === undefined ? {} : { autoSend: auto_send }),
           ...(close_current_tab === undefined ? {} : { closeCurrentTab: close_current_tab }),
         });

@@ -7,7 +7,7 @@ import type { Tool } from "./tool";
 /** Whom tools are worked out for. Chat and project are missing only where tokens are counted in advance. */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
-    Partial<Pick<Actor, "chatId" | "projectDir" | "page">> {
+    Partial<Pick<Actor, "chatId" | "project" | "page">> {
   preset: Partial<ModelPreset>;
   /** as the run began */
   conversation?: readonly ModelMessage[];

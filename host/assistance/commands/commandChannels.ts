@@ -2,6 +2,7 @@ import type { Caller, RequestHandlers } from "../../channels";
 import type { OpenChats } from "../../chats/openChats";
 import type { Mcp } from "../../mcp/openMcp";
 import { promptCommands } from "../../mcp/promptCommands";
+import type { KnownProjects } from "../../storage/knownProjects";
 import { createPathWatch } from "../../storage/watchPaths";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
@@ -13,12 +14,13 @@ export interface CommandServices {
   commandsDir: string;
   windows: Windows;
   projects: WindowProjects;
+  known: KnownProjects;
   chats: OpenChats;
   mcp: Mcp;
 }
 
 /** Slash commands: files with prompts, and the two that the program carries out itself. */
-export function commandChannels({ windows, projects, chats, mcp, ...own }: CommandServices) {
+export function commandChannels({ windows, projects, known, chats, mcp, ...own }: CommandServices) {
   const watch = createPathWatch(() => windows.broadcast("slashcommands:updated"), { depth: 4 });
   projects.onBind((windowId) => {
     for (const page of windows.list())
@@ -26,10 +28,16 @@ export function commandChannels({ windows, projects, chats, mcp, ...own }: Comma
   });
 
   const list = async ({ windowId }: Caller) => {
-    const shown = new Set([...windows.list().map((page) => projects.of(page.windowId)), null]);
+    const shown = new Set([
+      ...windows.list().map((page) => projects.of(page.windowId)?.folder ?? null),
+      null,
+    ]);
     await watch.set([...shown].flatMap((project) => commandFolders(project, own).map(({ path }) => path)));
     const project = projects.of(windowId);
-    return [...(await readCommands(commandFolders(project, own))), ...promptCommands(mcp.runningOf(project))];
+    return [
+      ...(await readCommands(commandFolders(project?.folder ?? null, own))),
+      ...promptCommands(mcp.runningOf(project)),
+    ];
   };
 
   const requests = {
@@ -43,14 +51,10 @@ export function commandChannels({ windows, projects, chats, mcp, ...own }: Comma
         return { success: false, message: `"/${commandName}" isn't a built-in command.` };
       const title = args.trim();
       if (!title) return { success: false };
-      const renamed = await chats.change(
-        projectPath,
-        chatId,
-        () => ({ title, updatedAt: Date.now() }),
-        caller,
-      );
+      const project = known.at(projectPath);
+      const renamed = await chats.change(project, chatId, () => ({ title, updatedAt: Date.now() }), caller);
       // A chat without messages isn't stored yet; it gets the title with the first one.
-      if (!renamed) (await chats.of(projectPath)).expect(chatId, title);
+      if (!renamed) (await chats.of(project)).expect(chatId, title);
       return { success: true };
     },
   } satisfies Partial<RequestHandlers>;

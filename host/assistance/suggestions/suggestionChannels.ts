@@ -5,17 +5,19 @@ import {
   type PromptSuggestion,
   type SuggestionContext,
 } from "../../../contract";
-import type { RequestHandlers } from "../../channels";
+import { inProject } from "../../channels/inProject";
 import type { OpenChats } from "../../chats/openChats";
 import { SideRecords } from "../../chats/sideRecords/sideRecords";
 import type { HostModels } from "../../models/hostModels";
 import type { CallModel } from "../../models/modelCall";
+import type { KnownProjects, Project } from "../../storage/knownProjects";
 import { hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 import { KINDS, writeSuggestions } from "./writeSuggestions";
 
 export interface SuggestionChannelServices {
   chats: OpenChats;
+  known: KnownProjects;
   hostModels: HostModels;
   callModel: CallModel;
   windows: Windows;
@@ -28,12 +30,18 @@ const REST_AFTER_FAILURE_MS = 10 * 60_000;
  * Prompts that an empty chat of a project offers. They are written by the user's own model for small tasks,
  * once, and then kept until one is used or new ones are asked for.
  */
-export function suggestionChannels({ chats, hostModels, callModel, windows }: SuggestionChannelServices) {
+export function suggestionChannels({
+  chats,
+  known,
+  hostModels,
+  callModel,
+  windows,
+}: SuggestionChannelServices) {
   const records = new SideRecords();
   const failedAt = new Map<string, number>();
   const underWay = new Map<string, Promise<PromptSuggestion[] | null>>();
-  const at = (project: string) => join(chats.projectFolder(project), "suggestions.json");
-  const read = async (project: string) => {
+  const at = (project: Project) => join(chats.projectFolder(project), "suggestions.json");
+  const read = async (project: Project) => {
     const stored = await records.read(at(project));
     return hasShape(stored, [{ kind: "string", title: "string", "emoji?": "string", prompt: "string" }])
       ? (stored as PromptSuggestion[])
@@ -41,29 +49,29 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
   };
 
   /** Nothing without a model, or when it's busy: a local one would make the user's chat wait. */
-  function write(project: string, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
+  function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);
     if (!preset || context.activeProviderIsLocal || isLocalEndpoint(preset.apiEndpoint)) return null;
-    const known = underWay.get(project);
+    const known = underWay.get(project.id);
     if (known) return known;
     const writing = writeSuggestions(project, context, { chats, callModel, preset })
       .catch(() => {
-        failedAt.set(project, Date.now());
+        failedAt.set(project.id, Date.now());
         return null;
       })
-      .finally(() => underWay.delete(project));
-    underWay.set(project, writing);
+      .finally(() => underWay.delete(project.id));
+    underWay.set(project.id, writing);
     return writing;
   }
 
-  const push = (projectPath: string, suggestions: PromptSuggestion[] | null) =>
-    windows.broadcast("shortcuts:updated", { projectPath, suggestions, isGenerating: false });
+  const push = ({ folder }: Project, suggestions: PromptSuggestion[] | null) =>
+    windows.broadcast("shortcuts:updated", { projectPath: folder, suggestions, isGenerating: false });
 
-  const requests = {
+  return inProject(known, {
     "shortcuts:get-project": async (_caller, project, context): Promise<ProjectSuggestions> => {
       const suggestions = await read(project);
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
-      const hasJustFailed = Date.now() - (failedAt.get(project) ?? 0) < REST_AFTER_FAILURE_MS;
+      const hasJustFailed = Date.now() - (failedAt.get(project.id) ?? 0) < REST_AFTER_FAILURE_MS;
       const begin = () => write(project, context ?? {});
       // A window that has just opened the project asks before it has said which model is the helper.
       const isEarly = !hostModels.isHelperTold(project);
@@ -93,8 +101,7 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
       await records.write(at(project), all);
       push(project, all);
     },
-  } satisfies Partial<RequestHandlers>;
-  return requests;
+  });
 }
 
 /** Adds the new suggestions where one of their kind is missing. */

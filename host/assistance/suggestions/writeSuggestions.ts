@@ -12,6 +12,7 @@ import { mayReadChat } from "../../chats/mayReadChat";
 import { staysInside } from "../../disk/followLinks";
 import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
+import type { Project } from "../../storage/knownProjects";
 
 export const KINDS = ["continuation", "project-state", "stretch"] as const;
 
@@ -33,7 +34,7 @@ A title has at most five words. A prompt is one to three sentences, names real p
 
 /** Asks the model for small tasks; throws when no usable list comes back. */
 export async function writeSuggestions(
-  project: string,
+  project: Project,
   context: SuggestionContext,
   services: SuggestionServices,
 ): Promise<PromptSuggestion[]> {
@@ -71,15 +72,15 @@ export function readSuggestions(answer: string): PromptSuggestion[] {
 }
 
 async function describe(
-  project: string,
+  project: Project,
   context: SuggestionContext,
   { chats, preset }: SuggestionServices,
 ): Promise<string> {
-  const files = await readdir(project).catch(() => [] as string[]);
+  const files = await readdir(project.folder).catch(() => [] as string[]);
   const readme = files.find((file) => /^readme(\.\w+)?$/i.test(file));
   // The readme goes to a model unasked, and in a clone it can be a link to any file of the user.
-  const isOwn = readme && (await staysInside(join(project, readme), project));
-  const text = isOwn ? await readFile(join(project, readme), "utf8").catch(() => "") : "";
+  const isOwn = readme && (await staysInside(join(project.folder, readme), project.folder));
+  const text = isOwn ? await readFile(join(project.folder, readme), "utf8").catch(() => "") : "";
   const latest = (await chats.records(project))
     .filter(({ sessionType }) => !sessionType)
     .slice(0, RECENT_CHATS);
@@ -91,7 +92,7 @@ async function describe(
     ),
   );
   return [
-    `Project: ${basename(project)}. ${context.projectDescription ?? ""}`,
+    `Project: ${basename(project.folder)}. ${context.projectDescription ?? ""}`,
     `Files: ${files
       .filter((file) => !file.startsWith("."))
       .slice(0, 60)

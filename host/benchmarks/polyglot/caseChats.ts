@@ -43,7 +43,7 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
 
   const pagesOf = (project: string): Caller[] =>
     windows.list().filter(({ windowId }) => {
-      const shown = projects.of(windowId);
+      const shown = projects.of(windowId)?.folder;
       return shown && resolve(shown) === resolve(project);
     });
 

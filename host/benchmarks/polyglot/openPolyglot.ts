@@ -169,9 +169,9 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     store,
     async runsFor({ windowId }: Caller): Promise<Run[]> {
       const project = projects.of(windowId);
-      const id = project && known.at(project).id;
       for (const run of store.all())
-        if (project && run.projectId === id && run.project !== project) await store.follow(run, project);
+        if (project && run.projectId === project.id && run.project !== project.folder)
+          await store.follow(run, project.folder);
       return store.all();
     },
     start,
@@ -218,7 +218,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
         for (const page of caseChats.pagesOf(projectPath))
           windows.send(page, "benchmark:close-tab", { projectPath, chatId, forceClose: true });
         // The project may be gone, and the run must still be deletable.
-        await chats.remove(projectPath, chatId).catch(() => {});
+        await chats.remove(known.get(run.projectId), chatId).catch(() => {});
       }
       await store.remove(run);
       for (const page of caseChats.pagesOf(projectPath))

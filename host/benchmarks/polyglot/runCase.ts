@@ -32,7 +32,7 @@ const followupPrompt = ({ solution }: Exercise, output: string) =>
 
 /** Takes a case to its verdict. What it throws says nothing about the model, and leaves the case without one. */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
-  const { store, caseChats, chats, windows, turns } = needs;
+  const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
   const { runUid, maxAttempts } = config;
   const { language, slug, id: caseId } = one;
@@ -49,7 +49,9 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     one.errors[kind] = (one.errors[kind] ?? 0) + 1;
   };
   const spent = async () => {
-    const { totalCost, totalTimeSec } = sumReplies((await chats.history(project, chatId)).messages);
+    const { totalCost, totalTimeSec } = sumReplies(
+      (await chats.history(known.get(run.projectId), chatId)).messages,
+    );
     return { totalPromptCost: totalCost, totalLlmTimeSec: totalTimeSec };
   };
   const finish = async (status: string, metrics: Case["metrics"] = {}) =>
@@ -66,7 +68,7 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     await mkdir(join(experiment, "log"), { recursive: true });
     await copySolution(exercise, exercise.folder, codes);
     const title = caseChatTitle(toRunRow(run), toCaseRow(one));
-    await chats.create(project, { id: chatId, title, sessionType: "benchmark" });
+    await chats.create(known.get(run.projectId), { id: chatId, title, sessionType: "benchmark" });
     await ask(new NoWindow(), () =>
       windows.send(page, "automation:add-context-files", {
         ...chat,

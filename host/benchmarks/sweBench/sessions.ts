@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, realpath, rm } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import {
   type AssistantMessageData,
   isModelsFailure,
@@ -9,6 +9,7 @@ import {
 } from "../../../contract";
 import type { ToolUser } from "../../agent/tools/toolTable";
 import type { Caller } from "../../channels";
+import type { Project } from "../../storage/knownProjects";
 import type { RunningTurn } from "../../turns/turns";
 import { assertModel } from "../assertModel";
 import { DockerError } from "../docker";
@@ -51,8 +52,8 @@ export function createSessions(needs: SessionNeeds) {
   let waitingForPlace: (() => void)[] = [];
 
   const find = (fits: (session: Session) => boolean) => [...sessions.values()].find(fits);
-  const inFolder = (project?: string) =>
-    project ? find(({ workDir }) => workDir === resolve(project)) : undefined;
+  const inFolder = (project?: Project) =>
+    project ? find(({ workDir }) => workDir === project.folder) : undefined;
   const ofWindow = (id: string) => find(({ windowId }) => windowId === id);
   const atWork = () =>
     [...sessions.values()].filter(({ status }) => status === "running" || status === "evaluating");
@@ -75,7 +76,7 @@ export function createSessions(needs: SessionNeeds) {
   }
   function closeWindow({ windowId, workDir }: Session): void {
     for (const page of windows.list())
-      if (page.windowId === windowId && projects.of(windowId) === workDir) windows.close(page);
+      if (page.windowId === windowId && projects.of(windowId)?.folder === workDir) windows.close(page);
   }
   const stopChat = async ({ chatId }: Session) => {
     if (chatId && turns.running(chatId))
@@ -191,7 +192,7 @@ export function createSessions(needs: SessionNeeds) {
   });
   // The folder decides, never a request's flag. The rule is asked before every round, so it also counts them.
   agent.tools.addRule((tools, user) => {
-    const session = inFolder(user.projectDir);
+    const session = inFolder(user.project);
     if (!session) return tools;
     if (user.signal) admitRound(session, user);
     if (session.status !== "running") return [];

@@ -30,10 +30,10 @@ export function createAgentPages({ windows, projects, content, browser, views }:
   const questions = new Map<string, (result: unknown) => void>();
 
   /** The window, as long as it shows the chat's project. */
-  const windowOf = ({ page, projectDir }: Actor): Caller | undefined =>
+  const windowOf = ({ page, project }: Actor): Caller | undefined =>
     windows
       .list()
-      .find(({ pageId, windowId }) => pageId === page?.pageId && projects.of(windowId) === projectDir);
+      .find(({ pageId, windowId }) => pageId === page?.pageId && projects.of(windowId)?.id === project.id);
 
   function askWindow(window: Caller, method: string, ...args: unknown[]): Promise<unknown> {
     const requestId = randomUUID();
@@ -111,8 +111,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
     /** Fails with a `LoadError`. */
     async open(actor: Actor, request: OpenBrowserTabRequest): Promise<WebPage> {
-      const { chatId, projectDir } = actor;
-      const address = loadableAddress(request.url, projectDir, content);
+      const { chatId, project } = actor;
+      const address = loadableAddress(request.url, project.folder, content);
       for (const page of followed.get(chatId) ?? []) if (handovers.isUntaken(page)) void page.close();
       followed.delete(chatId);
       const correlationId = randomUUID();
@@ -123,7 +123,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
           ...request,
           correlationId,
           sourceChatId: chatId,
-          sourceProjectDir: projectDir,
+          sourceProjectDir: project.folder,
         });
       const claim =
         windowOf(actor) && (await handovers.expect(correlationId, WINDOW_ANSWERS_MS, actsFreely(actor)));

@@ -121,11 +121,11 @@ async function sourceOfPage(path: string): Promise<string | undefined> {
 }
 
 /** The project's file that the text names. Nothing for what can only be a web address. */
-async function findFile(written: string, { paths, projectDir }: ToolContext): Promise<string | undefined> {
+async function findFile(written: string, { paths, project }: ToolContext): Promise<string | undefined> {
   const named = localFileOf(written)?.path;
   if (!named && written.includes("://")) return undefined;
   const path = paths.resolve(named ?? written);
-  const isOwn = isInside(path, projectDir) && (await paths.placeOutside(path)) === null;
+  const isOwn = isInside(path, project.folder) && (await paths.placeOutside(path)) === null;
   if (isOwn && (await stat(path).catch(() => null))?.isFile()) return path;
   const isPath =
     named ||

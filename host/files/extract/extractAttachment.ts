@@ -1,5 +1,6 @@
 import { extname } from "node:path";
 import type { ExtractedImageRef, ExtractionRequest, ExtractionResult } from "../../../contract";
+import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { Media } from "../media/media";
 import { fileTasks } from "../threadTasks";
@@ -7,7 +8,7 @@ import { fileTasks } from "../threadTasks";
 /** Reads an attached document and keeps its text with the chat. A failure is an answer, for the user to read. */
 export async function extractAttachment(
   { data, sourcePath, ext, fileName, renderPdfPages, save }: ExtractionRequest,
-  { threads, media }: { threads: Threads; media: Media },
+  { threads, media, known }: { threads: Threads; media: Media; known: Pick<KnownProjects, "at"> },
 ): Promise<ExtractionResult> {
   const source = sourcePath ?? data;
   if (!source) return { ok: false, code: "NO_FILE", message: `${fileName} came without its content.` };
@@ -20,7 +21,7 @@ export async function extractAttachment(
       save && text
         ? (
             await media.saveBytes(
-              save.projectPath,
+              known.at(save.projectPath),
               save.chatId,
               Buffer.from(text),
               `${fileName}.txt`,
@@ -36,7 +37,7 @@ export async function extractAttachment(
         const index = place + 1;
         const mime = "image/png";
         const { mediaRef } = await media.saveBytes(
-          save.projectPath,
+          known.at(save.projectPath),
           save.chatId,
           picture,
           `${fileName}-page-${index}.png`,

@@ -6,6 +6,7 @@ import type { PictureProblem, SavedMedia } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import type { Chats } from "../../chats/chats";
 import { makeFolder } from "../../chats/makeFolder";
+import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import { fileTasks } from "../threadTasks";
 
@@ -15,28 +16,28 @@ type Bytes = Uint8Array | Readable;
 export interface Media {
   /** Takes a file, by its path or as its bytes. A picture is kept as models take it, or refused. */
   attach(
-    project: string,
+    project: Project,
     chatId: string,
     source: string | Bytes,
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
   /** keeps what the host has made itself, as it is */
-  saveBytes(project: string, chatId: string, bytes: Bytes, name: string, type: string): Promise<SavedMedia>;
-  readBase64(project: string, chatId: string, mediaRef: string): Promise<string>;
-  isSame(project: string, chatId: string, mediaRef: string, otherRef: string): Promise<boolean>;
+  saveBytes(project: Project, chatId: string, bytes: Bytes, name: string, type: string): Promise<SavedMedia>;
+  readBase64(project: Project, chatId: string, mediaRef: string): Promise<string>;
+  isSame(project: Project, chatId: string, mediaRef: string, otherRef: string): Promise<boolean>;
   /** one that isn't there any more counts as deleted */
-  delete(project: string, chatId: string, mediaRef: string): Promise<void>;
+  delete(project: Project, chatId: string, mediaRef: string): Promise<void>;
 }
 
 export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Media {
-  const pathOf = (project: string, chatId: string, mediaRef: string) => {
+  const pathOf = (project: Project, chatId: string, mediaRef: string) => {
     if (!isFileName(mediaRef)) throw new Error(`"${mediaRef}" can't name a media file.`);
     return join(chats.folder(project, chatId).media, mediaRef);
   };
 
   async function save(
-    project: string,
+    project: Project,
     chatId: string,
     source: string | Bytes,
     name: string,

@@ -2,10 +2,10 @@ import { appendFile, mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { unmovedProjects } from "../../../tests/support/unmovedProjects";
 import { openUnsavedTexts } from "./unsavedTexts";
 
-const [PROJECT, FILE] = ["/home/me/project", "/home/me/project/a.txt"];
+const PROJECT = { id: "/home/me/project", folder: "/home/me/project" };
+const FILE = "a.txt";
 let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "vantre-unsaved-"));
@@ -13,8 +13,7 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const closed = new Set<string>();
-const open = (known = unmovedProjects) =>
-  openUnsavedTexts(folder, { known, isOpen: (id) => !closed.has(id), reportDamage: console.error });
+const open = () => openUnsavedTexts(folder, { isOpen: (id) => !closed.has(id), reportDamage: console.error });
 
 it("puts a large text together from its pieces, or keeps what it had", async () => {
   const texts = open();
@@ -58,10 +57,7 @@ it("reads the changes that earlier versions added, up to an unfinished one, and 
   );
   expect(await texts.read("1", PROJECT, FILE)).toMatchObject({ content: "ab", modifiedAt: 2 });
 
-  const moved = open({ ...unmovedProjects, at: () => ({ id: PROJECT, folder: "/elsewhere" }) });
-  expect(await moved.find("/elsewhere", ["/elsewhere/a.txt", "/elsewhere/b.txt"])).toEqual([
-    "/elsewhere/a.txt",
-  ]);
+  expect(await open().find({ ...PROJECT, folder: "/elsewhere" }, [FILE, "b.txt"])).toEqual([FILE]);
 });
 
 it("keeps what two windows typed into one file apart, and gives it to the next when they are gone", async () => {

@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, rm } from "node:fs/promises";
-import { dirname, join, relative } from "node:path";
+import { dirname, join } from "node:path";
 import type { LeftText, UnsavedText } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
-import type { KnownProjects } from "../../storage/knownProjects";
+import type { Project } from "../../storage/knownProjects";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
@@ -19,7 +19,6 @@ interface Head {
 }
 
 interface Services {
-  known: Pick<KnownProjects, "at">;
   isOpen(windowId: string): boolean;
   reportDamage(what: string): void;
 }
@@ -35,8 +34,9 @@ interface Entry extends UnsavedText {
 /**
  * What the user has typed and not saved or sent, in a folder for each project. A text's file holds a line about
  * it and the text itself. Each window has its own, or two with the same file would write over each other's.
+ * A file is named by its path within the project.
  */
-export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }: Services) {
+export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
   /** large texts on their way */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
@@ -44,13 +44,9 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
   /** what a window has been given of others that are gone, and takes over with the next text that it keeps */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
 
-  const folderOf = (project: string) => join(folder, hash(known.at(project).id));
-  const nameOf = (project: string, path: string) => hash(relative(project, path));
-  const placeOf = (windowId: string, project: string, path: string) =>
-    join(
-      folderOf(project),
-      `${nameOf(project, path)}@${encodeURIComponent(windowId).replaceAll(".", "%2E")}`,
-    );
+  const folderOf = ({ id }: Project) => join(folder, hash(id));
+  const placeOf = (windowId: string, project: Project, file: string) =>
+    join(folderOf(project), `${hash(file)}@${encodeURIComponent(windowId).replaceAll(".", "%2E")}`);
 
   async function readEntry(place: string): Promise<UnsavedText | null> {
     const bytes = await readFile(place).catch(missingAsNull);
@@ -62,10 +58,10 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
     }
   }
 
-  async function readEntries(windowId: string, project: string, path: string): Promise<Entry[]> {
+  async function readEntries(windowId: string, project: Project, file: string): Promise<Entry[]> {
     const parent = folderOf(project);
-    const wanted = nameOf(project, path);
-    const own = placeOf(windowId, project, path);
+    const wanted = hash(file);
+    const own = placeOf(windowId, project, file);
     const entries = await Promise.all(
       ((await readdir(parent).catch(missingAsNull)) ?? []).map(async (name) => {
         const [, of, id] = name.match(ENTRY_NAME) ?? [];
@@ -104,26 +100,26 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
   }
 
   return {
-    async find(project: string, paths: string[]): Promise<string[]> {
+    async find(project: Project, files: string[]): Promise<string[]> {
       const names = (await readdir(folderOf(project)).catch(missingAsNull)) ?? [];
       const known = new Set(names.map((name) => name.match(ENTRY_NAME)?.[1]));
-      return paths.filter((path) => known.has(nameOf(project, path)));
+      return files.filter((file) => known.has(hash(file)));
     },
 
     /** The window's own text, or the newest of others. What else windows have left comes as the older one. */
     async read(
       windowId: string,
-      project: string,
-      path: string,
+      project: Project,
+      file: string,
       inBrowser: LeftText[] = [],
     ): Promise<UnsavedText | null> {
-      for (const one of inBrowser) await takeIn(placeOf(one.windowId, project, path), one);
-      const [text, ...others] = await readEntries(windowId, project, path);
+      for (const one of inBrowser) await takeIn(placeOf(one.windowId, project, file), one);
+      const [text, ...others] = await readEntries(windowId, project, file);
       if (!text) return null;
       const left = others.filter(({ isLeft }) => isLeft);
       const isSame = ({ content }: Entry) => content === text.content;
       const other = text.older === undefined ? left.find((one) => !isSame(one)) : undefined;
-      takenOver.set(placeOf(windowId, project, path), {
+      takenOver.set(placeOf(windowId, project, file), {
         first: [text, ...left.filter(isSame)]
           .filter(({ isLeft, isOwn }) => isLeft && !isOwn)
           .map(({ place }) => place),
@@ -133,8 +129,8 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
       return { content, modifiedAt, older };
     },
 
-    addPart(windowId: string, project: string, path: string, version: string, part: string): void {
-      const place = placeOf(windowId, project, path);
+    addPart(windowId: string, project: Project, file: string, version: string, part: string): void {
+      const place = placeOf(windowId, project, file);
       const known = coming.get(place);
       const text = known?.version === version ? known : { version, parts: [] };
       coming.set(place, text);
@@ -143,13 +139,13 @@ export function openUnsavedTexts(folder: string, { known, isOpen, reportDamage }
 
     async keep(
       windowId: string,
-      project: string,
-      path: string,
+      project: Project,
+      file: string,
       text: UnsavedText | null,
       version = "",
       pieces = 0,
     ): Promise<void> {
-      const place = placeOf(windowId, project, path);
+      const place = placeOf(windowId, project, file);
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);

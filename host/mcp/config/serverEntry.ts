@@ -1,12 +1,13 @@
 import { createHash } from "node:crypto";
 import { argumentsIn, isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
+import type { Project } from "../../storage/knownProjects";
 
 /** Where a server is configured. */
 export interface ServerPlace {
   name: string;
   scope: McpOwnScope;
   /** null in a window that shows no project */
-  project: string | null;
+  project: Project | null;
 }
 
 export interface ServerEntry extends ServerPlace {

@@ -3,7 +3,7 @@ import { hostText, isRecord, type McpOwnScope, type McpServerConfig } from "../.
 import { createQueues } from "../../async/inOrder";
 import type { Vault } from "../../settings/openVault";
 import { createSaver } from "../../storage/createSaver";
-import type { KnownProjects } from "../../storage/knownProjects";
+import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { readProjectFile, writeProjectEntry } from "./projectFile";
 import { hashOf, readConfig, type ServerEntry, type ServerPlace, withConfig } from "./serverEntry";
@@ -24,12 +24,7 @@ interface Stored {
 export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
 
 /** The configured servers of all scopes, with the user's approvals, switches and secrets. */
-export async function openServerStore(
-  dataDir: string,
-  known: Pick<KnownProjects, "at">,
-  vault: Vault,
-  reportDamage: (what: string) => void,
-) {
+export async function openServerStore(dataDir: string, vault: Vault, reportDamage: (what: string) => void) {
   const path = join(dataDir, "mcp-servers.json");
   const stored: Stored = {
     user: {},
@@ -47,11 +42,10 @@ export async function openServerStore(
   };
   const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
   const inOrder = createQueues();
-  const idOf = (project: string | null) => project && known.at(project).id;
 
   /** Secrets, approvals and switches belong to this: a server of the same name elsewhere gets none of them. */
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
-    JSON.stringify([scope, scope === "user" ? "" : idOf(project), name]);
+    JSON.stringify([scope, scope === "user" ? "" : (project?.id ?? null), name]);
 
   function entryOf(place: ServerPlace, raw: unknown): ServerEntry {
     const { name, scope, project } = place;
@@ -70,24 +64,24 @@ export async function openServerStore(
     };
   }
 
-  function ownServers(scope: McpOwnScope, project: string | null): Servers {
-    return scope === "user" ? stored.user : (stored.local[idOf(project) ?? ""] ?? {});
+  function ownServers(scope: McpOwnScope, project: Project | null): Servers {
+    return scope === "user" ? stored.user : (stored.local[project?.id ?? ""] ?? {});
   }
 
   async function rawAt({ name, scope, project }: ServerPlace): Promise<unknown> {
     if (scope !== "user" && !project)
       throw new Error("No project directory available. Open a project first.");
     const servers =
-      scope === "project" ? await readProjectFile(project as string) : ownServers(scope, project);
+      scope === "project" && project ? await readProjectFile(project.folder) : ownServers(scope, project);
     return Object.hasOwn(servers, name) ? servers[name] : undefined;
   }
 
   async function put({ name, scope, project }: ServerPlace, raw: unknown): Promise<void> {
-    if (scope === "project") return writeProjectEntry(project as string, name, raw);
+    if (scope === "project" && project) return writeProjectEntry(project.folder, name, raw);
     const servers = { ...ownServers(scope, project), [name]: raw };
     if (raw === undefined) delete servers[name];
     if (scope === "user") stored.user = servers;
-    else stored.local[idOf(project) as string] = servers;
+    else if (project) stored.local[project.id] = servers;
   }
 
   function setSwitch(place: ServerPlace, isOn: boolean): void {
@@ -98,7 +92,6 @@ export async function openServerStore(
   const tokensKey = (place: ServerPlace) => `sign-in ${ownerKey(place)}`;
 
   return {
-    idOf,
     ownerKey,
     /**
      * What the user allows a server belongs to this: the entry at its place, with the program or the address that
@@ -107,7 +100,7 @@ export async function openServerStore(
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /** One for each name: local goes before project before user. What waits for approval hides nothing. */
-    entries(project: string | null, projectFile: Servers): ServerEntry[] {
+    entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
       // Nothing could be done with one that has no name.
       for (const scope of ["local", "project", "user"] as const)

@@ -2,6 +2,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { makeFolder } from "../../../tests/support/vantre";
+import { projectIn } from "../../storage/knownProjects";
 import { startPlace } from "./startPlace";
 
 it("starts a user's server where a project can put nothing in its place", async () => {
@@ -11,7 +12,11 @@ it("starts a user's server where a project can put nothing in its place", async 
   await mkdir(project);
   await writeFile(join(project, "server.js"), "");
   const start = (command: string, ...args: string[]) =>
-    startPlace({ scope: "user", project, config: { command, args } }, { command, args }, neutral);
+    startPlace(
+      { scope: "user", project: projectIn(project), config: { command, args } },
+      { command, args },
+      neutral,
+    );
   for (const launcher of ["npx", "npx.cmd", "C:\\Program Files\\nodejs\\NPX.CMD", "cmd /c npx"])
     expect((await start(launcher, "-y", "a-server")).cwd, launcher).toBe(neutral);
   expect((await start("a-server", "npx.json")).cwd).toBe(project);

@@ -26,10 +26,11 @@ const findProjectProgram = (words: string[], project: string) =>
  * is kept out of the project's folder: a clone could put its own code in the server's place.
  */
 export async function startPlace(
-  { scope, project, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,
+  { scope, project: opened, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,
   config: McpServerConfig,
   neutralDir: string,
 ): Promise<{ cwd: string; config: McpServerConfig }> {
+  const project = opened?.folder;
   if (!project) return { cwd: homedir(), config };
   const { command, args = [] } = config;
   if (scope !== "user" || !command) return { cwd: project, config };

@@ -4,6 +4,7 @@ import type { McpRules } from "../../agent/permissions/mcpRules";
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { ToolSource } from "../../agent/tools/toolTable";
 import type { ModelMessage } from "../../models/modelCall";
+import type { Project } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { ServerTool } from "../client/session";
 import type { Connection } from "../connection";
@@ -34,8 +35,8 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
         id,
         instructions: connection.record.instructions,
         // Looked up anew: a question may have stood open for longer than that connection lived.
-        call: async (name, input, { projectDir, signal }) => {
-          const current = (await mcp.forAgent(projectDir)).get(server);
+        call: async (name, input, { project, signal }) => {
+          const current = (await mcp.forAgent(project)).get(server);
           if (mcp.store.serverIdOf(current.entry) !== id)
             throw new ToolError(`"${server}" is another server by now. Make the call again.`);
           return current.request<McpToolAnswer>("tools/call", { name, arguments: input }, signal);
@@ -54,7 +55,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     return sized;
   }
 
-  async function connectionsFor(project: string, run: AbortSignal | undefined): Promise<Connection[]> {
+  async function connectionsFor(project: Project, run: AbortSignal | undefined): Promise<Connection[]> {
     // Counting tokens is no reason to start anything.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
@@ -66,9 +67,9 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
     return servers.all();
   }
 
-  return async ({ projectDir, chatId, preset, signal, conversation = [] }) => {
-    if (!projectDir) return [];
-    const connections = (await connectionsFor(projectDir, signal)).filter(({ tools }) => tools.length);
+  return async ({ project, chatId, preset, signal, conversation = [] }) => {
+    if (!project) return [];
+    const connections = (await connectionsFor(project, signal)).filter(({ tools }) => tools.length);
     const all = connections.flatMap((connection) =>
       connection.tools
         .filter(({ name }) => !rules.isOff(connection.entry.name, name))

@@ -10,6 +10,7 @@ import {
   withoutWrittenSecrets,
 } from "../../../contract";
 import { type Tool, ToolError } from "../../agent/tools/tool";
+import type { Project } from "../../storage/knownProjects";
 import { shellQuote } from "../../system/quote";
 import { readConfig, type ServerEntry, type ServerPlace } from "../config/serverEntry";
 import type { Connection } from "../connection";
@@ -112,7 +113,7 @@ function merged(stored: McpServerConfig, given: unknown) {
 
 /** With these the agent finds out why a server doesn't start, and mends it. */
 export function repairTools(mcp: Mcp): Tool[] {
-  const connectionOf = async (project: string, name: string) =>
+  const connectionOf = async (project: Project, name: string) =>
     (await mcp.forAgent(project)).get(nameOf(name));
 
   const status: Tool = {
@@ -123,9 +124,9 @@ export function repairTools(mcp: Mcp): Tool[] {
 To install one, edit ".mcp.json" at the root of the project: its name, the type of its transport, and either a command with its arguments or a URL. Ask the user for credentials that it needs. Never write placeholders into the file, and never invent a key.`,
     parameters: { type: "object", properties: { server_name: SERVER_NAME } },
     readsOnly: true,
-    prepare: ({ server_name: name }, { projectDir }) => ({
+    prepare: ({ server_name: name }, { project }) => ({
       async run() {
-        const asked = name ? [await connectionOf(projectDir, name)] : (await mcp.forAgent(projectDir)).all();
+        const asked = name ? [await connectionOf(project, name)] : (await mcp.forAgent(project)).all();
         return { raw: asked.map(statusOf).join("\n\n") || "No MCP servers are configured." };
       },
     }),
@@ -136,11 +137,11 @@ To install one, edit ".mcp.json" at the root of the project: its name, the type 
     description: "Checks why an MCP server doesn't start: its command, URL, variables and last error.",
     parameters: ONE_SERVER,
     readsOnly: true,
-    prepare: ({ server_name: name }, { projectDir }) => ({
+    prepare: ({ server_name: name }, { project }) => ({
       async run() {
-        const connection = await connectionOf(projectDir, name);
+        const connection = await connectionOf(project, name);
         return {
-          raw: `${statusOf(connection)}\n${await diagnose(connection, mcp.store.secrets(connection.entry), projectDir)}`,
+          raw: `${statusOf(connection)}\n${await diagnose(connection, mcp.store.secrets(connection.entry), project.folder)}`,
         };
       },
     }),
@@ -150,10 +151,10 @@ To install one, edit ".mcp.json" at the root of the project: its name, the type 
     name: "mcp_server_reconnect",
     description: "Starts an MCP server anew and tells the outcome.",
     parameters: ONE_SERVER,
-    async prepare({ server_name: name }, { projectDir }) {
+    async prepare({ server_name: name }, { project }) {
       // The agent may have edited .mcp.json a moment ago.
-      await (await mcp.forAgent(projectDir)).reload();
-      const { entry } = await connectionOf(projectDir, name);
+      await (await mcp.forAgent(project)).reload();
+      const { entry } = await connectionOf(project, name);
       const isOn = entry.state === "on";
       // The agent may also have changed the script that an approved entry runs.
       const restart =
@@ -166,7 +167,7 @@ To install one, edit ".mcp.json" at the root of the project: its name, the type 
           : askToRun(entry.config, `enables the MCP server "${entry.name}"`, unapprovedVariables(entry)),
         async run() {
           if (!isOn) await mcp.setEnabled(entry, true);
-          const connection = await connectionOf(projectDir, name);
+          const connection = await connectionOf(project, name);
           await connection.connect({ anew: true });
           return { raw: statusOf(connection) };
         },
@@ -198,12 +199,12 @@ To install one, edit ".mcp.json" at the root of the project: its name, the type 
       },
       required: ["server_name", "action"],
     },
-    async prepare({ server_name, action, config: given, scope }, { projectDir }) {
+    async prepare({ server_name, action, config: given, scope }, { project }) {
       const name = nameOf(server_name);
-      const listed = action === "add" ? undefined : (await mcp.forAgent(projectDir)).find(name);
+      const listed = action === "add" ? undefined : (await mcp.forAgent(project)).find(name);
       const place: ServerPlace = {
         name,
-        project: projectDir,
+        project,
         scope: scope ?? listed?.entry.scope ?? "project",
       };
       const entry = await mcp.store.entryAt(place);
@@ -223,7 +224,7 @@ To install one, edit ".mcp.json" at the root of the project: its name, the type 
           if (action === "remove") return mcp.remove(place).then(() => ({ raw: `Removed the ${server}.` }));
           if (Object.keys(secrets).length) await mcp.store.setSecrets(place, secrets);
           await mcp.save(place, config, action);
-          const connection = await connectionOf(projectDir, name);
+          const connection = await connectionOf(project, name);
           await connection.settled();
           return { raw: `Saved.\n${statusOf(connection)}` };
         },

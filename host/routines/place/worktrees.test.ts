@@ -39,9 +39,9 @@ const services = {
     get: (id: string) => ({ id, folder: moved.get(id) ?? id }),
   },
   chats: {
-    removeWithFolder: async (project: string, removeFolder: () => Promise<unknown>) => {
+    removeWithFolder: async ({ folder }: { folder: string }, removeFolder: () => Promise<unknown>) => {
       await removeFolder();
-      removed.push(project);
+      removed.push(folder);
     },
   },
   tellUser: (text: string) => void told.push(text),

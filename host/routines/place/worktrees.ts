@@ -161,7 +161,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       if ((await clearOut(worktree)) === "holds work") return;
       // Git looks for changes itself, under the worktree's settings.
       const removal = ["worktree", "remove", "--", worktree.path];
-      await chats.removeWithFolder(worktree.workFolder ?? worktree.path, () =>
+      await chats.removeWithFolder(known.at(worktree.workFolder ?? worktree.path), () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
       );
     }

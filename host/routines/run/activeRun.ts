@@ -9,6 +9,7 @@ import {
 } from "../../../contract";
 import { type AwakeTimer, startAwakeTimer } from "../../../contract/awakeTimer";
 import type { Caller } from "../../channels";
+import type { Project } from "../../storage/knownProjects";
 import type { Windows } from "../../windows/windows";
 import type { Place } from "../place/preparePlace";
 import type { ChatWork } from "./chatWork";
@@ -24,8 +25,8 @@ export interface RunSteps {
   chatWork: ChatWork;
   project: string | null;
   studioProject: string | null;
-  /** stores that the run has begun, and makes its folder */
-  begin(): Promise<Place>;
+  /** stores that the run has begun, makes its folder, and opens it as the project in which the run works */
+  begin(): Promise<{ place: Place; workplace: Project }>;
   openPage(folder: string): Promise<RunPage>;
   /** the record has changed */
   save(): Promise<void>;
@@ -46,8 +47,8 @@ export class ActiveRun {
   readonly stored: Promise<void>;
   /** settles when nothing of the run is left */
   readonly finished: Promise<void>;
-  /** the folder that it works in, once that is made */
-  folder: string | undefined;
+  /** where it works, once that is made */
+  workplace: Project | undefined;
   /** It's made before the page that shows it. */
   chatId: string | undefined;
   private readonly ending = new AbortController();
@@ -116,8 +117,8 @@ export class ActiveRun {
   }
 
   private async work(): Promise<Outcome> {
-    const place = await this.steps.begin();
-    this.folder = place.target_project;
+    const { place, workplace } = await this.steps.begin();
+    this.workplace = workplace;
     this.record.config_snapshot_json = JSON.stringify(place);
     await this.steps.save();
 
@@ -125,14 +126,14 @@ export class ActiveRun {
     if (permissionMode === undefined) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.badPermission);
     this.chatId = randomUUID();
     const chat = { id: this.chatId, title: this.routine.name, permissionMode };
-    this.begun = this.steps.chatWork.begin(this.folder, chat, (note) => this.end({ status: "failed", note }));
+    this.begun = this.steps.chatWork.begin(workplace, chat, (note) => this.end({ status: "failed", note }));
     await this.begun;
 
-    let outcome = await this.runInNewPage(this.folder, this.chatId);
+    let outcome = await this.runInNewPage(workplace.folder, this.chatId);
     // Nothing has run yet, so another try repeats nothing.
     if (outcome.deferred && !this.record.chat_session_id) {
       await this.closePage();
-      outcome = await this.runInNewPage(this.folder, this.chatId);
+      outcome = await this.runInNewPage(workplace.folder, this.chatId);
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
@@ -140,7 +141,7 @@ export class ActiveRun {
     this.isTurnDone = true;
     await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), (await this.opened)?.gone]);
     // The turn that took it up isn't watched by the page, and may have failed.
-    const note = await this.steps.chatWork.lastFailure(this.folder, chatId);
+    const note = await this.steps.chatWork.lastFailure(workplace, chatId);
     return note ? { status: "failed", note } : DONE;
   }
 
@@ -189,7 +190,7 @@ export class ActiveRun {
       this.steps.windows.send(this.page, "routines:stop", { runId, sessionId: chatId ?? undefined });
     try {
       await this.begun?.catch(() => {});
-      if (this.folder && this.chatId) await this.steps.chatWork.end(this.folder, this.chatId);
+      if (this.workplace && this.chatId) await this.steps.chatWork.end(this.workplace, this.chatId);
     } finally {
       await this.closePage();
     }

@@ -8,6 +8,7 @@ import {
 } from "../../../contract";
 import type { Agent } from "../../agent/openAgent";
 import type { OpenChats } from "../../chats/openChats";
+import type { Project } from "../../storage/knownProjects";
 import type { OpenTurns } from "../../turns/openTurns";
 
 const POLL_MS = 50;
@@ -21,17 +22,17 @@ const LAST_WRITES_MS = 5000;
 export interface ChatWork {
   /** Makes the chat before any page can show the project. `fail` hears when something in it has to be asked. */
   begin(
-    project: string,
+    project: Project,
     chat: { id: string; title: string; permissionMode: PermissionMode },
     fail: (note: string) => void,
   ): Promise<void>;
   /** resolves when no turn, no agent and no notification is left, or with the signal */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
   /** the note for a last reply that failed, else null */
-  lastFailure(project: string, chatId: string): Promise<string | null>;
-  hasAnswer(project: string, chatId: string): Promise<boolean>;
+  lastFailure(project: Project, chatId: string): Promise<string | null>;
+  hasAnswer(project: Project, chatId: string): Promise<boolean>;
   /** Ends its commands and agents, and gives its page a moment to store the reply. A chat without one goes. */
-  end(project: string, chatId: string): Promise<void>;
+  end(project: Project, chatId: string): Promise<void>;
 }
 
 export function createChatWork(

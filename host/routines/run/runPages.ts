@@ -36,7 +36,7 @@ export function createRunPages({ windows, projects, browser, address, reportFail
   const findStandIn = () =>
     windows.list().find(({ windowId }) => {
       const project = projects.of(windowId);
-      return project && isUsersProject(project);
+      return project && isUsersProject(project.folder);
     });
 
   function whenGone(isIt: (page: Caller) => boolean) {

@@ -44,7 +44,7 @@ export interface RunnerNeeds {
   chatWork: ChatWork;
   notices: Notices;
   owners: RoutineOwners;
-  known: Pick<KnownProjects, "get" | "isThere">;
+  known: Pick<KnownProjects, "open" | "at" | "get" | "isThere">;
   /** for a routine that names none */
   currentProject(): Promise<string | null>;
   secrets(): string[];
@@ -71,7 +71,8 @@ export function createRunner(needs: RunnerNeeds) {
   async function hasAnswer(record: RoutineRun): Promise<boolean> {
     const { target_project: folder } = readRunConfigSnapshot(record);
     const { chat_session_id: chatId } = record;
-    return Boolean(folder && chatId && (await needs.chatWork.hasAnswer(folder, chatId).catch(() => false)));
+    if (!folder || !chatId) return false;
+    return needs.chatWork.hasAnswer(needs.known.at(folder), chatId).catch(() => false);
   }
 
   async function storeOutcome(
@@ -137,7 +138,8 @@ export function createRunner(needs: RunnerNeeds) {
         if (studioState === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
         if (project && !isProjectThere(stored)) throw new RunFailure(GONE_NOTES.folder(project));
-        return preparePlace(routine, record.id, project, needs.worktrees);
+        const place = await preparePlace(routine, record.id, project, needs.worktrees);
+        return { place, workplace: await needs.known.open(place.target_project) };
       },
       openPage: pages.open,
       save: () => store.saveRun(record),

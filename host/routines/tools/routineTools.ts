@@ -46,8 +46,8 @@ function routineTools(routines: Routines): Tool[] {
 
 When a routine runs there is nobody to ask and no conversation to look back to. So its prompt holds the goal, the places, and what to do when something is missing. Tell the user in plain words when it will run.`,
       parameters: { type: "object", properties: ROUTINE_ARGUMENTS, required: ["name", "prompt"] },
-      prepare: (given, { projectDir }) => {
-        const input = withArguments(blankInput(projectDir), given);
+      prepare: (given, { project }) => {
+        const input = withArguments(blankInput(project.folder), given);
         return asking(describeForConsent("Create", checkInput(input)), async () =>
           saved((await routines.create(input)).id),
         );
@@ -106,13 +106,13 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
       name: "RunRoutine",
       description: "Starts a routine now, in a chat of its own. It doesn't wait for the result.",
       parameters: BY_ID,
-      prepare: ({ id }, { projectDir }) => {
+      prepare: ({ id }, { project }) => {
         const { stored, checkUnchanged } = pin(id);
         return asking(
           describeForConsent("Run", { fields: stored.routine, triggers: stored.triggers }),
           async () => {
             checkUnchanged();
-            const result = await routines.runNow(id, projectDir);
+            const result = await routines.runNow(id, project.folder);
             if (!result.started) throw new Error(`The run didn't start: ${result.reason}.`);
             return "The run has started.";
           },

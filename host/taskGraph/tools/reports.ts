@@ -62,7 +62,8 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
   prepare(input, context) {
     const { plan, child } = reporter;
     const { taskId } = child;
-    const { projectDir: project, page, signal } = context;
+    const { page, signal } = context;
+    const project = context.project.folder;
     const description = requiredText(input.description, "The description");
     const paths = {
       testDir: context.paths.resolve(input.testDir),

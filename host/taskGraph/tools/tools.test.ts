@@ -48,7 +48,7 @@ beforeEach(() => {
 
 const userOf = (chatId: string) => ({
   chatId,
-  projectDir: project,
+  project: { id: project, folder: project },
   page,
   mode: () => PermissionMode.ConfirmAll,
   options: { disableDAGTools: false },

@@ -14,7 +14,7 @@ const MOST_MODELS = 150;
 const GREETING_MS = 9000;
 
 export function companionChannels(services: VoiceServices) {
-  const { windows, settings, profile, hostModels, callModel } = services;
+  const { windows, settings, profile, known, hostModels, callModel } = services;
   const config = () => normalizeCompanionConfig(settings.get("companionConfig"));
   const talks = createPageConversations<Companion>(windows);
   const nudges = createNudges(windows, config);
@@ -85,9 +85,9 @@ export function companionChannels(services: VoiceServices) {
       const recap = await talks.find(page, conversationId)?.recap();
       return recap === undefined ? { ok: false } : { ok: true, data: { recap } };
     },
-    "companion:read-history": (_page, { projectRoot }) => profile.talks.read(projectRoot),
+    "companion:read-history": (_page, { projectRoot }) => profile.talks.read(known.at(projectRoot)),
     "companion:add-to-history": async (_page, { projectRoot, ...news }) => {
-      await profile.talks.add(projectRoot, news);
+      await profile.talks.add(known.at(projectRoot), news);
       return OK;
     },
     "companion:clear-history": async (_page, { projectRoot }) => {
@@ -97,7 +97,7 @@ export function companionChannels(services: VoiceServices) {
           talk.forget();
           talk.breakOff();
         }
-      await profile.talks.clear(projectRoot);
+      await profile.talks.clear(known.at(projectRoot));
       return OK;
     },
     "companion:get-project-context": async (_page, { projectRoot }) => {

@@ -16,7 +16,7 @@ import { type ConversationTool, objectOf } from "../conversation/types";
 import type { VoiceServices } from "../services";
 
 export interface CompanionServices
-  extends Pick<VoiceServices, "callModel" | "speech" | "profile" | "chats" | "docsDir"> {
+  extends Pick<VoiceServices, "callModel" | "speech" | "profile" | "chats" | "known" | "docsDir"> {
   config(): CompanionConfig;
   listModels(): CompanionModel[];
 }
@@ -68,7 +68,7 @@ export function actionTools(
 
 /** What the host answers by itself. None of it reads the user's files or runs anything. */
 export function hostTools(
-  { chats, docsDir, callModel, listModels }: CompanionServices,
+  { chats, known, docsDir, callModel, listModels }: CompanionServices,
   { projectRoot, targets, mainPreset }: CompanionStart,
   talker: ModelPreset,
   send: Send,
@@ -100,7 +100,7 @@ export function hostTools(
       description: "The ids and titles of this project's chats.",
       parameters: objectOf({}),
       run: async () =>
-        (await chats.records(projectRoot)).slice(0, 50).map(({ id, title }) => ({ id, title })),
+        (await chats.records(known.at(projectRoot))).slice(0, 50).map(({ id, title }) => ({ id, title })),
     },
     {
       name: "read_docs",

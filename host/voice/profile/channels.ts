@@ -1,5 +1,6 @@
 import { FORGOTTEN_AT } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
+import type { Project } from "../../storage/knownProjects";
 import type { VoiceServices } from "../services";
 import { isAxisValue } from "./openProfile";
 
@@ -12,11 +13,12 @@ const outcomeOf = (work: Promise<unknown>) =>
 export function profileChannels({
   profile,
   settings,
+  known,
   windows,
-}: Pick<VoiceServices, "profile" | "settings" | "windows">) {
-  function scopeOf(projectRoot: unknown): string | undefined {
-    if (projectRoot && typeof projectRoot !== "string") throw new Error("The project must be a path.");
-    return profile.scopeOf((projectRoot as string) || undefined);
+}: Pick<VoiceServices, "profile" | "settings" | "known" | "windows">) {
+  function projectAt(path: unknown): Project | undefined {
+    if (path && typeof path !== "string") throw new Error("The project must be a path.");
+    return path ? known.at(path as string) : undefined;
   }
 
   async function forgetAll() {
@@ -33,7 +35,8 @@ export function profileChannels({
     "profile:forgetAllFacts": forgetAll,
     "profile:clearOnboardingFacts": () => outcomeOf(profile.remove(({ source }) => source === "onboarding")),
     "profile:getFactsByKey": (_page, key) => profile.byKey(key),
-    "profile:getWorkStyle": (_page, query) => profile.workStyle(query ?? undefined),
+    "profile:getWorkStyle": (_page, query) =>
+      profile.workStyle(projectAt(query?.projectRoot), query?.scopedOnly),
     "profile:setWorkStyleAxis": (_page, { axis, value, projectRoot }) =>
       isAxisValue(axis, value)
         ? outcomeOf(
@@ -42,14 +45,14 @@ export function profileChannels({
               value,
               userConfirmed: true,
               source: "settings",
-              projectRoot: scopeOf(projectRoot),
+              projectRoot: projectAt(projectRoot)?.id,
             }),
           )
         : { ok: false, error: `"${value}" is no value of ${axis}` },
     "profile:clearWorkStyleScope": (_page, { axis, projectRoot }) =>
       outcomeOf(
         profile.remove(
-          (fact) => fact.key === `work_style.${axis}` && fact.projectRoot === scopeOf(projectRoot),
+          (fact) => fact.key === `work_style.${axis}` && fact.projectRoot === projectAt(projectRoot)?.id,
         ),
       ),
   } satisfies Partial<RequestHandlers>;

@@ -2,7 +2,7 @@ import { readdir, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { type ProfileFact, WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
-import type { KnownProjects } from "../../storage/knownProjects";
+import type { Project } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
 import type { Talks } from "./openTalks";
@@ -19,23 +19,16 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
   );
 
 /** What is known about the user, in one private file. A change resolves when the file holds it. */
-export async function openProfile(
-  path: string,
-  reportDamage: (what: string) => void,
-  talks: Talks,
-  known: Pick<KnownProjects, "at">,
-) {
+export async function openProfile(path: string, reportDamage: (what: string) => void, talks: Talks) {
   const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
 
-  /** what the facts of a project name it by */
-  const scopeOf = (projectRoot?: string) => (projectRoot ? known.at(projectRoot).id : undefined);
-  /** confirmed and newest first */
-  const inScope = (projectRoot?: string) =>
+  /** Confirmed and newest first. The facts of a project name its id. */
+  const inScope = (project?: Project) =>
     facts
-      .filter((fact) => fact.projectRoot === scopeOf(projectRoot))
+      .filter((fact) => fact.projectRoot === project?.id)
       .sort((a, b) => Number(b.userConfirmed) - Number(a.userConfirmed) || b.updatedAt - a.updatedAt);
 
   async function remove(fits: (fact: ProfileFact) => boolean): Promise<ProfileFact[]> {
@@ -48,13 +41,12 @@ export async function openProfile(
   return {
     /** Finished talks repeat the facts, and are forgotten with them. */
     talks,
-    scopeOf,
     remove,
     all: () => facts,
     byKey: (key: string) => inScope().filter((fact) => fact.key === key),
     /** the best fact of each key, the project's before the general ones */
-    best(projectRoot?: string): ProfileFact[] {
-      const ranked = [...(projectRoot ? inScope(projectRoot) : []), ...inScope()];
+    best(project?: Project): ProfileFact[] {
+      const ranked = [...(project ? inScope(project) : []), ...inScope()];
       return ranked.filter((fact) => ranked.find(({ key }) => key === fact.key) === fact);
     },
     put(fact: Omit<ProfileFact, "updatedAt">): Promise<void> {
@@ -65,9 +57,9 @@ export async function openProfile(
       facts = [...others, { ...fact, updatedAt: Date.now() }];
       return save();
     },
-    workStyle({ projectRoot, scopedOnly }: { projectRoot?: string; scopedOnly?: boolean } = {}): WorkStyle {
+    workStyle(project?: Project, scopedOnly?: boolean): WorkStyle {
       const style: WorkStyle = {};
-      const ranked = [...(projectRoot ? inScope(projectRoot) : []), ...(scopedOnly ? [] : inScope())];
+      const ranked = [...(project ? inScope(project) : []), ...(scopedOnly ? [] : inScope())];
       for (const { key, value, userConfirmed } of ranked) {
         const axis = key.replace(/^work_style\./, "") as WorkStyleAxis;
         if (isAxisValue(axis, value))

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { type CompanionHistory, type CompanionMessage, isRecord } from "../../../contract";
 import { createQueues } from "../../async/inOrder";
 import type { Settings } from "../../settings/openSettings";
-import type { KnownProjects } from "../../storage/knownProjects";
+import type { KnownProjects, Project } from "../../storage/knownProjects";
 import { replaceFile } from "../../storage/replaceFile";
 
 const MOST_MESSAGES = 500;
@@ -24,8 +24,8 @@ export function openTalks(
   const inOrder = createQueues();
   /** by the project's file, and for all of them; what is older may still be on its way from a window */
   const forgottenAt = new Map<string | undefined, number>();
-  const pathOf = (project: string) =>
-    join(folder, `${createHash("sha256").update(known.at(project).id).digest("hex").slice(0, 32)}.jsonl`);
+  const pathOf = (project: Project) =>
+    join(folder, `${createHash("sha256").update(project.id).digest("hex").slice(0, 32)}.jsonl`);
   // A crash can leave half a line, and the next one must not become part of it.
   const lineOf = (entry: Partial<CompanionHistory>) => `\n${JSON.stringify(entry)}`;
 
@@ -39,7 +39,7 @@ export function openTalks(
     await Promise.all(old.map(({ path }) => rm(path, { force: true })));
   }
 
-  async function append(project: string, entry: Partial<CompanionHistory>): Promise<void> {
+  async function append(project: Project, entry: Partial<CompanionHistory>): Promise<void> {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = pathOf(project);
     if (await stat(path).catch(() => undefined)) return appendFile(path, lineOf(entry), PRIVATE);
@@ -55,9 +55,9 @@ export function openTalks(
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
     // The oldest first, since the newest files are kept. One that is there was taken over before a crash.
-    for (const [project, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
-      if (isRecord(talk) && !(await stat(pathOf(project)).catch(() => undefined)))
-        await append(project, talk);
+    for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
+      if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
+        await append(known.at(path), talk);
     await settings.delete(FORMER_KEY);
   }
   /** One file after the other: forgetting must find no write under way. */
@@ -74,7 +74,7 @@ export function openTalks(
   // Until then, every window would load the former value at its start.
   void work(async () => {});
 
-  async function read(project: string): Promise<CompanionHistory> {
+  async function read(project: Project): Promise<CompanionHistory> {
     const path = pathOf(project);
     const lines = (await readFile(path, "utf8").catch(() => "")).split("\n");
     const messages = new Map<string, CompanionMessage>();
@@ -92,15 +92,15 @@ export function openTalks(
   }
 
   return {
-    read: (project: string) => work(() => read(project)),
-    add: (project: string, { messages = [], recap, tourOfferedAt }: Partial<CompanionHistory>) =>
+    read: (project: Project) => work(() => read(project)),
+    add: (project: Project, { messages = [], recap, tourOfferedAt }: Partial<CompanionHistory>) =>
       work(async () => {
         const since = Math.max(...[pathOf(project), undefined].map((scope) => forgottenAt.get(scope) ?? 0));
         const known = messages.filter(({ createdAt }) => createdAt > since);
         if (known.length > 0 || recap !== undefined || tourOfferedAt)
           await append(project, { messages: known, recap, tourOfferedAt });
       }),
-    clear: (project: string) =>
+    clear: (project: Project) =>
       work(async () => {
         forgottenAt.set(pathOf(project), Date.now());
         await rm(pathOf(project), { force: true });
