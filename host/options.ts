@@ -1,6 +1,7 @@
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { writtenPath } from "./disk/writtenPath";
 
 export interface Options {
   /** a folder to open as the project, or a file to show in the editor */
@@ -29,7 +30,7 @@ export function readOptions(args: string[], env = process.env, cwd = process.cwd
   if (port !== undefined && !(Number.isInteger(port) && port > 0 && port < 65536))
     throw new Error(`--port takes a number from 1 to 65535, not "${values.port}".`);
   return {
-    target: positionals[0] === undefined ? undefined : resolve(from, positionals[0]),
+    target: positionals[0] === undefined ? undefined : writtenPath(from, positionals[0]),
     dataDir: values["data-dir"] ? resolve(from, values["data-dir"]) : defaultDataDir(env),
     port,
     openWindow: !values["no-window"],

@@ -18,6 +18,8 @@ const MOST_SECONDS = 3600;
 /** A server whose port is taken ends at once, and its caller mustn't go on as if it ran. */
 const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
+/** To bash, a backslash without quotes is nothing but a mark for the letter behind it. */
+const SHELL = process.platform === "win32" ? " in Git's bash, where Windows paths need quotes" : "";
 
 export interface BashServices {
   shells: Shells;
@@ -28,7 +30,7 @@ export interface BashServices {
 
 export const createBash = (services: BashServices): Tool => ({
   name: "Bash",
-  description: `Runs a shell command in the project folder. Each call starts there anew. Chaining, pipes, redirections and $NAME work; $(…), backticks and <(…) don't. A command that takes longer than ${DEFAULT_SECONDS} s is stopped: give it a longer timeout, or run it in the background, where servers belong. What a command leaves running is ended with it.`,
+  description: `Runs a shell command in the project folder${SHELL}. Each call starts there anew. Chaining, pipes, redirections and $NAME work; $(…), backticks and <(…) don't. A command that takes longer than ${DEFAULT_SECONDS} s is stopped: give it a longer timeout, or run it in the background, where servers belong. What a command leaves running is ended with it.`,
   parameters: {
     type: "object",
     properties: {

@@ -26,8 +26,9 @@ export function InlineRename({ node }: { node: FileTreeNode }) {
     const newName = name.trim();
     if (!newName || isSaving.current) return;
     isSaving.current = true;
+    // On Windows and macOS, a name in other capitals is taken: by the entry itself.
     const problem =
-      newName === node.name
+      newName.toLowerCase() === node.name.toLowerCase()
         ? null
         : await fileSystemService.validateNodeName(newName, node.is_directory, parentOf(node.path));
     if (!problem) await useFileBrowserStore.getState().renameNodeInTree(node.path, newName);
