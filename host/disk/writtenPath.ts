@@ -2,10 +2,14 @@ import { realpathSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { fromHome } from "./fromHome";
 
-/** Windows has backslashes. For its C:\, Git's bash writes /c/, and addresses have /C:/. */
+/**
+ * Windows has backslashes, and its Explorer copies a path in quotes. For its C:\, Git's bash writes /c/, and addresses
+ * have /C:/.
+ */
 export const inFormOfSystem = (path: string): string =>
   process.platform === "win32"
     ? path
+        .replace(/^"(.*)"$/, "$1")
         .replace(/^\/([a-z]):?(\/|$)/i, (_all, disk: string) => `${disk.toUpperCase()}:/`)
         .replaceAll("/", "\\")
     : path;

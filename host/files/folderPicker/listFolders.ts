@@ -3,13 +3,14 @@ import { dirname, join, resolve, sep } from "node:path";
 import { type FileChoice, type FolderFailure, type FolderListing, hostText } from "../../../contract";
 import { endsInTime } from "../../async/endsInTime";
 import { fromHome } from "../../disk/fromHome";
+import { inFormOfSystem } from "../../disk/writtenPath";
 
 const MOST_FOLDERS = 2000;
 const LONGEST_WAIT_MS = 10_000;
 
 /** The folders in a folder, without hidden ones; or what is wrong with the path. */
 export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
-  const path = resolve(fromHome(given.trim()) || sep);
+  const path = resolve(fromHome(inFormOfSystem(given.trim())) || sep);
   try {
     if (!(await endsInTime(stat(path), LONGEST_WAIT_MS)))
       throw new Error(hostText("projectSilent", { folder: path }));
