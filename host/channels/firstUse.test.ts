@@ -58,7 +58,10 @@ it("leaves no call without a word when a family can't be loaded", async () => {
 it("cleans up after a feature that was loaded while the program ends", async () => {
   const steps: string[] = [];
   const exit = vi.spyOn(process, "exit").mockImplementation((() => void steps.push("exit")) as never);
-  const ending = createEnding({ mayQuit: async () => true } as never, { settled: async () => {} } as never);
+  const ending = createEnding(
+    { mayQuit: async () => true, canBeAnswered: () => false },
+    { settled: async () => {}, error: console.error },
+  );
   ending.before(async () => ending.before(() => steps.push("late")));
   await ending.request();
   exit.mockRestore();

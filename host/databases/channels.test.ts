@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { expect, it, onTestFinished } from "vitest";
+import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { databasesChannels } from "./channels";
 
 it("sends nothing to a server that another account has replaced, until the user connects once more", async () => {
@@ -14,17 +15,20 @@ it("sends nothing to a server that another account has replaced, until the user 
   const { port } = server.address() as AddressInfo;
   let isReplaced = true;
   const { requests } = databasesChannels({
+    known: unmovedProjects,
+    projects: { of: () => null },
+    vault: { databaseSecrets: () => ({}), setDatabaseSecrets: async () => {} },
     folders: { onPageProject: () => {}, current: () => "/project" },
     localServers: {
-      check: async (server: unknown, endpoint: string) => {
+      check: async (server, endpoint) => {
         if (isReplaced && endpoint === `http://localhost:${port}`) throw new Error("Another account has it.");
-        return server;
+        return server as never;
       },
       connect: async () => {
         isReplaced = false;
       },
     },
-  } as unknown as Parameters<typeof databasesChannels>[0]);
+  });
   const connect = (pageId: string) =>
     requests["get-database-structure"](
       { pageId, windowId: "window" },

@@ -9,11 +9,11 @@ import { type Address, readAddress } from "./database";
 import { withDatabase } from "./withDatabase";
 
 interface Services {
-  known: KnownProjects;
-  folders: ProjectFolders;
-  projects: WindowProjects;
-  vault: Vault;
-  localServers: LocalServers;
+  known: Pick<KnownProjects, "at">;
+  folders: Pick<ProjectFolders, "current" | "onPageProject">;
+  projects: Pick<WindowProjects, "of">;
+  vault: Pick<Vault, "databaseSecrets" | "setDatabaseSecrets">;
+  localServers: Pick<LocalServers, "check" | "connect">;
 }
 
 export function databasesChannels({ known, folders, projects, vault, localServers }: Services) {

@@ -24,9 +24,9 @@ import { wrapSkill } from "./skillTools";
 interface SkillServices extends OwnSkillFolders {
   dataDir: string;
   skills: Skills;
-  projects: WindowProjects;
-  picker: FolderPicker;
-  ending: Ending;
+  projects: Pick<WindowProjects, "of">;
+  picker: Pick<FolderPicker, "pick">;
+  ending: Pick<Ending, "before">;
 }
 
 /** Names and paths from a window are looked up among the listed skills, never joined into a path. */

@@ -18,13 +18,16 @@ it("forks a built-in skill once, and never removes it or writes over the fork", 
     known: unmovedProjects,
     skillsDir: join(dataDir, "skills"),
     shippedSkillsDir: join(dataDir, "shipped"),
-    windows: { broadcast() {} },
+    shippedCommandsDir: "",
+    picker: { pick: async () => null },
+    reportDamage: console.error,
+    windows: { broadcast() {}, list: () => [], send() {} },
     projects: { of: () => null, onBind() {} },
-    threads: { run: (_task: string, entries: never) => readSkills(entries) },
+    threads: { run: (_task: string, entries: never) => readSkills(entries) } as never,
     ending: { before() {} },
   };
-  const skills = await openSkills(services as never);
-  const { requests } = skillsChannels({ ...services, skills } as never);
+  const skills = await openSkills(services);
+  const { requests } = skillsChannels({ ...services, skills });
   const caller = { windowId: "1", pageId: "1" };
   const filePath = join(services.skillsDir, "plan", "SKILL.md");
 

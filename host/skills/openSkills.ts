@@ -32,10 +32,10 @@ import { openSkillRecords } from "./skillRecords";
 
 interface SkillNeeds extends OwnSkillFolders {
   dataDir: string;
-  known: KnownProjects;
-  windows: Windows;
-  threads: Threads;
-  projects: WindowProjects;
+  known: Pick<KnownProjects, "all">;
+  windows: Pick<Windows, "broadcast" | "list" | "send">;
+  threads: Pick<Threads, "run">;
+  projects: Pick<WindowProjects, "of" | "onBind">;
   reportDamage(what: string): void;
 }
 

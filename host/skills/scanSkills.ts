@@ -23,7 +23,7 @@ async function entriesOf(folders: SkillFolder[]) {
 /** Reads the folders once they are watched, so that no change is missed. The thread starts meanwhile. */
 export async function scanSkills(
   folders: SkillFolder[],
-  threads: Threads,
+  threads: Pick<Threads, "run">,
   watched: Promise<void>,
 ): Promise<FoundSkill[]> {
   const started = entriesOf(folders).then(({ length }) =>

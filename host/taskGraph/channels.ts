@@ -24,7 +24,7 @@ export function taskGraphChannels({
   chats,
   fileChanges,
 }: {
-  windows: Windows;
+  windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
   agent: Pick<Agent, "tools" | "shells">;
   fileChanges: Pick<FileChanges, "share">;

@@ -12,10 +12,8 @@ it("asks about work when the console is closed, unless nobody is there to answer
     return false;
   };
   const hasWindow = vi.fn(() => true);
-  const ending = createEnding(
-    { mayQuit, canBeAnswered: hasWindow } as never,
-    { settled: async () => {} } as never,
-  );
+  const log = { settled: async () => {}, error: console.error };
+  const ending = createEnding({ mayQuit, canBeAnswered: hasWindow }, log);
   ending.breaksOff("generations", () => 1);
   await ending.request("SIGHUP");
   expect(await countWork?.()).toMatchObject({ generations: 1 });

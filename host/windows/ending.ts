@@ -24,7 +24,10 @@ const MAX_WORK_MS = 5000;
 const LOOK_AGAIN_MS = 2000;
 const NOTHING: WorkUnderWay = { generations: 0, terminals: 0, backgroundTasks: 0 };
 
-export function createEnding(quit: QuitExchange, log: Log): Ending {
+export function createEnding(
+  quit: Pick<QuitExchange, "mayQuit" | "canBeAnswered">,
+  log: Pick<Log, "settled" | "error">,
+): Ending {
   const works: (() => unknown)[] = [];
   const counts: Record<keyof WorkUnderWay, Count> = {
     generations: () => 0,

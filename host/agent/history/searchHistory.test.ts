@@ -2,9 +2,8 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
-import type { Chats } from "../../chats/chats";
 import { projectIn } from "../../storage/knownProjects";
-import { searchHistory } from "./searchHistory";
+import { type HistoryPlaces, searchHistory } from "./searchHistory";
 
 it("tells other models nothing that was said to a model on this machine", async () => {
   const project = await mkdtemp(join(tmpdir(), "history-"));
@@ -31,7 +30,7 @@ it("tells other models nothing that was said to a model on this machine", async 
         { id: "m", isUser: true, messageData: { variants: { original: { text: `swordfish ${chatId}` } } } },
       ],
     }),
-  } as unknown as Chats;
+  } as unknown as HistoryPlaces["chats"];
   const search = (reader: string | undefined, chatId?: string) =>
     searchHistory(
       { query: "swordfish", chatId, scope: "all" },

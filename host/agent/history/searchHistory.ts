@@ -10,8 +10,10 @@ export interface HistorySearch {
   scope?: "current" | "vantre" | "all";
 }
 
+type SearchedChats = Pick<Chats, "folder" | "record" | "records" | "history">;
+
 export interface HistoryPlaces {
-  chats: Chats;
+  chats: SearchedChats;
   project: Project;
   /** every project that was opened lately */
   projects: Project[];
@@ -64,7 +66,11 @@ export async function searchHistory(
   return hits.join("\n\n") || "Nothing was found.";
 }
 
-async function findProject(chatId: string, places: Project[], chats: Chats): Promise<Project | undefined> {
+async function findProject(
+  chatId: string,
+  places: Project[],
+  chats: SearchedChats,
+): Promise<Project | undefined> {
   for (const place of places) if (await chats.record(place, chatId).catch(() => null)) return place;
   return undefined;
 }

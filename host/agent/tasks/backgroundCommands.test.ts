@@ -5,7 +5,6 @@ import { expect, it, onTestFinished, vi } from "vitest";
 import { createShells } from "../commands/shells";
 import { createBackgroundCommands } from "./backgroundCommands";
 import { readOutput } from "./readOutput";
-import type { Tasks } from "./tasks";
 
 it("begins the output of a command anew before it fills the disk, and misses nothing after that", async () => {
   const folder = await mkdtemp(join(tmpdir(), "background-"));
@@ -15,8 +14,8 @@ it("begins the output of a command anew before it fills the disk, and misses not
     await rm(folder, { recursive: true });
   });
   const update = vi.fn();
-  const tasks = { add: () => {}, update, isAwaited: () => true } as unknown as Tasks;
-  const commands = createBackgroundCommands(shells, tasks, { add: vi.fn() } as never, 100_000);
+  const tasks = { add: vi.fn(), update, isAwaited: () => true };
+  const commands = createBackgroundCommands(shells, tasks, { add: vi.fn() }, 100_000);
   const outputFile = join(folder, "out.txt");
   await commands.start({
     command: `seq 1 100000; while [ "$(wc -c <out.txt)" -gt 100000 ]; do sleep 0.05; done; seq 1 3; seq 4 6 >&2`,

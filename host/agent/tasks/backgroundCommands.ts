@@ -37,8 +37,8 @@ function keepShort(outputFile: () => string, mostBytes: number): () => void {
 
 export const createBackgroundCommands = (
   shells: Shells,
-  tasks: Tasks,
-  notifications: Notifications,
+  tasks: Pick<Tasks, "add" | "isAwaited" | "update">,
+  notifications: Pick<Notifications, "add">,
   mostBytes = MOST_STORED_BYTES,
 ): BackgroundCommands => ({
   async start({ command, cwd, env, chatId, toolCallId, outputFile: whereOutputIs }) {

@@ -14,7 +14,7 @@ export const extensionOf = (path: string): string => path.slice(path.lastIndexOf
 export async function readPages(
   path: string,
   pages: string | undefined,
-  threads: Threads,
+  threads: Pick<Threads, "run">,
 ): Promise<{ text: string; rest?: string }> {
   const document = await threads.run(fileTasks.readDocument, path, extensionOf(path)).catch(() => {
     throw new ToolError("This document can't be read. It may be damaged or protected by a password.");

@@ -3,17 +3,16 @@ import { join } from "node:path";
 import { createCanvas } from "@napi-rs/canvas";
 import { expect, it } from "vitest";
 import { makeFolder } from "../../../tests/support/vantre";
-import type { McpRules } from "../../agent/permissions/mcpRules";
 import type { ToolContext } from "../../agent/tools/tool";
 import { preparePicture } from "../../files/media/preparePicture";
 import type { Threads } from "../../threads/threads";
 import { serverTool, type ToolServer } from "./serverTool";
 
-const rules = { isOff: () => false } as unknown as McpRules;
+const rules = { isOff: () => false };
 const threads = { run: (_task: string, bytes: Buffer) => preparePicture(bytes) } as unknown as Threads;
 const toolOf = (answer: unknown, inputSchema?: unknown) => {
   const server = { name: "s", id: "s", call: async () => answer, mask: (text: string) => text };
-  return serverTool(server as unknown as ToolServer, { name: "t", inputSchema }, rules, threads);
+  return serverTool(server as ToolServer, { name: "t", inputSchema }, rules, threads);
 };
 
 it("shows a page's long picture in pieces that every model takes, and keeps the whole as a file", async () => {

@@ -139,8 +139,8 @@ ${escapeMarkup(cut)}
 export const serverTool = (
   server: ToolServer,
   { name, description, inputSchema }: ServerTool,
-  rules: McpRules,
-  threads: Threads,
+  rules: Pick<McpRules, "isOff">,
+  threads: Pick<Threads, "run">,
 ): Tool => {
   const { parameters, note } = parametersOf(inputSchema);
   return {

@@ -14,7 +14,7 @@ import type { Threads } from "../../threads/threads";
 export async function showPicture(
   data: unknown,
   { paths }: Pick<ToolContext, "paths">,
-  threads: Threads,
+  threads: Pick<Threads, "run">,
 ): Promise<{ line: string; pictures: ContentBlock[] }> {
   const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
   const prepared = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
