@@ -11,7 +11,7 @@ async function main(options: Options): Promise<void> {
   await mkdir(dataDir, { recursive: true, mode: 0o700 });
   const server = await takeDataFolder(dataDir, port, { target, openWindow });
   if (typeof server === "string") return console.log(`Ready: ${server}`);
-  // Where it fails, the host tries again and tells.
+  // If the browser can't be started here, the host tries once more later and tells the user.
   const earlyWindow =
     openWindow && !wasKilled(dataDir) ? await openEarlyWindow(server, dataDir).catch(() => null) : null;
   const { openHost } = await import("./openHost");

@@ -50,7 +50,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     yield* (await models())(call);
   });
   const { callModel } = localTurns;
-  // The window still has to write the request, and meanwhile the thread loads.
+  // The thread that calls models is loaded while the window still writes its request.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
   const agent = await openAgent({

@@ -70,6 +70,6 @@ export function createRunLoop(shared: {
   };
 }
 
-/** At its first request, so that nothing is done twice. */
+/** Only when the very first request failed, so that no work is done twice. */
 const foundNoModel = (error: unknown): boolean =>
   error instanceof LoopFailure && !error.usage.prompt_tokens && isModelGone((error.cause as Error).cause);

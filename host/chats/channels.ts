@@ -35,7 +35,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // Only now there is a place where it can be noted whose chats these are.
+      // The mark that says whose chats these are lies in the folder that was just made.
       await chats.settle(project);
       await chats.of(project);
     },
@@ -102,7 +102,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     "chat:settle-project": async (_caller, given) => {
       const project = await known.open(given);
       const { id, folder } = project;
-      // A disk that takes no writes fails what is to be kept there, and not the opening.
+      // A project on a disk that takes no writes can still be opened and read.
       await chats.settle(project).catch(() => {});
       const isFree = (name: string) => known.all().every((one) => one.id !== name);
       return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };

@@ -54,7 +54,7 @@ interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** The window stores its decisions once more afterwards, which makes good for a record that failed. */
+/** A record that couldn't be written is made good by the window, which stores its decisions once more. */
 const leaveToWindow = () => {};
 
 /** Answers for each file nothing, or why it couldn't be written. */

@@ -34,7 +34,7 @@ export interface HomesOptions {
   known: KnownProjects;
   links: LinkGuard;
   seal(project: Project): Seal;
-  /** what lies elsewhere and names the files of these chats' project has to follow */
+  /** called after a project was moved, so that records outside it can correct the paths they hold */
   moved?(chatIds: string[], from: string, to: string): Promise<void>;
   reportDamage(what: string): void;
 }

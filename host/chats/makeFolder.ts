@@ -6,7 +6,7 @@ const OWN_FOLDER = ".vantre";
 const IGNORED =
   "# Conversations, and what the agent notes for itself, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/artifacts/.temp/\n/.gitignore\n";
 
-/** In words that a user can do something with, wherever they are shown. */
+/** The project's folder is gone. The message is written for the user. */
 class ProjectGone extends Error {
   readonly code = "ENOENT";
 
@@ -23,7 +23,7 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/** Why a file of a chat couldn't be written, in such words too. The code stays. */
+/** Why a file of a chat couldn't be written, in words for the user. The error's code stays. */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];

@@ -37,9 +37,9 @@ export interface ChatsOptions {
   profile: DataProfile;
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
-  /** without them, nothing is sent */
+  /** only for a host with windows, which write messages */
   unsent?: UnsentMessages;
-  /** without them, nobody asks for a chat's rights */
+  /** only for a host that runs chats, which need rights */
   seals?: Seals;
   reportDamage(what: string): void;
   /** without them, chats are only read */
@@ -74,7 +74,7 @@ export class OpenChats implements Chats {
     const { homes, reportDamage } = options;
     if (!homes) return;
     this.homes = openHomes({ ...homes, links: this.links, seal: ({ id }) => this.sealOf(id), reportDamage });
-    // What couldn't be written there meanwhile is written where the project is now.
+    // The project's folder has moved, so histories that still wait to be written go to its new place.
     homes.known.onLeft(({ folder }, left) => {
       const [from, to] = [left, folder].map((one) => chatsFolder(one, options.profile));
       this.histories.leave(from, left === folder ? undefined : to);
@@ -158,7 +158,7 @@ export class OpenChats implements Chats {
 
   async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
-    // Only now a new project has a place for its mark, and a copy of it is told by that.
+    // A copy of the project is told from it by this mark, which lies beside the chats.
     await this.options.homes?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
@@ -258,7 +258,7 @@ export class OpenChats implements Chats {
         return next;
       }),
     ).catch(async (error) => {
-      // Where the project is gone, its chats look empty. This says so.
+      // This fails with a clear message when the project's folder is gone.
       await makeFolder(this.projectFolder(project));
       throw error;
     });

@@ -152,7 +152,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return true;
     },
     "chat:get-dag-state": async (_caller, project, chatId) => {
-      // What it names in a project that was moved follows only then.
+      // After a move, this first corrects the paths that the record names.
       await chats.of(project);
       return taskGraph(project, chatId).read();
     },
@@ -175,7 +175,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
     "chat:get-tab-state": async (_caller, project, mode) => {
-      // A copy's layout names its chats by their new ids only then.
+      // In a copied project, this first gives the chats new ids, also where the layout names them.
       await chats.settle(project);
       const stored = soundLayout(await layout(project, mode).read());
       if (!stored?.tabs) return stored;

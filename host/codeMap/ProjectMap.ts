@@ -213,7 +213,7 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // Without a map there is no banner to say it, but the card of a build that can go on does.
+    // Without a map there is no banner for the failure. A build that can go on shows it on its card.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

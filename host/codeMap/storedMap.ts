@@ -9,7 +9,7 @@ export interface MapState
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /** the kind of the last build, when that failed for good */
+  /** the kind of the last build if it failed and can't go on */
   brokenBy: "full" | "update" | null;
   /** the build reads anew what was read before this time */
   since: number;

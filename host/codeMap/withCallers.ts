@@ -26,7 +26,7 @@ export function withCallers(services: Pick<MapServices, "dataDir" | "threads">):
         ...call,
         async run() {
           const result = await call.run();
-          // The matches are worth having without it.
+          // Without a readable map, Grep still gives its matches.
           const calls = await callsAround(String(result.raw), context.project).catch(() => "");
           return calls
             ? { ...result, forModel: `${result.forModel}\n\nFrom the Code Map:\n${calls}` }

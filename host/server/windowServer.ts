@@ -160,13 +160,13 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   /** These answers hold the API keys, so only a POST gets them: a browser shows the source of whatever it can GET. */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
-    // While stored settings are on the move, nobody may read them.
+    // The page that moves stored settings gets none of them to read.
     const reads = role === "storage-migration" ? {} : options.startReads(role);
     response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "application/json" });
     response.end(JSON.stringify({ hostKey, reads }));
   }
 
-  /** What a page sends while it goes, when its socket can't be relied on any more. */
+  /** The last frame of a page that is being closed. Its socket may not deliver that any more. */
   async function takeLastFrame(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const page = readPage(url);
     if (!page) return refuse(response);

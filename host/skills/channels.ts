@@ -45,7 +45,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
     inOrder("", () => work().catch(refusalOf).finally(skills.changed));
 
-  /** of several with that name, the one that counts */
+  /** the skill of this name that the agent would get */
   const find = async (caller: Caller, name: string, scope?: SkillScope) =>
     (await skills.list(projectOf(caller))).find(
       (one) => one.name === name && (!scope || one.scope === scope),

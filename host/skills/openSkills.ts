@@ -148,7 +148,7 @@ export async function openSkills({
       }
       return { version: 2, skills: Object.fromEntries(skills) };
     },
-    /** Windows read their list anew on nothing else, so the host's own changes are told too. */
+    /** A window reads its list anew only when it's told, so the host calls this after its own changes. */
     changed(): void {
       rescan();
       tellAll();

@@ -9,7 +9,7 @@ const MOST_LISTED_FILES = 200;
 /** A longer description is read, with a warning: it takes room in every request. */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
-/** Some heads take their reader a time that grows with the square of their length. */
+/** The YAML library can take a time that grows with the square of the head's length. */
 const LONGEST_HEAD = 16_000;
 
 type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;

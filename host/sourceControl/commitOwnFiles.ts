@@ -56,7 +56,7 @@ export async function commitOwnFiles(
     )
       return;
     message = (await describe(compared).catch(() => undefined)) ?? message;
-    // The message took its time, and a lower mode counts at once.
+    // Writing the message took a while, and the user may have lowered the chat's mode since.
     await permit();
     // To refuse an empty commit git shows the status, and for that it runs the programs of submodules.
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
@@ -68,7 +68,7 @@ export async function commitOwnFiles(
   }
 }
 
-/** What was ended has no words of git's. */
+/** A git that was ended by force has written no message. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
   (error instanceof GitFailure && error.code === "STOPPED"

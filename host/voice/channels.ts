@@ -23,7 +23,7 @@ import { createLiveSessions } from "./sessions/liveSessions";
 import type { Speech } from "./speech/createSpeech";
 import { createSystemWide } from "./systemWide/createSystemWide";
 
-/** What fails for each chunk or hold is told once. */
+/** The same failure can come with every piece of audio, and is told only once in this time. */
 const SAME_FAILURE_MS = 60_000;
 
 interface DictationServices {

@@ -30,7 +30,7 @@ export class PromptTooLong extends RunFailure {}
 const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
-/** At the beginning of a run. The window repeats lost connections too. */
+/** How often a request is tried again at the beginning of a run. The window repeats lost connections, too. */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
   serverError: 3,
@@ -39,8 +39,8 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   silent: 2,
 };
 /**
- * They take a minute. That's for trouble that passes by itself: a machine that wakes up or changes its network is
- * without one for a while, and a provider may be down for a moment when much is done already.
+ * How often a request is tried again later in a run, which takes about a minute. That's for trouble that
+ * passes by itself, such as a machine that wakes up or a provider that is down for a moment.
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;

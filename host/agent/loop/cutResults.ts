@@ -33,7 +33,7 @@ export async function cutResults(
   let room =
     long.reduce((sum, tokens) => sum + tokens, 0) -
     (conversation.tokens - budget) -
-    // each cut leaves a note
+    // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
   // What was told with the results can't be read anywhere else.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);

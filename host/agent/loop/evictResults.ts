@@ -10,9 +10,9 @@ interface Candidate {
 }
 
 /**
- * Puts stubs in the place of results until the conversation is small enough, the oldest first. Only what the
- * model has read can go, and of that the newest stays, up to `spared` tokens: it is at work with it. So do results of
- * fewer than `least` tokens: a list of places frees next to nothing, and is what the model goes by.
+ * Puts short notes in the place of old results until the conversation is small enough, the oldest first. Only
+ * what the model has read can go. Of that the newest results stay, up to `spared` tokens, since the model is
+ * at work with them, and so do results of fewer than `least` tokens, which would free next to nothing.
  */
 export function evictResults(
   conversation: Conversation,

@@ -82,7 +82,10 @@ export async function fitContext(
   if (isTooLong()) giveUp();
 }
 
-/** Where in the chat these messages end. A summary alone has no place there. */
+/**
+ * The last stored message among these, at which their summary belongs in the chat. Nothing when they are only
+ * an earlier summary.
+ */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));
   const result = last && blocksOf(last).findLast((block) => block.type === "tool_result");
@@ -90,7 +93,7 @@ function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined
   return last && { messageId: last.messageId };
 }
 
-/** A room for the answer that takes up the whole window can't be meant. */
+/** Some presets reserve the whole window for the answer by mistake; that is ignored. */
 const usableWindow = (preset: ModelPreset): number =>
   getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
 

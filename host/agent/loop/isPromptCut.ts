@@ -6,7 +6,7 @@ import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
 const SMALLEST_WINDOW = 2048;
 /** No tokenizer needs so much less than the estimate. */
 const FAR_BELOW = 0.7;
-/** A count that hits the window to the token is hardly chance. */
+/** When the count is exactly a window's size, being this little below the estimate is proof enough. */
 const BELOW = 0.95;
 
 /**

@@ -53,7 +53,7 @@ export function createChatPaths(
   filesThatRun: () => Promise<string[]> = async () => [],
 ): ChatPaths {
   const known = new Map<string, string>();
-  // A new date alone changes nothing: formatters touch files that were in order.
+  // A file counts as changed by its content, not its date: formatters also touch files that were in order.
   const state = async (path: string) => {
     const { mtimeMs, size } = await stat(path);
     return size > MOST_HASHED

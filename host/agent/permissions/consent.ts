@@ -96,7 +96,7 @@ export function createConsent(
       if (info.type === "mcp_tool" && answer.saveToChat) return mcpRules.allow(info);
       const grants = grantsOf(info, answer);
       const mode = (await chats.record(project, chatId))?.permissionMode;
-      // Where edits are all that a mode asks about, the next mode says the same, and the user sees it.
+      // In this mode only edits ask, so allowing them all means the next mode. The chat then shows that one.
       if (
         grants.length &&
         info.type === "file_editing" &&

@@ -6,7 +6,7 @@ import type { Surroundings } from "../commands/leadsOut";
 import { isInside } from "../paths/chatPaths";
 
 export interface Grants {
-  /** of the project, the project's own folder among them */
+  /** what is allowed in the whole project, and the folders that may be used, its own among them */
   project: ProjectPermissions;
   /** first words of commands that the chat may run */
   commands: string[];

@@ -13,7 +13,10 @@ import { Transcript } from "./transcript";
 import type { AgentOutcome } from "./workAgent";
 
 const SNAPSHOT_MS = 500;
-/** A window that has loaded the stored chat leaves the last snapshot out, so the one before is complete. */
+/**
+ * How long the end is told after the complete snapshot. A window that has read the stored chat by then
+ * ignores the end, and so misses nothing.
+ */
 const LAST_SNAPSHOT_MS = 200;
 
 export interface LiveAgent {

@@ -5,7 +5,7 @@ export class Slots {
 
   constructor(private readonly most: () => number) {}
 
-  /** Resolves with what gives the slot back. Rejects when the signal ends the wait. */
+  /** Resolves when there is a slot, with the function that gives it back. Rejects when the signal ends the wait. */
   async take(signal: AbortSignal): Promise<() => void> {
     signal.throwIfAborted();
     await new Promise<void>((resolve, reject) => {

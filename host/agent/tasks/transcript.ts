@@ -10,7 +10,7 @@ export class Transcript {
   private isBrokenOff = false;
 
   take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {
-    // The first try only tells of a long silence.
+    // The first of these events only tells of a long silence, and the answer may still go on.
     if (transientRetry && transientRetry.attempt > 1) this.isBrokenOff = true;
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);

@@ -82,7 +82,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     }
   }
 
-  /** A frame that is gone already may have been any page's. */
+  /** Of a frame that is gone already nobody knows whose page it was in, so all pages must allow the download. */
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));

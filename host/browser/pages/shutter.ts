@@ -1,6 +1,6 @@
 import { endsInTime } from "../../async/endsInTime";
 
-/** A page that hangs answers neither, and must still be told things. */
+/** A page that hangs answers neither a picture nor a click, and later input must still be sent. */
 const LONGEST_WAIT_MS = 1000;
 
 /**

@@ -36,7 +36,7 @@ export async function askForScript(
       ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
     },
     run: async (isAnswered) => {
-      // Where it is now may be none of the chat's business: the user can have gone there.
+      // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsers) await agentPages.allowSite(context, site);
       // What was allowed for the site doesn't let its pages lead on to others that know the user.

@@ -39,7 +39,7 @@ async function controlsInView(page: WebPage): Promise<(Mark & { what: string })[
             what: element.label,
           },
         ],
-        // An element that isn't drawn gets no label.
+        // An element that isn't drawn has no place, and so gets no label.
         () => [],
       ),
     ),

@@ -10,7 +10,7 @@ const LONGEST_GONE = 100;
 /** Reading a longer page after every act would take too long. */
 const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
-/** What an act changes may have to come from a server first. */
+/** How long to wait for a change that has to come from a server. */
 const REACTS_WITHIN_MS = 1000;
 const LOOK_MS = 200;
 

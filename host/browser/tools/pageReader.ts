@@ -9,7 +9,10 @@ import {
 import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
-/** Whatever tells of the open page, be it only its address. One that is the user's alone is asked for first. */
+/**
+ * Every tool that tells of the open page, if only its address, starts here: a page that the user opened for
+ * themselves needs their consent.
+ */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,
   context: ToolContext,

@@ -47,7 +47,7 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   }
 
   function sharpen(frame: string): void {
-    // The whole stream would be sharp for a third of its pace.
+    // Sharp pictures all the time would stream at a third of the pace, so only a resting page gets one.
     page.capture().then(
       (sharp) => frame === newest && offer(sharp),
       () => frame === newest && offer(frame),

@@ -61,7 +61,7 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    // In a page that is there, the user goes on. A tab that is drawn anew loads by itself.
+    // A load in a page that exists comes from the user. A tab that is drawn anew loads by itself.
     const isUsers = this.hasPage() || !this.needs.isUnworked();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);

@@ -78,7 +78,7 @@ export class HistoryFile {
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
-    /** The file is gone from its place. Whoever finds it elsewhere changes `path`. */
+    /** Called when the file is gone from its place; whoever finds it elsewhere sets `path`. */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 
@@ -117,7 +117,7 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // With the next change there are too many, so the file is written anew.
+            // A file with this many changes is written anew at the next one.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);

@@ -4,7 +4,7 @@ import { inSteps } from "../../async/createPause";
 import { Ready } from "../../channels/packParts";
 import { StoredMessage } from "./storedMessage";
 
-/** What a change turns into the next one. */
+/** The part of a history that changes. */
 export interface HistoryContent {
   activeBranchPath: string[];
   messages: StoredMessage[];

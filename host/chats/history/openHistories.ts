@@ -109,7 +109,7 @@ export class OpenHistories {
     this.leave(parent);
   }
 
-  /** `parent` has another name now. Should it get this one back, its histories have gone on meanwhile. */
+  /** The folder `parent` was renamed. Its histories are read anew if it ever gets its old name back. */
   leave(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {
       if (!folder.startsWith(join(parent, "/"))) continue;

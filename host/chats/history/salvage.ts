@@ -54,7 +54,7 @@ function applyWhatFits(history: HistoryState, { changed = [], ...rest }: StoredC
     try {
       next = applyStoredChange(next, { revision: rest.revision, changed: [one] });
     } catch {
-      // The message itself was lost, and this change of it goes too.
+      // This changes a message that was lost, so it's lost too.
     }
   }
   return applyStoredChange(next, rest);

@@ -33,9 +33,9 @@ export class ChatRecords {
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
-  /** whose rights were looked at since the start */
+  /** chats whose seal was checked since the start */
   private readonly checked = new Set<string>();
-  /** since the start, with whether it may come back: an unsent chat's tab can be opened again */
+  /** chats removed since the start, and whether one may come back: an unsent chat's tab can be opened again */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
 
@@ -51,7 +51,7 @@ export class ChatRecords {
     const index = new RecordIndex(join(folder, INDEX_FILE));
     const records = new ChatRecords(folder, index, await index.read(), rights, links);
     const reconciled = records.reconcile();
-    // The folders are only asked first when there is no index; a list needn't wait for them.
+    // The list comes from the index. Only without one it has to wait until all folders are read.
     if (records.content.chats.size === 0) await reconciled;
     else reconciled.catch(() => {});
     return records;

@@ -19,10 +19,7 @@ export interface Link {
 
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
-/**
- * What leads from where to where. A name counts only where it's defined in the same file, imported or in the
- * same package: a guess by name alone would join parts that have nothing to do with each other.
- */
+/** Finds the links between definitions. */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
 

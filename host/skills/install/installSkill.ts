@@ -58,7 +58,7 @@ export async function installSkill(
       if (replaced) await trash.restore(replaced);
       throw error;
     });
-    // The user may have switched off an earlier skill of this name, which is gone.
+    // An earlier skill of this name may have been switched off. This is a new one, so it's on.
     if (!isTaken) records.switch(target, true);
     records.setLock(target, {
       source,

@@ -49,7 +49,7 @@ export async function discard(
   }
 
   await restore(root, restored);
-  // With the ignore rules that were just restored, some may count as new no longer.
+  // Restored ignore rules can cover some of the new files, which then aren't deleted.
   const now = restored.length > 0 ? await readChanges(root) : deleted;
   const isNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
   const undeleted: string[] = [];

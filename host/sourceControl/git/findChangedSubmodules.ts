@@ -35,7 +35,7 @@ async function findSubmodules(root: string): Promise<Submodule[]> {
   const folder = await realpath(root);
   const isOwn = async ({ path }: Submodule) =>
     index.includes(`\t${path}\0`) &&
-    // Without a repository of its own, the folder would answer for this one.
+    // In a folder without a repository of its own, git would answer for the outer one.
     (await isThere(join(root, path, ".git"))) &&
     // A link could lead back here, without end.
     (await realpath(join(root, path))) === join(folder, path);

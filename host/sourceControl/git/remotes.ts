@@ -61,7 +61,8 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   await askRemote(root, ["fetch"]);
   return inWriteQueue(repository, async () => {
     const { branch, sha: before, upstreamSha, inProgressOperation } = await readHead(repository);
-    // What was fetched for one branch would be merged into the other.
+    // The user changed the branch during the fetch, and would get the other branch's commits merged into this
+    // one.
     if (branch !== asked)
       throw new GitFailure("GIT_FAILED", "Another branch was checked out meanwhile. Nothing was merged.");
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];

@@ -102,7 +102,7 @@ export function createCompanion(
     refused,
     breakOff: () =>
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
-    /** its recap was asked for */
+    /** true once its recap was asked for, which ends the talk */
     isEnding: false,
     /** The earlier one, when nothing was said or the model is slow. */
     async recap(): Promise<string> {

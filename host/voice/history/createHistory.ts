@@ -74,7 +74,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function transcribeFromDisk(store: HistoryStore, { id }: Entry): Promise<void> {
-    // A live final may still come in between.
+    // The page may still send its own final text meanwhile, and that counts.
     const unlessFinished = (step: (entry: Entry) => unknown) =>
       withEntry(id, (_, entry) => isFinished(entry) || step(entry));
     await unlessFinished((entry) => store.update(entry, { status: "transcribing" }));

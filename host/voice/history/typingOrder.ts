@@ -1,4 +1,4 @@
-/** After this, whoever spoke is somewhere else. */
+/** After this long the user is probably in another program, so the text isn't typed any more. */
 export const TYPING_LIMIT_MS = 30_000;
 
 /**

@@ -74,7 +74,7 @@ export function createOnboarding(
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
     const slots = filledSlots;
     await profile.put({ key: slot, value, userConfirmed, source: "onboarding" });
-    // Forgotten meanwhile.
+    // The user has had everything forgotten meanwhile.
     if (slots !== filledSlots) return;
     slots[slot] = { value, userConfirmed };
     send("profile:realtime-onboarding-fact-recorded", { fact: { slot, value } });
@@ -279,7 +279,7 @@ export function createOnboarding(
       );
       for (const { key } of guesses) delete filledSlots[key];
     },
-    /** The first one lets the agent begin: the window listens by then. */
+    /** The first call also begins the talk, since the window listens for it by then. */
     setOutputMode(mode: "hear" | "read"): void {
       const isFirst = outputMode === undefined;
       outputMode = mode;

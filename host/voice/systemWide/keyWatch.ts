@@ -55,7 +55,7 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       endHold("stop");
       recorded = isOn ? [] : null;
     },
-    /** Nothing is held that would change what a paste key means. */
+    /** Whether no modifier key is held, which would turn a paste into another shortcut. */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
       const isRepeat = down.has(key);
