@@ -1,5 +1,8 @@
 import { expect, it } from "vitest";
-import type { PromptSuggestion } from "../../../contract";
+import type { ModelPreset, PromptSuggestion } from "../../../contract";
+import { LOCAL_PROVIDER } from "../../catalogue/predefined/local";
+import { useGlobalStore } from "../../core";
+import { isActiveProviderLocal } from "./isActiveProviderLocal";
 import { mergePromptSuggestions } from "./mergePromptSuggestions";
 import { usePromptSuggestionStore } from "./promptSuggestionStore";
 
@@ -25,4 +28,13 @@ it("forgets the project whose suggestions came longest ago", () => {
   setResult("/50", { suggestions: null, isGenerating: true });
   const { byProject } = usePromptSuggestionStore.getState();
   expect([byProject.size, byProject.has("/0"), byProject.has("/1")]).toEqual([50, true, false]);
+});
+
+it("keeps the project on this machine while the chosen model's server can't be reached", () => {
+  const chosen = { provider_id: LOCAL_PROVIDER.id, model_id: "local-0123456789abcdef" };
+  useGlobalStore.setState({
+    providers: [LOCAL_PROVIDER],
+    defaultMainModelPreset: chosen as ModelPreset,
+  });
+  expect(isActiveProviderLocal()).toBe(true);
 });

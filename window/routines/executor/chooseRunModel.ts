@@ -1,5 +1,5 @@
 import { GONE_NOTES, type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
-import { isLocalModelId, resolveEffectiveMainPreset, toModelRef } from "../../catalogue";
+import { resolveEffectiveMainPreset, toModelRef } from "../../catalogue";
 import { getActiveMainPreset, resolveStoredPreset, useGlobalStore } from "../../core";
 import { showLocalServer } from "../../models";
 import { modelPresetLabel } from "../texts/labels";
@@ -37,11 +37,5 @@ export async function chooseRunModel(json: string | null): Promise<ModelPreset> 
 }
 
 function nameOf(choice: Partial<ModelPreset> | null): string | null {
-  const { providers } = useGlobalStore.getState();
-  const ids = toModelRef(choice);
-  const name = modelPresetLabel({ ...choice, ...ids }, providers);
-  // Only its server knows what a local model is called.
-  return isLocalModelId(name ?? "")
-    ? (providers.find(({ id }) => id === ids?.provider_id)?.name ?? name)
-    : name;
+  return modelPresetLabel({ ...choice, ...toModelRef(choice) }, useGlobalStore.getState().providers);
 }

@@ -5,6 +5,7 @@ import {
   type Routine,
   type RoutineTrigger,
 } from "../../../contract";
+import { isLocalModelId } from "../../catalogue";
 import { i18n } from "../../i18n";
 
 export type RoutineStatus = "active" | "paused" | "failing" | "done";
@@ -39,9 +40,11 @@ export function modelPresetLabel(
   const listedName = model?.displayName || model?.name;
   if (listedName) return provider?.name ? `${provider.name} ${listedName}` : listedName;
   // The host stores a preset as it came, and what is no text would break every view that draws it.
-  const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
-  const readableId = isText(preset.model_id) && !UUID_PATTERN.test(preset.model_id) ? preset.model_id : null;
-  return [preset.displayName, preset.name, preset.model].find(isText) ?? readableId;
+  const isReadable = (value: unknown): value is string =>
+    typeof value === "string" && value !== "" && !UUID_PATTERN.test(value) && !isLocalModelId(value);
+  const name = [preset.displayName, preset.name, preset.model, preset.model_id].find(isReadable);
+  // Only its server knows what a local model is called.
+  return name ?? (isLocalModelId(preset.model_id) ? provider?.name : null) ?? null;
 }
 
 export const modelPresetJsonLabel = (
