@@ -86,6 +86,18 @@ it("lets an agent go on without the turn that waits for it, and ends it with the
   expect(client.events("notification:enqueued")).toEqual([]);
 });
 
+it("lets what waited at a stop wake the chat no more, and tells it with the next turn", async () => {
+  const news = { id: "found", sessionId: chatId, taskId: "finder", type: "agent_completed" };
+  await client.request("notification:enqueue", news);
+  await client.request("workflow:cancelled", chatId);
+  expect(client.events("notification:drained")).toEqual([{ sessionId: chatId, drainedIds: ["found"] }]);
+  const reloaded = await connectClient(testbed.vantre.address);
+  reloaded.send("page:listens", "notification:enqueued");
+  expect(await reloaded.request("notification:drain", chatId, "turn")).toMatchObject([news]);
+  expect(reloaded.events("notification:enqueued")).toEqual([]);
+  reloaded.close();
+});
+
 it("tells only the windows that show an agent's chat what it does: everything at first, then what is new", async () => {
   const goes = join(project.path, "goes");
   const answers = [

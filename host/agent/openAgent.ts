@@ -204,6 +204,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   turns.onPermissionResponse(requests.answer);
   turns.onStop(async (chatId, { keepBackgroundTasks }) => {
+    if (!keepBackgroundTasks) notifications.hush(chatId);
     requests.denyAll(chatId, !keepBackgroundTasks);
     resumePermission.abortChat(chatId);
     await Promise.all([runs.abortChat(chatId), keepBackgroundTasks ? undefined : tasks.stopAll(chatId)]);

@@ -20,6 +20,8 @@ export interface Notifications {
   heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
+  /** the user has stopped the chat: what waits no longer wakes it */
+  hush(chatId: string): void;
   /** the model has learned of this task another way */
   dropTask(taskId: string): void;
   /** a page that was just loaded learns of all that may wake a chat */
@@ -109,6 +111,14 @@ export async function openNotifications(
     heard: (chatId, turnToken) => remove(chatId, ({ takenBy }) => takenBy?.turnToken === turnToken),
     peek: (chatId) => waitingIn(chatId).map(({ notification }) => notification),
     clear: (chatId) => remove(chatId, () => true),
+    hush: (chatId) => {
+      const loud = waitingIn(chatId).filter(({ isQuiet }) => !isQuiet);
+      if (loud.length === 0) return;
+      for (const waiting of loud) waiting.isQuiet = true;
+      // To the windows, what doesn't wake a chat isn't there.
+      tellGone(chatId, loud);
+      save().catch((error: Error) => reportDamage(error.message));
+    },
     dropTask: (taskId) => {
       for (const chatId of [...queues.keys()])
         remove(chatId, ({ notification }) => notification.taskId === taskId);
