@@ -433,6 +433,8 @@ it("lets a failed task be skipped while the plan runs", async () => {
   await page.keyboard.press("Enter");
   await page.getByTestId("dag-completion-summary").waitFor();
   expect(await built()).toEqual(["b.txt"]);
+  await page.getByTestId("dag-delete-tests").click();
+  await expect.poll(() => readdir(join(testbed.project.path, "tests"))).toEqual([]);
 });
 
 it("stops its children with the plan or under a lower mode, and cancels it when its tab is closed", async () => {

@@ -218,6 +218,19 @@ it("begins anew after a self-review that changed the tests and after two verdict
   expect(parseEscalationBrief(xml.replace("</issue>", ""))).toBeNull();
 });
 
+it("says how many tests fail where the judge has said nothing", async () => {
+  results = [
+    [0, 3],
+    [1, 3],
+    [1, 3],
+  ];
+  await start({ a: [] });
+  await discover();
+  await failToRevision();
+  await reply();
+  expect(taskOf("a")).toMatchObject({ phase: "human_review", failReason: "2 of 3 tests fail" });
+});
+
 it("waits out the provider's limit once, then leaves it to the user", async () => {
   const limited = { errorMessage: "429 Too Many Requests" };
   await start({ a: [] });

@@ -70,14 +70,16 @@ export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise
 
 const MOST_NAMED = 3;
 
-/** What the user can act on, where no agent has said what is wrong. */
-function failingTests({ lastTestResult, implementationAttempts }: DagTaskEntry): string | undefined {
-  const result = implementationAttempts.at(-1)?.testResult ?? lastTestResult;
-  const failing = result?.perTestResults?.filter(({ status }) => status === "FAIL") ?? [];
-  if (!result || failing.length === 0) return undefined;
-  const names = failing.slice(0, MOST_NAMED).map(({ name }) => name);
-  if (failing.length > MOST_NAMED) names.push("…");
-  return `${failing.length} of ${result.total} tests ${failing.length === 1 ? "fails" : "fail"}: ${names.join(", ")}`;
+/** What the user can act on, where no agent has said what is wrong. Not every test script names its tests. */
+function failingTests({ implementationAttempts }: DagTaskEntry): string | undefined {
+  const result = implementationAttempts.at(-1)?.testResult;
+  if (!result || result.passed >= result.total) return undefined;
+  const { passed, total, perTestResults = [] } = result;
+  const count = total - passed;
+  const failing = perTestResults.filter(({ status }) => status === "FAIL").map(({ name }) => name);
+  const names = failing.length > MOST_NAMED ? [...failing.slice(0, MOST_NAMED), "…"] : failing;
+  const what = `${count} of ${total} tests ${count === 1 ? "fails" : "fail"}`;
+  return names.length ? `${what}: ${names.join(", ")}` : what;
 }
 
 /** A verdict comes before its turn's end, and has moved the task on by then. */

@@ -13,6 +13,13 @@ const foldersOf = ({ tasks }: DagSession): string[] => [
 ];
 const FOLDER = new RegExp(`^.*[\\\\/]${TEST_RUNS.replaceAll("/", "[\\\\/]")}[^\\\\/]+`);
 
+const holderOf = (folder: string): string => folder.replace(/[\\/][^\\/]+$/, "");
+
+async function deleteIfEmpty(folder: string): Promise<void> {
+  const entries = await fileSystemService.readDirectory(folder).catch(() => null);
+  if (entries?.length === 0) await fileSystemService.deleteFolder(folder).catch(() => false);
+}
+
 /** A finished plan leaves its tests in the project, where the user may not want them. */
 export function PlanTests({ session }: { session: DagSession }) {
   const { t } = useTranslation();
@@ -38,6 +45,7 @@ export function PlanTests({ session }: { session: DagSession }) {
       folders.map((path) => fileSystemService.deleteFolder(path).catch(() => false)),
     );
     setFolders(folders.filter((_, index) => !gone[index]));
+    await Promise.all([...new Set(folders.map(holderOf))].map(deleteIfEmpty));
     if (gone.includes(false))
       useNotificationQueueStore.getState().showTransientError(t("chat:dagCompletionSummary.testsNotDeleted"));
   }
