@@ -65,6 +65,8 @@ export const GONE_NOTES = {
   branch: (name: string) => `The branch "${name}" isn't there any more.`,
   model: (name: string) =>
     `The model ${name} can't be used any more. Open the routine, pick a model, and run it again.`,
+  server: (name: string) =>
+    `The server of ${name} doesn't answer. Start it, or open the routine and pick another model.`,
 };
 
 export const isGoneNote = (note: string): boolean =>

@@ -185,7 +185,7 @@ test("a routine on a local default model asks nobody else, whether that is there
   const routineId = await addRoutine(client, { targetProject: project.path });
   expect(await runToEnd(client, routineId)).toMatchObject({
     status: "failed",
-    note: GONE_NOTES.model(LOCAL_PROVIDER.name),
+    note: GONE_NOTES.server(LOCAL_PROVIDER.name),
   });
   await client.request("provider:discover-models", { endpoint: local.address, isUsers: true });
   local.nextRound("Written at home.");

@@ -15,8 +15,9 @@ export async function draftRoutineWithModel(typed: string): Promise<Draft> {
   const text = typed.trim();
   const fallback = draftRoutineHeuristically(text);
   const modelPreset = getHelperBeside(defaultModel());
-  if (!text || !modelPreset) return fallback;
+  if (!text) return fallback;
   try {
+    if (!modelPreset) throw new Error("there is no model");
     const request = await startLLMRequest({ modelPreset, prompt: draftPrompt(text), disableTools: true });
     return readDraft((await request.response()).text, fallback);
   } catch (error) {

@@ -1,5 +1,5 @@
 import { GONE_NOTES, type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
-import { resolveEffectiveMainPreset, toModelRef } from "../../catalogue";
+import { isLocalPreset, resolveEffectiveMainPreset, toModelRef } from "../../catalogue";
 import { getActiveMainPreset, resolveStoredPreset, useGlobalStore } from "../../core";
 import { showLocalServer } from "../../models";
 import { modelPresetLabel } from "../texts/labels";
@@ -32,10 +32,9 @@ export async function chooseRunModel(json: string | null): Promise<ModelPreset> 
   if (!usable(choice)) await showLocalServer().catch(() => {});
   const preset = usable(choice);
   if (preset) return preset;
-  const name = nameOf(choice);
-  throw new Error(name ? GONE_NOTES.model(name) : ROUTINE_FAILURE_MESSAGES.noModel);
-}
-
-function nameOf(choice: Partial<ModelPreset> | null): string | null {
-  return modelPresetLabel({ ...choice, ...toModelRef(choice) }, useGlobalStore.getState().providers);
+  const { providers } = useGlobalStore.getState();
+  const wanted = { ...choice, ...toModelRef(choice) };
+  const name = modelPresetLabel(wanted, providers);
+  if (!name) throw new Error(ROUTINE_FAILURE_MESSAGES.noModel);
+  throw new Error(isLocalPreset(wanted, providers) ? GONE_NOTES.server(name) : GONE_NOTES.model(name));
 }
