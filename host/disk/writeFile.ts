@@ -4,6 +4,7 @@ import {
   constants,
   lstat,
   mkdir,
+  open,
   realpath,
   rm,
   stat,
@@ -13,6 +14,7 @@ import {
 import { basename, dirname, resolve } from "node:path";
 import { hostText } from "../../contract";
 import { createQueues } from "../async/inOrder";
+import { patiently } from "../storage/patiently";
 import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { readText } from "./readFile";
@@ -70,13 +72,19 @@ export const writeProjectFile = async (
 /** What the file grows by is written first, so that a full disk fails before anything of it is lost. */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
-  if (bytes.length > size)
-    await appendFile(path, bytes.subarray(size)).catch(async (error) => {
-      await truncate(path, size);
-      throw error;
-    });
-  await writeFile(path, bytes, { flag: constants.O_WRONLY });
-  await truncate(path, bytes.length);
+  // While it's open for writing, no other program can lock it and leave it half written.
+  const file = await patiently(() => open(path, constants.O_WRONLY));
+  try {
+    if (bytes.length > size)
+      await appendFile(path, bytes.subarray(size)).catch(async (error) => {
+        await truncate(path, size);
+        throw error;
+      });
+    await writeFile(path, bytes, { flag: constants.O_WRONLY });
+    await truncate(path, bytes.length);
+  } finally {
+    await file.close();
+  }
 }
 
 function missingAsNull(error: NodeJS.ErrnoException): null {

@@ -2,15 +2,22 @@ import { open, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { makeFolder } from "../../tests/support/vantre";
+import { writeProjectFile } from "../disk/writeFile";
 import { replaceFile } from "./replaceFile";
 
-it.runIf(process.platform === "win32")("waits while another program has the file open", async () => {
+/** Opens a file so that nobody else can, as some programs do. */
+const ALONE = 0x10000000;
+
+it.runIf(process.platform === "win32").each([
+  ["settings.json", replaceFile],
+  ["code.js", writeProjectFile],
+])("waits while another program has %s open", async (name, write) => {
   const folder = await makeFolder();
   onTestFinished(folder.remove);
-  const path = join(folder.path, "settings.json");
+  const path = join(folder.path, name);
   await writeFile(path, "old");
-  const scanner = await open(path);
+  const scanner = await open(path, ALONE);
   setTimeout(() => scanner.close(), 300);
-  await replaceFile(path, "new");
+  await write(path, "new");
   expect(await readFile(path, "utf8")).toBe("new");
 });
