@@ -101,6 +101,8 @@ const again = async (choice: string) => {
   });
 };
 
+const fileList = () => page.getByRole("region", { name: "Review changes file list" });
+
 const STEPS = {
   accept: () => press("Accept all files and finish review"),
   "accept 2": () => decide("accept", 0),
@@ -113,9 +115,15 @@ const STEPS = {
   "revert 2 files": () => revert("Revert 2 files"),
   "revert 1 file in the review": () =>
     inReview(async () => {
-      const list = page.getByRole("region", { name: "Review changes file list" });
-      await list.getByRole("button", { name: "Revert All" }).click();
-      await list.getByRole("button", { name: "Revert 1 file" }).click();
+      await fileList().getByRole("button", { name: "Revert All" }).click();
+      await fileList().getByRole("button", { name: "Revert 1 file" }).click();
+    }),
+  "undo in the review": () =>
+    inReview(async () => {
+      await fileList().getByText("a.txt").waitFor();
+      expect(await fileList().getByText("b.txt").count()).toBe(0);
+      await page.getByTestId("review-header-undo-stats").getByRole("button").click();
+      await fileList().getByText("b.txt").waitFor();
     }),
   "undo accept": () => press("Undo accept"),
   "put back": () => press(/^Put back/),
@@ -141,7 +149,7 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
     ["undo accept", "one 2 three 4 five 6 seven | new", "Review +4 -3 Accept All"],
     ["commit", "one 2 three 4 five 6 seven | new", ""],
     ["third reply", "one 2 three 4 five 6 7 | new", "Review +1 -1 Revert All Accept All"],
-    ["revert 1 file", "one 2 three 4 five 6 seven | new", "Changes reverted Undo"],
+    ["revert 1 file", "one 2 three 4 five 6 seven | new", "Review Changes reverted Undo"],
   ],
   [
     ["revert 2 files", "one 2 three 4 five six seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
@@ -163,6 +171,15 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
   [
     ["again, keeping", "one 2 three 4 five 6 7 | new", "Review +5 -4 Revert All Accept All"],
     ["revert 1 file", "one 2 three 4 five 6 seven | new", "Review +4 -3 Changes reverted Undo Accept All"],
+  ],
+  [
+    ["revert 2 files", "one 2 three 4 five six seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["undo in the review", "one 2 three 4 five 6 seven | new", BOTH],
+  ],
+  [
+    ["reject 2", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
+    ["revert 1 file", "one two three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["undo in the review", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
   ],
   [["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"]],
 ];

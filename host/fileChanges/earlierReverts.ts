@@ -1,6 +1,6 @@
 /**
- * What was taken back with a reply can be undone beside that reply, and from the user's next message on in the review
- * of the whole chat.
+ * What was taken back with a reply can be undone in the review of the whole chat, and until the user's next message
+ * beside that reply too.
  */
 
 import { lastReplyOf, type RevertedFile, type ReviewUndo } from "../../contract";
@@ -21,26 +21,34 @@ export async function beginAnew(chat: ReviewedChat): Promise<void> {
   chat.changed();
 }
 
-const listEarlier = async ({ review }: Reviews, id: string): Promise<RevertedFile[]> =>
-  chatOfReply(id) ? [] : review(lastReplyOf(id), (chat) => listReverts(chat, true));
+const listOwn = ({ review }: Reviews, id: string) => review(id, (chat) => listReverts(chat));
 
-export const listUndoable = async (reviews: Reviews, id: string): Promise<RevertedFile[]> => [
-  ...(await reviews.review(id, (chat) => listReverts(chat))),
-  ...(await listEarlier(reviews, id)),
-];
+async function listWithReplies({ review }: Reviews, id: string): Promise<RevertedFile[]> {
+  if (chatOfReply(id)) return [];
+  return review(lastReplyOf(id), (chat) => listReverts(chat, true));
+}
+
+export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
+  const reverts = [...(await listOwn(reviews, id)), ...(await listWithReplies(reviews, id))];
+  // A task's agents have one review for both.
+  return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
+}
 
 export async function undoAny(
   reviews: Reviews,
   id: string,
   items: ReviewUndo[],
 ): Promise<Awaited<ReturnType<typeof undoReview>>> {
-  const earlier = new Set((await listEarlier(reviews, id)).map(({ snapshotId }) => snapshotId));
-  const isEarlier = ({ snapshotId = "" }: ReviewUndo) => earlier.has(snapshotId);
-  const own = items.filter((item) => !isEarlier(item));
-  const others = items.filter(isEarlier);
+  const withReplies = new Set((await listWithReplies(reviews, id)).map(({ snapshotId }) => snapshotId));
+  const isWithReply = ({ snapshotId = "" }: ReviewUndo) => withReplies.has(snapshotId);
+  const own = items.filter((item) => !isWithReply(item));
+  const others = items.filter(isWithReply);
   const results = own.length ? await reviews.decide(id, (chat) => undoReview(chat, own)) : [];
   if (!others.length) return results;
   const putBack = await reviews.decide(lastReplyOf(id), async (chat) => {
+    const earlier = new Set(
+      chat.snapshots.rows.flatMap(({ snapshotId, reverted }) => (reverted?.isEarlier ? snapshotId : [])),
+    );
     const undone = await undoReview(chat, others);
     // The present reply didn't write them.
     for (const row of openRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);

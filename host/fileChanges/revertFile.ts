@@ -95,12 +95,12 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
 }
 
 /** The reverts that can be undone, for windows that didn't make them. Of a file's, only the last one can. */
-export async function listReverts({ snapshots }: ReviewedChat, areEarlier = false): Promise<RevertedFile[]> {
+export async function listReverts({ snapshots }: ReviewedChat, withEarlier = false): Promise<RevertedFile[]> {
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
   const reverts: RevertedFile[] = [];
   for (const row of snapshots.rows) {
     const { snapshotId, filePath, reverted, decisions = {}, lastSeen } = row;
-    if (!reverted || Boolean(reverted.isEarlier) !== areEarlier) continue;
+    if (!reverted || (reverted.isEarlier && !withEarlier)) continue;
     const isUntouched = latest.get(filePath) === row && hashOf(await readContent(filePath)) === lastSeen;
     const calls = (!isAcceptedInPart(row) && row.calls) || [];
     reverts.push({ snapshotId, filePath, at: reverted.at ?? 0, decisions, isUntouched, calls });

@@ -12,7 +12,7 @@ interface ReviewChangesStore {
   statsByChatId: ReadonlyMap<string, ReviewStats>;
   /** whose list was asked for last; null once any list has come */
   loadingChatId: string | null;
-  /** whose list has come, or failed to */
+  /** whose list has come, or failed to, and nothing has changed since */
   loadedChatIds: ReadonlySet<string>;
   statsLoadedChatIds: ReadonlySet<string>;
   /** the agent's calls whose changes were taken back */
@@ -186,12 +186,16 @@ export async function clearCompletedReviewSnapshots(chatId: string): Promise<voi
   }
 }
 
-/** A list that is on its way may be from before the change, so another one follows it. */
+/** What is on its way may be from before the change, so a new list or new totals follow it. */
 async function reload(chatId: string): Promise<void> {
-  const isWatched = watches.has(chatId);
-  await (isWatched ? lists : totals).get(chatId);
   const { loadForChat, loadStatsForChat } = useReviewChangesStore.getState();
-  await (isWatched ? loadForChat : loadStatsForChat)(chatId);
+  await lists.get(chatId);
+  if (watches.has(chatId)) return loadForChat(chatId);
+  useReviewChangesStore.setState(({ loadedChatIds }) => ({
+    loadedChatIds: new Set([...loadedChatIds].filter((id) => id !== chatId)),
+  }));
+  await totals.get(chatId);
+  await loadStatsForChat(chatId);
 }
 
 /** Keeps the store current with the host's events. */

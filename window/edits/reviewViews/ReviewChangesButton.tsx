@@ -37,16 +37,22 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const replySession = getReviewSession(lastReplyOf(chatId));
   const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
   const canPutBack = useSubscribed(replySession.subscribeToCanUndo, replySession.canUndo());
-  const isShown = Boolean(chatId) && (visible > 0 || canUndo);
+  const isShown = Boolean(chatId) && (visible > 0 || canUndo || canPutBack);
   const { isBusy, run } = useBulkAction();
 
   useEffect(
     () => logReview("info", `button visible=${isShown} added=${totalAdded} removed=${totalRemoved}`),
     [isShown, totalAdded, totalRemoved],
   );
-  if (!isShown && !canPutBack) return null;
+  if (!isShown) return null;
 
   const fileLabel = t("chat:reviewChangesButton.fileLabel", { count: pendingVisible || visible });
+  const counts = { added: totalAdded, removed: totalRemoved, fileLabel };
+  const title = isAccepted
+    ? t("chat:reviewChangesButton.reviewAcceptedTitle", { fileLabel })
+    : pendingVisible > 0
+      ? t("chat:reviewChangesButton.reviewDiffTitle", counts)
+      : undefined;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: pointing at it only reveals its buttons
     <div
@@ -57,44 +63,30 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
         if (currentTarget.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
       }}
     >
-      {isShown && (
-        <button
-          type="button"
-          className={styles.pill}
-          title={
-            isAccepted
-              ? t("chat:reviewChangesButton.reviewAcceptedTitle", { fileLabel })
-              : t("chat:reviewChangesButton.reviewDiffTitle", {
-                  added: totalAdded,
-                  removed: totalRemoved,
-                  fileLabel,
-                })
-          }
-          aria-description={
-            isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : undefined
-          }
-          onClick={() => openReview(chatId)}
-        >
-          {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
-          {t("chat:review.label")}{" "}
-          {isAccepted ? (
-            <span className={styles.accepted}>{t("chat:review.accepted")}</span>
-          ) : (
-            visible > 0 && (
-              <span className={styles.counts}>
-                <span className={styles.added}>+{totalAdded}</span>{" "}
-                <span className={styles.removed}>-{totalRemoved}</span>
-              </span>
-            )
-          )}
-        </button>
-      )}
+      <button
+        type="button"
+        className={styles.pill}
+        title={title}
+        aria-description={isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : undefined}
+        onClick={() => openReview(chatId)}
+      >
+        {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
+        {t("chat:review.label")}{" "}
+        {isAccepted && <span className={styles.accepted}>{t("chat:review.accepted")}</span>}
+        {visible === 0 && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
+        {pendingVisible > 0 && (
+          <span className={styles.counts}>
+            <span className={styles.added}>+{totalAdded}</span>{" "}
+            <span className={styles.removed}>-{totalRemoved}</span>
+          </span>
+        )}
+      </button>
       {isAccepted && session.undoesAcceptance() && (
         <Undo session={session} isBusy={isBusy} title={t("chat:review.undoAccept")} />
       )}
       {canPutBack && (
         <>
-          <span className={styles.reverted}>{t("chat:review.reverted")}</span>
+          {visible > 0 && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
           <Undo
             session={replySession}
             isBusy={isBusy}

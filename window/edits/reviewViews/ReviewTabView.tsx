@@ -118,7 +118,9 @@ function useReviewedFiles(chatId: string, session: ReviewSession, hasBlocks: boo
     return () => void stopWatch({ chatId }).catch(ignore);
   }, [session, chatId, projectDir]);
 
-  useEffect(() => session.reconcileFrozen(entries, knownPaths), [session, entries, knownPaths]);
+  useEffect(() => {
+    if (isLoaded) session.reconcileFrozen(entries, knownPaths);
+  }, [session, isLoaded, entries, knownPaths]);
   return !isLoaded || (entries.length > 0 && !hasBlocks);
 }
 
