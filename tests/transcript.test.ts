@@ -105,6 +105,11 @@ it("warns of an agent's command, and marks its chat's tab without sounding for a
   await page.getByLabel("New chat").click();
   await page.getByRole("tab").first().locator("[data-status=attention]").waitFor();
   expect(await page.evaluate("notes")).toBe(0);
+  // Whoever looks and goes again hasn't answered.
+  await page.getByRole("tab").first().click();
+  await page.getByTestId("danger-auto-deny-countdown").waitFor();
+  await page.getByRole("tab").last().click();
+  await page.getByRole("tab").first().locator("[data-status=attention]").waitFor();
 });
 
 it("answers questions with the keyboard alone", async () => {

@@ -47,7 +47,7 @@ export {
   type TranscriptNeeds,
 } from "./needs";
 export { CallArguments } from "./permissions/CallArguments";
-export { useHasQuestion } from "./permissions/permissionStore";
+export { useHasQuestion, useOpenRequests } from "./permissions/permissionStore";
 export { useErrorReportStore } from "./reports/errorReportStore";
 export { REVEAL_SKIP_EVENT, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { transcriptForEngine } from "./servicesBelow";

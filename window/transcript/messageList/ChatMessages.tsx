@@ -5,6 +5,7 @@ import { ArrowDownIcon, IconButton } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
+import { permissionsOf } from "../permissions/permissionStore";
 import { restorePermission } from "../permissions/restorePermission";
 import { streamingRevealTracker } from "../reveal/streamingRevealTracker";
 import { PendingTurnIndicator } from "../status/PendingTurnIndicator";
@@ -26,10 +27,13 @@ export const ChatMessages = memo(() => {
 
 const GROUP_LENGTH = 10;
 
+/** What the user should see first stands at the end. */
+const hasNews = (chatId: string) => needs.hasTabStatus(chatId) || permissionsOf(chatId).requests.size > 0;
+
 /** The rows that fill the window when the chat opens: the last ones, or those where it was left. */
 function findFirstRows(chatId: string, ids: readonly string[]): ReadonlySet<string> {
   const rows = new Set<string>();
-  const place = needs.hasTabStatus(chatId) ? undefined : chatScrollMemory.get(chatId);
+  const place = hasNews(chatId) ? undefined : chatScrollMemory.get(chatId);
   let height = 0;
   if (!place || place.isAtBottom) {
     for (let index = ids.length - 1; index >= 0 && height < window.innerHeight; index--) {
@@ -162,7 +166,7 @@ function useListScroll(
     };
   }, [list, rows, setObserver]);
   useLayoutEffect(() => {
-    scroll.current?.open(chatId, { atBottom: needs.hasTabStatus(chatId) });
+    scroll.current?.open(chatId, { atBottom: hasNews(chatId) });
     return () => scroll.current?.leave();
   }, [chatId]);
   return scroll;

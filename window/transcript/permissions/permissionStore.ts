@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { useShallow } from "zustand/react/shallow";
 import type { PermissionRequest } from "../../../contract";
 import { pendingPermissions } from "../../context";
 
@@ -27,6 +28,12 @@ export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermi
 
 export const useHasQuestion = (chatId: string): boolean =>
   usePermissionStore(({ byChat }) => (byChat.get(chatId) ?? NO_PERMISSIONS).requests.size > 0);
+
+/** Of all chats. */
+export const useOpenRequests = (): PermissionRequest[] =>
+  usePermissionStore(
+    useShallow(({ byChat }) => [...byChat.values()].flatMap(({ requests }) => [...requests.values()])),
+  );
 
 export const permissionsOf = (chatId: string): ChatPermissions =>
   usePermissionStore.getState().byChat.get(chatId) ?? NO_PERMISSIONS;

@@ -1,7 +1,6 @@
 import { raise } from "../../bridge";
 import { chatStore, getCurrentTabStoreActions } from "../../chat";
 import { isDagChildChat } from "../../taskgraph";
-import { chatsThatShow } from "./chatsThatShow";
 import { setTabStatus, type TabStatus } from "./tabStatusStore";
 
 const isInFront = (chatId: string): boolean => chatId === getCurrentTabStoreActions()?.getActiveTabId();
@@ -11,12 +10,8 @@ function mark(chatId: string | undefined, status: TabStatus): void {
   if (chatId && !isInFront(chatId) && !isDagChildChat(chatId)) setTabStatus(chatId, status);
 }
 
-/** Has the tabs tell what their chats did unseen: asked for permission, finished or failed. */
+/** Has the tabs tell what their chats did unseen: finished or failed. */
 export function markBackgroundChats(): void {
-  window.hostAPI.onPermissionRequest((_event, request) => {
-    const chatIds = chatsThatShow(request);
-    if (!chatIds.some(isInFront)) for (const chatId of chatIds) setTabStatus(chatId, "attention");
-  });
   chatStore.getState().subscribeToGeneratingChanges((chatId, wasGenerating, isGenerating) => {
     if (!wasGenerating || isGenerating) return;
     mark(chatId, "done");

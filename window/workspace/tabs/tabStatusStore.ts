@@ -1,5 +1,8 @@
 import { create } from "zustand";
+import { useActiveTabIdByPane, useTabs } from "../../chat";
 import { usePlansNeedingInput } from "../../taskgraph";
+import { useOpenRequests } from "../../transcript";
+import { chatsThatShow } from "./chatsThatShow";
 
 /** What happened in a chat that the user isn't looking at. */
 export type TabStatus = "attention" | "done" | "error";
@@ -20,10 +23,16 @@ export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
   },
 }));
 
-/** A chat whose plan waits for the user keeps its mark until they have decided. */
+/** A chat that waits for the user, or whose plan does, keeps its mark until they have decided. */
 export function useTabStatuses(): TabStatusStore["statuses"] {
   const statuses = useTabStatusStore(({ statuses }) => statuses);
-  const waiting = usePlansNeedingInput();
+  const open = new Set(useTabs().map(({ id }) => id));
+  const inFront = new Set(Object.values(useActiveTabIdByPane()));
+  const asking = useOpenRequests().flatMap((request) => {
+    const ids = chatsThatShow(request).filter((id) => open.has(id));
+    return ids.some((id) => inFront.has(id)) ? [] : ids.slice(-1);
+  });
+  const waiting = [...usePlansNeedingInput(), ...asking];
   return new Map([...statuses, ...waiting.map((id) => [id, "attention"] as const)]);
 }
 
