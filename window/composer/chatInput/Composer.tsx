@@ -68,14 +68,14 @@ export function Composer({ chatId }: { chatId: string }) {
         {...passingBack.handlers}
       >
         <ErrorLine />
-        <ImageStrip />
-        <FileStrip />
         <PromptTokensProvider>
           <SelectedFiles />
           <ChatLocalEngineNotice />
           <SmallWindowNotice />
           <div className={styles.frame}>
             <ComposerDock sessionId={chatId} />
+            <ImageStrip />
+            <FileStrip />
             <EditorArea
               onKeyDown={(event) => !passingBack.goesOn(event) && handleComposerKeyDown(event, place, menu)}
               onMissingModel={highlightModel}

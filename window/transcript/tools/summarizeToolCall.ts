@@ -56,7 +56,7 @@ const SUMMARY_ARGUMENTS: Readonly<Record<string, string[]>> = {
   webfetch: ["url"],
   web_fetch: ["url"],
 };
-const OTHER_ARGUMENTS = ["file_path", "path", "pattern", "query", "command", "description", "url"];
+const OTHER_ARGUMENTS = ["file_path", "path", "pattern", "query", "command", "description", "url", "title"];
 const LONGEST_OTHER = 60;
 
 /** What a call is about, in one line. */

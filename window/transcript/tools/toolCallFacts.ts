@@ -2,7 +2,7 @@ import { baseToolName, isBashTool, TOOL_CANCELLED_BY_USER } from "../../../contr
 import { i18n } from "../../i18n";
 import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
 import { parseJsonObject } from "./parseJsonObject";
-import { readAnswers, readQuestions } from "./results/askedQuestions";
+import { readAnswers, readQuestions, readShortAnswers } from "./results/askedQuestions";
 import { type BatchReadEntry, parseBatchReadOutput } from "./results/batchRead";
 import { countOutputLines, dottedExtensionOf, stripLineNumberPrefixes } from "./results/outputText";
 import { parseScreenshotResult, readServerPictures, type ScreenshotImage } from "./results/screenshot";
@@ -32,7 +32,7 @@ export interface ToolCallFacts {
   isLive: boolean;
   /** what opens below the row; empty for nothing */
   content: string;
-  /** "lines 10 - 14" or "3 lines" */
+  /** "lines 10 - 14", "3 lines", or a short answer of the user's */
   size: string;
   screenshot?: ScreenshotImage;
   /** from an MCP server */
@@ -73,7 +73,9 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
     denial,
     isLive,
     content,
-    size: content ? sizeOf(tool, content, given, { screenshot, batch }) : "",
+    size:
+      (questions && readShortAnswers(text)) ||
+      (content ? sizeOf(tool, content, given, { screenshot, batch }) : ""),
     screenshot,
     pictures,
     batch,

@@ -76,6 +76,7 @@ it("shows questions and answers as words", () => {
   expect(facts({ name: "AskUserQuestion", args: { questions }, output })).toMatchObject({
     summary: "Which colour?",
     content: "Which colour?\nBlue",
+    size: "Blue",
   });
 });
 

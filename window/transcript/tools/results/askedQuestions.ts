@@ -8,9 +8,24 @@ export function readQuestions(given: Record<string, unknown> | undefined): strin
   return texts.filter((text) => typeof text === "string").join(" ") || undefined;
 }
 
-/** The user's answers as people read them; anything else stays as it is. */
-export function readAnswers(output: string): string {
+function answersIn(output: string): Record<string, unknown>[] | undefined {
   const answers = parseJsonObject(output)?.answers;
-  if (!Array.isArray(answers) || !answers.every(isRecord)) return output;
-  return answers.map(({ question, answer }) => `${question}\n${answer}`).join("\n\n");
+  return Array.isArray(answers) && answers.every(isRecord) ? answers : undefined;
+}
+
+/** The user's answers as people read them; anything else stays as it is. */
+export const readAnswers = (output: string): string =>
+  answersIn(output)
+    ?.map(({ question, answer }) => `${question}\n${answer}`)
+    .join("\n\n") ?? output;
+
+/** Longer ones have no room in the row of their question. */
+const LONGEST_SHOWN = 40;
+
+/** The answers alone, if they are short. */
+export function readShortAnswers(output: string): string | undefined {
+  const text = answersIn(output)
+    ?.map(({ answer }) => answer)
+    .join(", ");
+  return text && text.length <= LONGEST_SHOWN ? text : undefined;
 }
