@@ -196,3 +196,11 @@ it.each(CASES.map((steps) => [steps.map(([step]) => step).join(", "), steps] as 
     }
   },
 );
+
+it("tells the model what a second try finds, where the user has changed the first one's lines", async () => {
+  await writeFile(at("b.txt"), "newer\n");
+  await again("Take them back");
+  expect(await files()).toBe("one 2 three 4 five six 7 | newer");
+  const told = JSON.stringify(testbed.provider.requests.map(({ messages }) => messages));
+  expect(told).toContain("It wrote to these files: `b.txt`.");
+});

@@ -108,7 +108,7 @@ it("warns of an agent's command, and marks its chat's tab without sounding for a
   // Whoever looks and goes again hasn't answered.
   await page.getByRole("tab").first().click();
   await page.getByTestId("danger-auto-deny-countdown").waitFor();
-  await page.getByRole("tab").last().click();
+  await page.getByLabel("New chat").click();
   await page.getByRole("tab").first().locator("[data-status=attention]").waitFor();
 });
 

@@ -1,3 +1,4 @@
+import type { ChatMessage } from "../../contract";
 import { chatStore, isAssistantMessage } from "../chat";
 import { filesWrittenBy } from "./compaction/registry/mergeArtifactRegistry";
 import { toRegistryPath } from "./compaction/registry/registryEntries";
@@ -6,12 +7,17 @@ import { toRegistryPath } from "./compaction/registry/registryEntries";
  * The files that were written by replies without which the chat goes on when this message is answered anew. They stay
  * as they are, unless the user takes them back.
  */
-export function filesOfReplacedReplies(chatId: string, messageId: string, projectRoot: string): string[] {
-  const { getBranchMessages, _messagesBySession } = chatStore.getState();
-  const branch = getBranchMessages(chatId);
-  const kept = new Set(branch.slice(0, branch.findIndex(({ id }) => id === messageId) + 1));
-  const replaced = (_messagesBySession.get(chatId) ?? []).filter((message) => !kept.has(message));
-  const files = replaced.filter(isAssistantMessage).flatMap(filesWrittenBy);
+export function filesOfReplacedReplies(
+  chatId: string,
+  messageId: string,
+  projectRoot: string,
+  except: readonly ChatMessage[] = [],
+): string[] {
+  const { getMessage } = chatStore.getState();
+  const ids = [messageId];
+  for (const id of ids) ids.push(...(getMessage(chatId, id)?.children_id ?? []));
+  const replies = ids.flatMap((id) => getMessage(chatId, id) ?? []).filter(isAssistantMessage);
+  const files = replies.filter((reply) => !except.includes(reply)).flatMap(filesWrittenBy);
   return [...new Set(files.map(({ path }) => toRegistryPath(path, projectRoot)))];
 }
 

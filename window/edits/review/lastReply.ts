@@ -10,7 +10,9 @@ export async function listUndecidedFiles(chatId: string, ofLastReply = false): P
   return entries.filter(({ completed }) => !completed).map(({ filePath }) => filePath);
 }
 
-/** The chat goes on without the reply and its changes. */
-export async function takeBackReplacedReply(chatId: string): Promise<void> {
-  await getReviewSession(lastReplyOf(chatId)).revertAll({ isUnseen: true, isReplaced: true });
+/** The chat goes on without the reply and its changes. Answers the files for which that worked. */
+export async function takeBackReplacedReply(chatId: string): Promise<string[]> {
+  const session = getReviewSession(lastReplyOf(chatId));
+  const results = await session.revertAll({ isUnseen: true, isReplaced: true });
+  return results.flatMap(({ reverted, filePath }) => (reverted && filePath) || []);
 }

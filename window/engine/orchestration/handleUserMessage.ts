@@ -147,7 +147,7 @@ async function readRerun(
       ...newsLeaving(branch, place),
       ...news,
       describeReplacedReplies(
-        request.isTakenBack ? [] : filesOfReplacedReplies(chatId, parentUserMessageId ?? "", projectPath),
+        request.filesLeft ?? filesOfReplacedReplies(chatId, parentUserMessageId ?? "", projectPath),
       ),
     ]);
   const text = await (request.workflowMode === "manual" ? tell([]) : withTaskNews(chatId, turnToken, tell));

@@ -48,8 +48,8 @@ export interface UserTurnRequest {
   sendsTextAlone?: boolean;
   /** answers this message anew instead of adding one */
   parentUserMessageId?: string;
-  /** the user has taken back what the replaced reply wrote */
-  isTakenBack?: boolean;
+  /** what replaced replies wrote and the user hasn't taken back; by default all of it */
+  filesLeft?: string[];
   /** the given text wins over the stored one when a message is answered anew */
   userTextIsAuthoritative?: boolean;
   /** what the model reads in place of `userText` */

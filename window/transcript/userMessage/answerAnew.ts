@@ -18,7 +18,7 @@ export interface EditedMessage {
 }
 
 /** Asks about what the replaced reply has changed; nothing when the user would rather keep that reply. */
-export type MayReplace = () => Promise<{ isTakenBack: boolean } | undefined>;
+export type MayReplace = () => Promise<{ filesLeft?: string[] } | undefined>;
 
 function hasModel(chatId: string): boolean {
   const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? getActiveMainPreset();

@@ -29,6 +29,15 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   return { names: undecided.filter((name) => replaced.includes(name)), canTakeBack };
 }
 
+/** Answers what stays: files that hold the user's own work too, and those that earlier tries wrote. */
+async function takeBack(chatId: string, messageId: string, names: readonly string[]): Promise<string[]> {
+  const { getBranchMessages, getSessionProject } = chatStore.getState();
+  const project = getSessionProject(chatId) ?? "";
+  const ofEarlierTries = filesOfReplacedReplies(chatId, messageId, project, getBranchMessages(chatId));
+  const takenBack = (await takeBackReplacedReply(chatId)).map((path) => toSlashRelativePath(project, path));
+  return [...new Set([...ofEarlierTries, ...names.filter((name) => !takenBack.includes(name))])];
+}
+
 /** Before a message is answered anew, the user says what becomes of the changes that its reply has made. */
 export function useReplacing(
   chatId: string,
@@ -38,11 +47,11 @@ export function useReplacing(
   const [asked, setAsked] = useState<LeftChanges & { answer(choice: Choice): void }>();
   const mayReplace: MayReplace = async () => {
     const left = await findLeftChanges(chatId, messageId);
-    if (!left.names.length) return { isTakenBack: false };
+    if (!left.names.length) return {};
     const choice = await new Promise<Choice>((answer) => setAsked({ ...left, answer }));
     setAsked(undefined);
-    if (choice === "takeBack") await takeBackReplacedReply(chatId);
-    return choice && { isTakenBack: choice === "takeBack" };
+    if (choice === "takeBack") return { filesLeft: await takeBack(chatId, messageId, left.names) };
+    return choice && {};
   };
   const names = asked?.names.join(", ");
   const dialog = asked && (
