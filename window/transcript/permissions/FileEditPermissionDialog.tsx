@@ -1,8 +1,11 @@
 import type { PermissionInfo } from "../../../contract";
+import { useIsStudioMode } from "../../core";
+import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
 import { PermissionButton } from "./PermissionButton";
 import { PermissionShell } from "./PermissionShell";
 import { canBeAllowedForGood, isDangerous, isOutsideProject } from "./PermissionWarnings";
+import { purposeOf } from "./purposeOf";
 import { WholeAct } from "./WholeAct";
 
 interface FileEditPermissionDialogProps {
@@ -19,6 +22,8 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const { t } = useTranslation();
   const { info } = props;
   const warns = isOutsideProject(info) || isDangerous(info);
+  // Who isn't shown the code of a document knows it by its name.
+  const isFolded = purposeOf(info, {}, useIsStudioMode()) !== undefined;
   return (
     <PermissionShell
       isExternal={warns}
@@ -37,7 +42,7 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
       }
     >
       <WholeAct info={info} args={{}}>
-        {t("chat:fileEdit.allowEditTo", { filepath: info.filepath })}
+        {t("chat:fileEdit.allowEditTo", { filepath: isFolded ? pathBaseName(info.filepath) : info.filepath })}
       </WholeAct>
     </PermissionShell>
   );
