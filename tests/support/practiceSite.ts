@@ -100,10 +100,17 @@ const SEATS = page(
 /** Nothing here is marked as a control. */
 const UNMARKED = page(
   "Hall",
-  `<div onclick="document.body.append('Booked ' + ++booked)">Book the hall</div><i style="cursor: pointer" title="Close">\ue5cd</i>
+  `<div onclick="book()">Book the hall</div><i style="cursor: pointer" title="Close">\ue5cd</i>
   <table onclick="event.target.matches('td') && event.target.parentNode.remove()"><tr><td>Ada</td><td>✕</td></tr><tr><td>Bob</td><td>✕</td></tr></table>
   <div contenteditable aria-label="Letter">Dear </div><a href="#top">Up</a>
-  <script>let booked = 0</script>`,
+  <script>
+    let booked = 0;
+    const book = () => {
+      const news = new Text("Booking");
+      document.body.append(news);
+      setTimeout(() => (news.data = "Booked " + ++booked), 250);
+    };
+  </script>`,
 );
 
 const WITHOUT_VIEWPORT = page(

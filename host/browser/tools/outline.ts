@@ -34,10 +34,14 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
     // The model knows nothing of a page that was opened just now, so all of it is new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
+    // What shows first may be only a part, such as the headings of a list that the page is still fetching.
+    let seen = "";
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
       await readOutline(page);
       const changes = compare(before, references.outline ?? []);
-      if (changes.length > 0 || Date.now() > end) return changes;
+      const isStill = changes.length > 0 && changes.join("\n") === seen;
+      if (isStill || Date.now() > end) return changes;
+      seen = changes.join("\n");
     }
   };
 }
