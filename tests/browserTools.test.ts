@@ -129,6 +129,7 @@ it("drags as a hand does, so that nothing is dropped where the page takes nothin
     ["BrowserAct", (results) => ({ action: "click", ref: referenceTo(results[5], "Help") })],
     ["BrowserAct", (results) => ({ action: "click", ref: referenceTo(results[7], "Got it") })],
   );
+  expect(results[1]).toContain('"Cake" (draggable)');
   expect(results[2]).toContain("Nothing has changed");
   expect(results[3]).toContain("New on the page");
   expect(results[6]).toMatch(/New on the page:\narea "Window".*\nclickable "Ada"/);

@@ -75,7 +75,7 @@ const FORM = page(
 const BOARD = page(
   "Board",
   `<style>li, section { width: 200px } section { min-height: 80px }</style>
-  <ul><li draggable="true" id="card">Tea</li></ul>
+  <ul><li draggable="true" id="card">Tea</li></ul><div draggable="true">Cake</div>
   <section aria-label="Done" id="done"></section><section aria-label="Later"><h2>Later</h2></section>
   <script>
     done.ondragover = (event) => event.preventDefault();

@@ -99,7 +99,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
             (parent?.isClicked && PARTS.has(role))));
       const isShown = (!node.ignored || isEmptyPlace(node)) && (isControl || !WRAPPERS.has(role));
       const isPlain = isControl && WRAPPERS.has(role);
-      const isNamedByText = isPlain || (isControl && role === "listitem");
+      const isNamedByText = isPlain || (isControl && (role === "listitem" || reactions.drags.has(id)));
       const name = ROWS.has(role)
         ? ""
         : textOf(node.name) ||
