@@ -88,6 +88,8 @@ export interface UnsentMessage {
   modifiedAt: number;
   /** other messages, which came back into the composer and are part of this one now */
   includes?: string[];
+  /** the draft of another window that this one shows, and hasn't changed */
+  copyOf?: { id: string; modifiedAt: number };
 }
 
 /** What a browser has kept of a message that the host didn't confirm. */
@@ -99,7 +101,7 @@ interface FoundDrafts {
   /** of pages that have gone, oldest first; this page has them now */
   left: UnsentMessage[];
   /** Another window is writing this. */
-  elsewhere: MessageDraft | null;
+  elsewhere: UnsentMessage | null;
 }
 
 export interface TurnRequests {
@@ -152,6 +154,8 @@ export interface TurnEvents {
   /** for the page that runs the chat's turn, when somebody else has stopped the chat */
   "chat:stopped"(stop: { chatId: string; keepBackgroundTasks: boolean }): void;
   /** the chat isn't in this project any more */
+  /** These messages aren't drafts any more, in whatever window they stand. */
+  "unsent:sent"(change: { chatId: string; ids: string[] }): void;
   "chat:removed"(change: { projectPath: string; chatId: string; why: "deleted" | "moved" | "unsent" }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;

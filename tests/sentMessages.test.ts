@@ -191,6 +191,35 @@ it("finds a draft in any browser, and keeps apart what two windows write in one 
   await expect.poll(() => input().textContent()).toBe("Another oneHalf a thought more");
 });
 
+it("empties the other window's composer, too, when a draft is sent that both show", async () => {
+  const first = page;
+  const second = await openWindow(browser, testbed.vantre.address);
+  const shows = async (window: Page, text: string) => {
+    page = window;
+    await expect.poll(async () => (await input().innerText()).trim()).toBe(text);
+  };
+  const write = async (text: string) => {
+    page = first;
+    await input().click();
+    await page.keyboard.type(text);
+    await expect.poll(kept).toContain(text);
+  };
+  await write("Look at the tests");
+  await openProject(second, testbed.project.path);
+  await shows(second, "Look at the tests");
+  await expect.poll(kept).toContain("copyOf");
+  await input().press("Enter");
+  await shows(first, "");
+
+  await write("Now the");
+  await second.reload();
+  await shows(second, "Now the");
+  await expect.poll(kept).toContain("copyOf");
+  await write(" docs");
+  await input().press("Enter");
+  await shows(second, "");
+});
+
 it("finds what two windows of one browser wrote in a chat while their host was dead", async () => {
   const openPage = await inOneProfile();
   const first = page;

@@ -37,7 +37,7 @@ const find = async (by: Caller, copies: BrowserCopy[] = [], inChat: string[] = [
   const { left, elsewhere } = await messages.findDrafts("c", copies, by, async (ids) =>
     ids.filter((id) => inChat.includes(id)),
   );
-  return [left.map(({ draft }) => draft?.text), elsewhere?.text];
+  return [left.map(({ draft }) => draft?.text), elsewhere?.draft?.text];
 };
 
 it("leaves a message with its page, and then gives it to the next one of its window, once", async () => {
@@ -54,6 +54,46 @@ it("leaves a message with its page, and then gives it to the next one of its win
   await messages.write("c", message("draft", "Hello\nand more", ["sent"]), reloaded);
   pages = [second];
   expect(await find(second)).toEqual([["Hello\nand more"], undefined]);
+});
+
+it("takes what a second window only shows for the same message", async () => {
+  const written = message("a", "Hello");
+  const copy = (id: string) => ({ ...message(id, "Hello"), copyOf: written });
+  const open = [...pages];
+  const reopen = async () => {
+    pages = [];
+    const found = await find(reloaded);
+    pages = open;
+    return found;
+  };
+  await messages.write("c", written, first);
+  await messages.write("c", copy("b"), second);
+  expect(await reopen()).toEqual([["Hello"], undefined]);
+
+  await messages.write("c", copy("b"), second);
+  await messages.write("c", message("a", null), first);
+  expect(await messages.hasDraft("c")).toBe(false);
+
+  await messages.write("c", written, first);
+  await messages.write("c", copy("b"), second);
+  expect(await messages.send("c", copy("b"), second)).toEqual(["b", "a"]);
+  expect(await messages.hasDraft("c")).toBe(false);
+  await messages.drop("c", ["b"]);
+
+  // Its own window goes on with it.
+  await messages.write("c", written, first);
+  await messages.write("c", copy("b"), second);
+  await messages.write("c", message("a", "Hello there"), first);
+  expect(await messages.send("c", copy("b"), second)).toEqual(["b"]);
+  expect(await find(second)).toEqual([[], "Hello there"]);
+  await messages.drop("c", ["a", "b"]);
+
+  // The second one does, once the first has closed.
+  await messages.write("c", written, first);
+  await messages.write("c", copy("b"), second);
+  pages = [second];
+  await messages.write("c", message("b", "Hello you"), second);
+  expect(await reopen()).toEqual([["Hello you"], undefined]);
 });
 
 it("gives nothing back that is in the chat, was emptied or was removed", async () => {

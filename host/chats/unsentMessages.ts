@@ -15,6 +15,9 @@
  * A draft or sent message is looked after by the page that has it. The record says by which, and the queue
  * (`turns/chatTurns.ts`) how far a sent one has come. What a page leaves behind is a draft again: for the next page
  * of its window or, once that is closed, for whoever opens the chat.
+ *
+ * A second window shows another one's draft as a copy. The copy is the same message: it's sent and given up with the
+ * draft, until somebody changes either of them.
  */
 
 import { createHash } from "node:crypto";
@@ -30,7 +33,7 @@ import type { Windows } from "../windows/windows";
 /** How far a sent message has come. One that is done needs no turn of its own. */
 export type Progress = "waiting" | "entering" | "given" | "done";
 
-interface Kept {
+interface Kept extends Pick<UnsentMessage, "copyOf"> {
   draft: MessageDraft;
   modifiedAt: number;
   isSent: boolean;
@@ -61,23 +64,25 @@ export class UnsentMessages {
   ) {}
 
   write(chatId: string, message: UnsentMessage, page: Caller): Promise<void> {
-    return this.put(chatId, message, { isSent: false, ...page });
-  }
-
-  send(chatId: string, message: UnsentMessage, page: Caller): Promise<void> {
-    return this.put(chatId, message, { isSent: true, ...page });
-  }
-
-  private put(
-    chatId: string,
-    message: UnsentMessage,
-    { isSent, windowId, pageId }: Pick<Kept, "isSent" | "windowId" | "pageId">,
-  ): Promise<void> {
     return this.change(chatId, (messages) => {
-      const { id, draft, modifiedAt, includes = [] } = message;
-      for (const gone of [id, ...includes]) delete messages[gone];
-      if (draft) messages[id] = { draft, modifiedAt, isSent, windowId, pageId };
+      const original = messages[message.id]?.copyOf?.id ?? "";
+      put(messages, message, { isSent: false, ...page });
+      // Of a draft whose window has closed, the changed copy is what the user goes on with.
+      if (!message.copyOf && messages[original] && this.isLeftTo(page, messages[original]))
+        delete messages[original];
     });
+  }
+
+  /** Answers which drafts are sent with that: this one, and that of another window which it's a copy of. */
+  async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
+    const sent = [message.id];
+    await this.change(chatId, (messages) => {
+      // Somebody may have gone on with it in its own window.
+      if (copyOf && messages[copyOf.id]?.modifiedAt === copyOf.modifiedAt) sent.push(copyOf.id);
+      const includes = [...(message.includes ?? []), ...sent];
+      put(messages, { ...message, includes }, { isSent: true, ...page });
+    });
+    return sent;
   }
 
   /** The messages are in the chat, or the user has given them up. */
@@ -108,19 +113,24 @@ export class UnsentMessages {
     copies: readonly BrowserCopy[],
     page: Caller,
     findInChat: (ids: string[]) => Promise<string[]>,
-  ): Promise<{ left: UnsentMessage[]; elsewhere: MessageDraft | null }> {
+  ): Promise<{ left: UnsentMessage[]; elsewhere: UnsentMessage | null }> {
     const left: UnsentMessage[] = [];
-    let elsewhere: MessageDraft | null = null;
+    let elsewhere: UnsentMessage | null = null;
     await this.change(chatId, async (messages) => {
       // In their order, since a later one can hold an earlier one that came back.
       for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt)) takeIn(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.isLeftTo(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
-      for (const [id, message] of Object.entries(messages).sort(byTime))
+      // Whoever has the message itself has kept, sent or deleted it.
+      for (const id of abandoned) if (messages[id]?.copyOf) delete messages[id];
+      for (const [id, message] of Object.entries(messages).sort(byTime)) {
+        const { draft, modifiedAt } = message;
         if (abandoned.includes(id)) {
           Object.assign(message, { isSent: false, windowId: page.windowId, pageId: page.pageId });
-          left.push({ id, draft: message.draft, modifiedAt: message.modifiedAt });
-        } else if (!message.isSent && message.pageId !== page.pageId) elsewhere = message.draft;
+          left.push({ id, draft, modifiedAt });
+        } else if (!message.isSent && !message.copyOf && message.pageId !== page.pageId)
+          elsewhere = { id, draft, modifiedAt };
+      }
     });
     return { left, elsewhere };
   }
@@ -183,11 +193,22 @@ export class UnsentMessages {
 
 const byTime = ([, a]: [string, Kept], [, b]: [string, Kept]): number => a.modifiedAt - b.modifiedAt;
 
-function takeIn(messages: Messages, { id, draft, modifiedAt, includes = [], windowId }: BrowserCopy): void {
-  const known = messages[id];
-  if (known && known.modifiedAt >= modifiedAt) return;
-  for (const gone of [id, ...includes]) delete messages[gone];
+function put(
+  messages: Messages,
+  { id, draft, modifiedAt, includes = [], copyOf }: UnsentMessage,
+  { isSent, windowId, pageId }: Pick<Kept, "isSent" | "windowId" | "pageId">,
+): void {
+  const gone = [id, ...includes];
+  const isDraft = draft && !isSent;
+  for (const [other, kept] of Object.entries(messages))
+    if (gone.includes(other) || (!isDraft && gone.includes(kept.copyOf?.id ?? ""))) delete messages[other];
+  if (draft) messages[id] = { draft, modifiedAt, copyOf, isSent, windowId, pageId };
+}
+
+function takeIn(messages: Messages, copy: BrowserCopy): void {
+  const known = messages[copy.id];
+  if (known && known.modifiedAt >= copy.modifiedAt) return;
   // Whether its page still lives shows when that writes the next letter.
   const { isSent = false, pageId = "" } = known ?? {};
-  if (draft) messages[id] = { draft, modifiedAt, isSent, windowId, pageId };
+  put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

@@ -74,7 +74,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
     "unsent:write": (page, chatId, message) => unsent.write(chatId, message, page),
-    "unsent:send": (page, chatId, message) => unsent.send(chatId, message, page),
+    "unsent:send": async (page, chatId, message) =>
+      windows.broadcast("unsent:sent", { chatId, ids: await unsent.send(chatId, message, page) }),
     "unsent:find-drafts": (page, project, chatId, copies) =>
       unsent.findDrafts(chatId, copies, page, (ids) => findInChat(known.at(project), chatId, ids)),
     "unsent:take-back": async (page, chatId, id) =>

@@ -24,6 +24,7 @@ export {
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
 export { dropMessage, hasDraft, messageIdOf, sendMessage } from "./input/drafts";
+export { followSentDrafts } from "./input/followSentDrafts";
 export * from "./input/promptInput";
 export {
   promptInputStore,

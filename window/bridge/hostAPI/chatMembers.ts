@@ -19,6 +19,7 @@ export function chatMembers({ request, message, bare, subscription }: Channels) 
       findDrafts: request("unsent:find-drafts"),
       takeBack: request("unsent:take-back"),
       hasDraft: request("unsent:has-draft"),
+      onSent: subscription("unsent:sent"),
     },
     chatIsGenerating: request("chat:is-generating"),
     chatGetRecordedCalls: request("chat:get-recorded-calls"),

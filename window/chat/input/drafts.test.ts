@@ -77,7 +77,7 @@ it("hands over what earlier pages couldn't tell the host, and what earlier versi
 });
 
 it("shows what another window is writing once", async () => {
-  host.answer("unsent:find-drafts", () => ({ left: [], elsewhere: draft("theirs") }));
-  expect((await findDrafts(PROJECT, "d")).elsewhere?.text).toBe("theirs");
+  host.answer("unsent:find-drafts", () => ({ left: [], elsewhere: { id: "x", draft: draft("theirs") } }));
+  expect((await findDrafts(PROJECT, "d")).elsewhere?.draft.text).toBe("theirs");
   expect((await findDrafts(PROJECT, "d")).elsewhere).toBeNull();
 });

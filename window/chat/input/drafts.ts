@@ -19,10 +19,14 @@ import { type ComposerDraft, draftOf, isEmptyDraft, soundDraft } from "./promptI
  * a message goes through. Until the host has confirmed a message, the browser has a copy, should both end at once.
  */
 
-/** the message that stands in each chat's composer */
-const written = new Map<string, Pick<UnsentMessage, "id" | "includes">>();
+type Written = Pick<UnsentMessage, "id" | "includes" | "copyOf">;
 
-function messageIn(chatId: string): Pick<UnsentMessage, "id" | "includes"> {
+/** the message that stands in each chat's composer */
+const written = new Map<string, Written>();
+/** by chat, what its composer showed of another window's draft */
+const copied = new Map<string, string>();
+
+function messageIn(chatId: string): Written {
   const message = written.get(chatId) ?? { id: crypto.randomUUID() };
   written.set(chatId, message);
   return message;
@@ -41,8 +45,10 @@ export function writeDraft(
   cancelDraftWrite(chatId);
   const isEmpty = isEmptyDraft(draft);
   if (isEmpty && !written.has(chatId)) return;
-  const { id, includes: earlier = [] } = messageIn(chatId);
-  written.set(chatId, { id, includes: [...earlier, ...includes] });
+  const { id, includes: earlier = [], copyOf } = messageIn(chatId);
+  // The editor also reports what it was given.
+  const isCopy = copyOf && copied.get(chatId) === contentOf(draft);
+  written.set(chatId, { id, includes: [...earlier, ...includes], ...(isCopy && { copyOf }) });
   if (!isEmpty) keepChat(projectPath, chatId);
   void tell("write", projectPath, chatId, { ...messageIn(chatId), draft: isEmpty ? null : draftOf(draft) });
 }
@@ -55,12 +61,12 @@ export function sendMessage(
   id = messageIdOf(chatId),
 ): Promise<void> {
   const isWritten = written.get(chatId)?.id === id;
-  const { includes } = isWritten ? messageIn(chatId) : {};
+  const { includes, copyOf } = isWritten ? messageIn(chatId) : {};
   if (isWritten) {
     cancelDraftWrite(chatId);
     written.delete(chatId);
   }
-  return tell("send", projectPath, chatId, { id, includes, draft: draftOf(draft) });
+  return tell("send", projectPath, chatId, { id, includes, copyOf, draft: draftOf(draft) });
 }
 
 /** The message was done with in another way than by getting into the chat. */
@@ -119,9 +125,11 @@ const findCopies = (projectPath: string, chatId: string): StoredCopy[] =>
       return { key, copy: stored?.id ? stored : bare };
     });
 
+type FoundDraft = Omit<UnsentMessage, "draft"> & { draft: ComposerDraft };
+
 interface FoundDrafts {
-  left: { id: string; draft: ComposerDraft }[];
-  elsewhere: ComposerDraft | null;
+  left: FoundDraft[];
+  elsewhere: FoundDraft | null;
 }
 
 /** What pages that have gone left unsent in this chat, and what another window is writing there. */
@@ -137,14 +145,28 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
   for (const stored of copies) removeCopy(projectPath, stored);
   messageIn(chatId);
   const { left, elsewhere } = found;
-  return {
-    left: left.map(({ id, draft }) => ({ id, draft: soundDraft(draft) })),
-    elsewhere: isFirst && elsewhere ? soundDraft(elsewhere) : null,
-  };
+  const sound = (message: UnsentMessage) => ({ ...message, draft: soundDraft(message.draft) });
+  return { left: left.map(sound), elsewhere: isFirst && elsewhere ? sound(elsewhere) : null };
 }
 
 /** The message that another page has left stands in the chat's composer now. */
 export const goOnWith = (chatId: string, id: string): void => void written.set(chatId, { id });
+
+/** The composer shows what another window is writing. It's a message of its own from the first change on. */
+export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft): void {
+  written.set(chatId, { ...messageIn(chatId), copyOf: { id, modifiedAt } });
+  copied.set(chatId, contentOf(draft));
+}
+
+/** The editor words the same content in its own way. */
+const contentOf = (draft: ComposerDraft): string =>
+  JSON.stringify(draftOf({ ...draft, editorStateJSON: null }));
+
+/** Whether one of these messages stands in the chat's composer, and nobody is typing there. */
+export function isShown(chatId: string, ids: readonly string[]): boolean {
+  const { id = "", copyOf } = written.get(chatId) ?? {};
+  return !waiting.has(chatId) && (ids.includes(id) || ids.includes(copyOf?.id ?? ""));
+}
 
 /** Whether an unsent message waits for the chat's composer, or stands in it in any window. */
 export const hasDraft = async (projectPath: string, chatId: string): Promise<boolean> =>

@@ -13,7 +13,7 @@ import { useFileBrowserStore } from "../../files";
 import type { SelectorStore } from "../selectorStore";
 import { chatStore } from "../store/chatStore";
 import { changeModes, readModes, recallModes } from "./chatModes";
-import { findDrafts, goOnWith, scheduleDraftWrite, writeDraft } from "./drafts";
+import { findDrafts, goOnWith, scheduleDraftWrite, showCopyOf, writeDraft } from "./drafts";
 import {
   type ComposerDraft,
   createPromptInput,
@@ -305,7 +305,10 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         } else if (first) {
           const messages = left.map(({ id, draft }) => ({ ...draft, id }));
           get().giveBack(sessionId, messages, projectPath);
-        } else if (elsewhere && isUntouched) setInput(sessionId, elsewhere);
+        } else if (elsewhere && isUntouched) {
+          showCopyOf(sessionId, elsewhere);
+          setInput(sessionId, elsewhere.draft);
+        }
       },
 
       storeInput: (sessionId, projectPath) => {

@@ -2,7 +2,7 @@ import { initAppNotificationListener } from "../../apps";
 import { listenForBenchmarks } from "../../benchmarks";
 import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
-import { followPermissionModes, followRemovedChats } from "../../chat";
+import { followPermissionModes, followRemovedChats, followSentDrafts } from "../../chat";
 import { followForgetting } from "../../companion";
 import { followStops, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
@@ -89,6 +89,7 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to follow the chats' modes",
   },
   { begin: followRemovedChats, roles: MAIN, failure: "[initStores] Failed to follow deleted chats" },
+  { begin: followSentDrafts, roles: MAIN, failure: "[initStores] Failed to follow drafts sent elsewhere" },
   { begin: keepFocus, roles: MAIN, failure: "[initStores] Failed to watch over the focus" },
   { begin: restCaret, roles: MAIN, failure: "[initStores] Failed to watch over the caret" },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
