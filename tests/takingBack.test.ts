@@ -204,3 +204,27 @@ it("tells the model what a second try finds, where the user has changed the firs
   const told = JSON.stringify(testbed.provider.requests.map(({ messages }) => messages));
   expect(told).toContain("It wrote to these files: `b.txt`.");
 });
+
+it("offers only the review for part of a reply, whose first part stays", async () => {
+  let goOn = () => {};
+  const until = new Promise<void>((resolve) => (goOn = resolve));
+  testbed.provider.nextRound({ call: "Read", input: { file_path: "a.txt" } });
+  testbed.provider.nextRound({ until }, edit("one", "1"));
+  for (const part of [write("c.txt", "new\n"), "Both done."]) testbed.provider.nextRound(part);
+  for (const text of ["Third", "And this"]) {
+    await page.getByTestId("chat-input").click();
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  }
+  await page.getByText("Sending…").waitFor();
+  goOn();
+  await page.getByText("Both done.").waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+
+  const asked = page.locator('[data-component="UserMessage"]').last();
+  await asked.hover();
+  await asked.getByRole("button", { name: "Resend message" }).click();
+  const dialog = page.getByRole("alertdialog");
+  await dialog.getByText("changed c.txt. You can take that back in the review.").waitFor();
+  expect(await dialog.getByRole("button").allInnerTexts()).toEqual(["Cancel", "Keep the changes"]);
+});

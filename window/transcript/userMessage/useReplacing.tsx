@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
-import { chatStore, isUserMessage } from "../../chat";
+import type { ChatMessage } from "../../../contract";
+import { chatStore, isAssistantMessage, isUserMessage } from "../../chat";
 import { filesOfReplacedReplies } from "../../context";
 import { listUndecidedFiles, takeBackReplacedReply } from "../../edits";
 import { toSlashRelativePath } from "../../files";
@@ -9,7 +10,7 @@ import type { MayReplace } from "./answerAnew";
 
 interface LeftChanges {
   names: readonly string[];
-  /** Only the last reply can be taken back by itself. */
+  /** Only the last reply can be taken back by itself, and only whole. */
   canTakeBack: boolean;
 }
 
@@ -19,8 +20,12 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   const { getBranchMessages, getSessionProject } = chatStore.getState();
   const project = getSessionProject(chatId) ?? "";
   const branch = getBranchMessages(chatId);
-  const later = branch.slice(branch.findIndex(({ id }) => id === messageId) + 1);
-  const canTakeBack = !later.some((message) => isUserMessage(message) && !message.messageData.isHidden);
+  const at = branch.findIndex(({ id }) => id === messageId);
+  const before = branch[at - 1];
+  // Of a reply into which the message was sent, the first part stays, and so do its changes.
+  const isWithinReply = before && isAssistantMessage(before) && before.messageData.isContinuation;
+  const isSaid = (message: ChatMessage) => isUserMessage(message) && !message.messageData.isHidden;
+  const canTakeBack = !isWithinReply && !branch.slice(at + 1).some(isSaid);
   const undecided = (await listUndecidedFiles(chatId, canTakeBack)).map((path) =>
     toSlashRelativePath(project, path),
   );
