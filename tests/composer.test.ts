@@ -298,8 +298,12 @@ it("stops a reply at Escape, but not at an Escape in a search field", async () =
   await page.getByLabel("Search Chats").press("Escape");
   goOn();
   await page.getByText("Gone on.").waitFor();
+  await editor().click();
+  await page.keyboard.type("And then?\n");
+  await page.getByText("Sending…").waitFor();
   await editor().press("Escape");
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  await page.getByText("Stopped. They wait until you send them.").waitFor();
 });
 
 it("gives the keyboard to the pane that was clicked, and to no other", async () => {

@@ -26,7 +26,7 @@ export function SendArea() {
   const send = () => void submitChatInput(chatId, editor.current);
   const stop = () => {
     raise(REVEAL_SKIP_EVENT);
-    void abortSessionWorkflow(chatId, { holdsQueue: true });
+    void abortSessionWorkflow(chatId);
   };
 
   if (isBusy)

@@ -3,10 +3,8 @@ import { chatStore, registerTurnReleaseHold, streamRegistry } from "../../chat";
 import { orchestrationService } from "../../engine";
 
 export interface StopOptions {
-  /** the chat's background commands and agents go on */
+  /** Only the reply ends, for a message that takes its place. Background commands and agents go on. */
   keepBackgroundTasks?: boolean;
-  /** what waits in the queue stays there until the user sends it */
-  holdsQueue?: boolean;
 }
 
 const ignore = () => {};
@@ -16,8 +14,10 @@ const ignore = () => {};
  * way to stop a chat: the next turn in its queue begins after it.
  */
 export async function abortSessionWorkflow(chatId: string, options: StopOptions = {}): Promise<void> {
+  // What waits stays in the queue until the user sends it.
+  const isHeld =
+    !options.keepBackgroundTasks && window.hostAPI.remoteSession?.holdQueued(chatId).catch(ignore);
   // Cancelling takes the requests out of the registry.
-  const isHeld = options.holdsQueue && window.hostAPI.remoteSession?.holdQueued(chatId).catch(ignore);
   const requests = streamRegistry.list({ sessionId: chatId });
   const requestsEnd = streamRegistry.cancelAllAndWait({ sessionId: chatId }).catch(ignore);
 
