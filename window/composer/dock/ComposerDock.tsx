@@ -1,7 +1,7 @@
 import { useId, useMemo } from "react";
 import type { BackgroundTask, QueuedMessage } from "../../../contract";
 import { useChatStore } from "../../chat";
-import { sendAllQueuedNow, useRemoteSessionStore, withdrawQueuedMessage } from "../../context";
+import { sendAllQueuedNow, sentMessages, useRemoteSessionStore, withdrawQueuedMessage } from "../../context";
 import { useSendCuedMessagesAfterTurn } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
@@ -95,7 +95,9 @@ interface QueueActionsProps {
 function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
-  const sendsAfterTurn = useSendCuedMessagesAfterTurn() || isElsewhere;
+  // Only its own page can hand a message to the running turn.
+  const isOurs = queue.some(({ queueId }) => sentMessages.has(queueId));
+  const sendsAfterTurn = useSendCuedMessagesAfterTurn() || isElsewhere || !isOurs;
   const isHeldUp = useChatStore((state) => isToolRunning(state, chatId));
   const hint = queue.every((message) => message.isHeld)
     ? "chat:queue.heldHint"
