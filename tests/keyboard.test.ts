@@ -210,16 +210,21 @@ it("a reason whose question has ended elsewhere answers no other one", async () 
   other.close();
 });
 
-it("whoever has given a reason goes on in the message field", async () => {
+it("whoever has given a reason goes on at the end of their draft", async () => {
   provider.nextRound(run("touch first"));
   provider.nextRound("All right.");
   await send("Begin");
+  await yes().and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("A draft");
+  await page.locator('[data-component="UserMessage"]').getByText("Begin").dblclick();
   await page.getByTestId("permission-deny").click();
   await page.keyboard.type("Not this one");
   await page.keyboard.press("Enter");
   await page.getByText("All right.").waitFor();
   await pause(500);
   await page.getByTestId("chat-input").and(page.locator(":focus")).waitFor();
+  await page.keyboard.type(" goes on");
+  expect(await page.getByTestId("chat-input").innerText()).toBe("A draft goes on");
 });
 
 it("the keyboard stays with who answers one question after the other beside a draft, and writes a reason", async () => {

@@ -92,7 +92,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   const giveBack = () => {
     if (!frame.current?.contains(document.activeElement)) return;
     const field = composer.current ?? findEmptyComposer(frame.current);
-    if (field) field.focus({ preventScroll: true });
+    if (field) focusWithCaret(field);
     else (document.activeElement as HTMLElement).blur();
   };
   const leave = useRef(giveBack);
@@ -108,8 +108,8 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   useLayoutEffect(() => () => leave.current(), []);
 
   const leadBack = (event: KeyboardEvent) => {
-    if (!(event.target instanceof HTMLInputElement) && isLetter(event))
-      composer.current?.focus({ preventScroll: true });
+    if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
+      focusWithCaret(composer.current);
   };
   // Who writes in the question keeps the keyboard there: the next letter brings it back into view.
   const isWriting = () =>
@@ -135,6 +135,16 @@ const isLetter = ({
   altKey,
 }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey">): boolean =>
   key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
+
+/** A field that has lost its caret to another pane would begin at its start. */
+function focusWithCaret(field: HTMLElement): void {
+  const selection = getSelection();
+  const hasCaret = field.contains(selection?.anchorNode ?? null);
+  field.focus({ preventScroll: true });
+  if (hasCaret) return;
+  selection?.selectAllChildren(field);
+  selection?.collapseToEnd();
+}
 
 const findEmptyComposer = (asked: HTMLElement): HTMLElement | undefined =>
   [...(asked.closest("form")?.querySelectorAll<HTMLElement>("[contenteditable=true]") ?? [])].find((field) =>
