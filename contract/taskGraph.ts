@@ -261,6 +261,8 @@ export interface TaskGraphRequests {
   "dag:retry-failed"(task: GraphTask): void;
   "tdd:run-tests"(testScript: string, project: string, tests?: GivenTests): DagTestResult;
   "tdd:changed-tests"(tests: Required<GivenTests>): string[];
+  /** moves a plan's folder of tests to the trash, with those above it that held nothing else */
+  "tdd:delete-tests"(folder: string): void;
 }
 
 /** All but the first go only to the window that runs the plan, else to the page that caused them. */

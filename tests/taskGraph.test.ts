@@ -434,7 +434,7 @@ it("lets a failed task be skipped while the plan runs", async () => {
   await page.getByTestId("dag-completion-summary").waitFor();
   expect(await built()).toEqual(["b.txt"]);
   await page.getByTestId("dag-delete-tests").click();
-  await expect.poll(() => readdir(join(testbed.project.path, "tests"))).toEqual([]);
+  await expect.poll(() => existsSync(join(testbed.project.path, "tests"))).toBe(false);
 });
 
 it("stops its children with the plan or under a lower mode, and cancels it when its tab is closed", async () => {

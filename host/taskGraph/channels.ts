@@ -5,12 +5,15 @@
  * click.
  */
 
+import { rmdir } from "node:fs/promises";
+import { dirname } from "node:path";
 import type { TaskGraphRequests } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { ToolSource } from "../agent/tools/toolTable";
 import type { Family } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
+import { moveToTrash } from "../files/trash/moveToTrash";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
@@ -80,6 +83,14 @@ export function taskGraphChannels({
       "tdd:changed-tests": async (_page, tests) => {
         await graphs.keptTests.putBack(tests.testDir);
         return changedTests(tests);
+      },
+      "tdd:delete-tests": async (_page, folder) => {
+        await moveToTrash(folder);
+        const runs = dirname(folder);
+        // Each fails for a folder that holds anything else.
+        await rmdir(runs)
+          .then(() => rmdir(dirname(runs)))
+          .catch(() => {});
       },
     },
     messages: {},

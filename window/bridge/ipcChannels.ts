@@ -256,6 +256,7 @@ export const INVOKABLE = [
   "dag:sync-escalation-briefs",
   "tdd:run-tests",
   "tdd:changed-tests",
+  "tdd:delete-tests",
   "chat:save-dag-state",
   "chat:get-dag-state",
   "dag:human-action",

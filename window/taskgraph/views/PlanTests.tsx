@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { TEST_RUNS } from "../../../contract";
+import { invokeIpc } from "../../core";
 import { fileSystemService } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
@@ -12,13 +13,6 @@ const foldersOf = ({ tasks }: DagSession): string[] => [
   ...new Set([...tasks.values()].flatMap(({ testDir = "" }) => FOLDER.exec(testDir)?.[0] ?? [])),
 ];
 const FOLDER = new RegExp(`^.*[\\\\/]${TEST_RUNS.replaceAll("/", "[\\\\/]")}[^\\\\/]+`);
-
-const holderOf = (folder: string): string => folder.replace(/[\\/][^\\/]+$/, "");
-
-async function deleteIfEmpty(folder: string): Promise<void> {
-  const entries = await fileSystemService.readDirectory(folder).catch(() => null);
-  if (entries?.length === 0) await fileSystemService.deleteFolder(folder).catch(() => false);
-}
 
 /** A finished plan leaves its tests in the project, where the user may not want them. */
 export function PlanTests({ session }: { session: DagSession }) {
@@ -42,10 +36,14 @@ export function PlanTests({ session }: { session: DagSession }) {
 
   async function remove() {
     const gone = await Promise.all(
-      folders.map((path) => fileSystemService.deleteFolder(path).catch(() => false)),
+      folders.map((path) =>
+        invokeIpc("tdd:delete-tests", path).then(
+          () => true,
+          () => false,
+        ),
+      ),
     );
     setFolders(folders.filter((_, index) => !gone[index]));
-    await Promise.all([...new Set(folders.map(holderOf))].map(deleteIfEmpty));
     if (gone.includes(false))
       useNotificationQueueStore.getState().showTransientError(t("chat:dagCompletionSummary.testsNotDeleted"));
   }
