@@ -38,8 +38,8 @@ export interface ToolServices extends BashServices {
   tasks: Tasks;
   notifications: Notifications;
   agents: Agents;
-  /** folders that were opened lately */
   errands: Errands;
+  /** those that were opened lately */
   recentProjects(): Project[];
 }
 
