@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
@@ -206,6 +206,9 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   expect(await onDisk("a.txt")).toBe(`${BEFORE}mine\nmore\n`);
   await page.getByRole("button", { name: "Put back a.txt" }).click();
   await vi.waitFor(async () => expect(await onDisk("a.txt")).toBe(`${EDITED}mine\nmore\n`));
+  // The host's notes on a turn's calls go once the reply is stored.
+  const chats = await readdir(at(".vantre/chats"), { recursive: true });
+  expect(chats.filter((path) => /history|calls/.test(path))).toEqual([expect.stringContaining("history")]);
 });
 
 it("keeps every message, and calls only a whole answer completed", async () => {

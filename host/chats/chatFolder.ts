@@ -9,6 +9,8 @@ export interface ChatFolder {
   media: string;
   /** tool results that are too long for the conversation */
   toolOutput: string;
+  /** the calls of a turn for as long as its reply isn't stored */
+  calls: string;
 }
 
 /** The folder of all chats of the project in this folder. */
@@ -18,7 +20,12 @@ export const chatsFolder = (project: string, profile: DataProfile): string =>
 export function chatFolder(chats: string, chatId: string): ChatFolder {
   if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
   const path = join(chats, `chat-${chatId}`);
-  return { path, media: join(path, "media"), toolOutput: join(path, "tool-output") };
+  return {
+    path,
+    media: join(path, "media"),
+    toolOutput: join(path, "tool-output"),
+    calls: join(path, "calls.jsonl"),
+  };
 }
 
 /** Whether a text names something in a folder, and nothing outside it. */

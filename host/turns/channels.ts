@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import type { TurnReservation } from "../../contract";
 import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
 import { type HistoryState, toAnswer } from "../chats/history/historyState";
@@ -68,10 +69,13 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       admit(caller, reservation, (history, project) =>
         historyUpdate(chats, project, reservation.chatId, history, revision),
       ),
-    "chat:release-turn": async (_caller, chatId, token) => {
+    "chat:release-turn": async (_caller, chatId, token, finalWriteFailed) => {
       const turn = turns.running(chatId);
       turns.release(chatId, token);
-      if (turn?.token === token) await chats.flush(turn.project, chatId);
+      if (turn?.token !== token) return;
+      await chats.flush(turn.project, chatId);
+      if (!finalWriteFailed && !turns.running(chatId))
+        await rm(chats.folder(turn.project, chatId).calls, { force: true });
     },
     "unsent:write": (page, chatId, message) => unsent.write(chatId, message, page),
     "unsent:send": async (page, chatId, message) =>

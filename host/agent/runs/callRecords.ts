@@ -1,6 +1,5 @@
 import { closeSync, constants, openSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
 import type { RecordedCall, RecordedCalls } from "../../../contract";
 import { withoutChangedLines } from "../../../contract/withoutChangedLines";
 import type { Chats } from "../../chats/chats";
@@ -24,8 +23,7 @@ const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 
 export function createCallRecords(chats: Pick<Chats, "folder">, reportFailure = console.error): CallRecords {
-  const pathOf = (project: Project, chatId: string) =>
-    join(chats.folder(project, chatId).path, "calls.jsonl");
+  const pathOf = (project: Project, chatId: string) => chats.folder(project, chatId).calls;
   /** whose calls each chat's file holds */
   const replyIds = new Map<string, string>();
 

@@ -2,7 +2,7 @@ import type { ChatMessage } from "../../../contract";
 import { isRecord } from "./values";
 
 /**
- * A tool's payload often holds its output twice, once in `result`. Both then refer to one text, so that a
+ * Earlier versions stored a tool's output twice, once in `result`. Both then refer to one text, so that a
  * long output takes its memory once. For a message that has just arrived: nobody else has it yet.
  */
 export function withSharedResults(message: ChatMessage): ChatMessage {

@@ -36,7 +36,7 @@ export const withResult = (call: ToolEventContent, result: ToolPayload): ToolEve
   ...call,
   eventType: "result",
   evicted: false,
-  payload: { ...call.payload, ...result, eventType: "result", result },
+  payload: { ...call.payload, ...result, eventType: "result" },
 });
 
 export const stoppedResult = (error: string, printed: string | undefined): ToolPayload => ({

@@ -117,7 +117,7 @@ describe("tool calls", () => {
     tool("result", "a", { raw: "a.ts" });
     expect(turn.segments()).toHaveLength(1);
     expect(turn.segments()).toMatchObject([
-      { content: { eventType: "result", payload: { args: { command: "ls" }, result: { raw: "a.ts" } } } },
+      { content: { eventType: "result", payload: { args: { command: "ls" }, raw: "a.ts" } } },
     ]);
   });
 

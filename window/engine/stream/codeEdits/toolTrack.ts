@@ -56,9 +56,9 @@ export class ToolTrack {
     this.change(block, { payload: { ...payload, liveOutput: appendLiveOutput(payload?.liveOutput, chunk) } });
   }
 
-  finish(id: string, { told, ...result }: ToolPayload): void {
+  finish(id: string, result: ToolPayload): void {
     const { payload } = this.find(id)?.data ?? {};
-    this.put("result", id, { ...payload, ...result, ...(told && { told }), eventType: "result", result });
+    this.put("result", id, { ...payload, ...result, eventType: "result" });
   }
 
   /** Takes back calls that were announced and never made: those with these ids, or all. */
