@@ -3,7 +3,7 @@ import { addDirectory, sortPermissionEntries } from "./permissionLists";
 
 test.each([
   ["src/lib", [], { problem: "notAbsolute" }],
-  ["C:\\work", [], { problem: "notAbsolute" }],
+  ["C:\\work\\", ["C:/work/a"], { directory: "C:/work", directories: ["C:/work"] }],
   [" ~/tools/// ", [], { directory: "~/tools", directories: ["~/tools"] }],
   ["/home/u/proj/src/", ["/home/u/proj"], { problem: "covered", by: "/home/u/proj" }],
   ["/data/a", ["/"], { problem: "covered", by: "/" }],

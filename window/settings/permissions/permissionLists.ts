@@ -1,4 +1,4 @@
-import { isPathWithinDir, normalizeDirPath } from "../../core";
+import { isAbsolutePath, isPathWithinDir, normalizeDirPath } from "../../core";
 
 export const PERMISSION_SORT_MODES = ["alpha-asc", "alpha-desc", "date-asc", "date-desc"] as const;
 export type PermissionSortMode = (typeof PERMISSION_SORT_MODES)[number];
@@ -18,7 +18,7 @@ export type DirectoryGrant =
 /** What granting a directory makes of the list: it stands for those below it. */
 export function addDirectory(typed: string, directories: readonly string[]): DirectoryGrant {
   const path = typed.trim();
-  if (!/^[/~]/.test(path)) return { problem: "notAbsolute" };
+  if (!isAbsolutePath(path) && !path.startsWith("~")) return { problem: "notAbsolute" };
   const directory = normalizeDirPath(path);
   const covering = directories.find((existing) => isPathWithinDir(directory, existing));
   if (covering !== undefined) return { problem: "covered", by: normalizeDirPath(covering) };
