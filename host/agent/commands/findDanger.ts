@@ -1,8 +1,10 @@
 import { existsSync } from "node:fs";
-import { resolve, sep } from "node:path";
+import { homedir } from "node:os";
+import { posix, resolve, sep } from "node:path";
+import { writtenPath } from "../../disk/writtenPath";
 import { skimCommand } from "./skimCommand";
 
-const HOME = process.env.HOME ?? "/root";
+const HOME = homedir();
 
 /** Says why a command could do harm that can't be taken back, or nothing. */
 export function findDanger(command: string, projectDir: string): string | undefined {
@@ -85,7 +87,10 @@ function dangerOf(
 
 /** Whether a path names the project itself or something outside it; temporary folders don't count. */
 function reachesOut(target: string, projectDir: string): boolean {
-  const path = resolve(projectDir, target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME));
+  const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
   if (/^\$/.test(target)) return true;
-  return !path.startsWith(projectDir + sep) && !/^\/(tmp|var\/tmp)\/./.test(path);
+  return (
+    !writtenPath(projectDir, path).startsWith(projectDir + sep) &&
+    !/^\/(tmp|var\/tmp)\/./.test(posix.resolve(projectDir, path))
+  );
 }

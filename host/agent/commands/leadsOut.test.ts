@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { createChatPaths } from "../paths/chatPaths";
 import { isCommandGranted } from "./commandGrants";
+import { findDanger } from "./findDanger";
 
 it.runIf(process.platform === "win32")(
   "knows the project by the name that Git's bash has for it",
@@ -19,5 +20,7 @@ it.runIf(process.platform === "win32")(
     expect(await runs(`cat ${inBash}/package.json`)).toBe(true);
     expect(await runs("cat /c/windows/win.ini")).toBe(false);
     expect(await runs(`cat ${inBash}/../windows/win.ini`)).toBe(false);
+    expect(findDanger(`rm -rf ${inBash}/dist /tmp/copy`, projectDir)).toBeUndefined();
+    expect(findDanger(`rm -rf ${inBash}/../windows`, projectDir)).toBeDefined();
   },
 );
