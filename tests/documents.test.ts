@@ -78,6 +78,8 @@ it("opens what a chat made with one click each, before and after the chat moves 
   // The project has such a file already, which stays what it is.
   await mkdir(join(project, made), { recursive: true });
   await writeFile(join(project, made, "Costs.xlsx"), "of last year");
+  // Excel keeps it there while the document is open.
+  await writeFile(join(project, made, "~$Costs.xlsx"), "Ada");
 
   await click("School trip");
   await page.getByText("No chats").waitFor();
@@ -87,6 +89,7 @@ it("opens what a chat made with one click each, before and after the chat moves 
   await page.getByTestId("studio-menu-item-move").click();
   await page.getByTestId("studio-move-panel").getByRole("button").click();
   await page.getByRole("button", { name: letter }).waitFor();
+  expect(await page.getByRole("button", { name: "~$Costs.xlsx" }).count()).toBe(0);
   await row.getByText("Plan a trip").click();
   await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("School trip");
   await openAll(project, "Reinstall", "Costs (2).xlsx");

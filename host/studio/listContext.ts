@@ -6,6 +6,8 @@ import { staysInside } from "../disk/followLinks";
 const MOST_IN_GROUP = 24;
 /** How the text and the pages of an attached document are called after it. */
 const TAKEN_OUT = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
+/** Office programs put a file beside a document that is open, on Windows without hiding it by its name. */
+const HIDDEN = /^(\.|~\$)/;
 /** Stands before the name that an attachment had. */
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
@@ -18,7 +20,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
     try {
       // A link may lead anywhere.
       if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
-      return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !name.startsWith("."));
+      return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !HIDDEN.test(name));
     } catch {
       return [];
     }

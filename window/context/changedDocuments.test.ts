@@ -11,7 +11,7 @@ it("tells the studio's assistant of documents that were changed after its last w
   openFakeHost(host);
   const document = (name: string, updatedAt: number) => ({ name, path: `/p/${name}`, updatedAt });
   host.answer("studio:list-context", () => ({
-    documents: [document("Old.docx", 900), document("~$Budget.xlsx", 3000)],
+    documents: [document("Old.docx", 900)],
     fromChats: [document("photo.jpg", 3000)],
     madeHere: [document("Budget.xlsx", 3000), document("Letter.docx", 2000)],
   }));

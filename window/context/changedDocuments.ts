@@ -3,8 +3,6 @@ import { isAssistantMessage, promptInputStore } from "../chat";
 import { eventsOf } from "./tools/replySegments";
 
 const MOST_NAMED = 10;
-/** Office programs put them beside a document that is open. */
-const LOCK = /^(~\$|\.~lock)/;
 
 /**
  * In the studio, names the documents that somebody has changed since the last answer. A model that rebuilds one from
@@ -20,9 +18,7 @@ export async function describeChangedDocuments(
   const events = eventsOf(reply.messageData.responseContent);
   const lastWork = Math.max(...[reply, ...events].map(({ timestamp }) => new Date(timestamp).getTime() || 0));
   const { documents, madeHere } = await window.hostAPI.studioListContext(projectPath);
-  const changed = [...documents, ...madeHere].filter(
-    ({ name, updatedAt }) => updatedAt > lastWork && !LOCK.test(name),
-  );
+  const changed = [...documents, ...madeHere].filter(({ updatedAt }) => updatedAt > lastWork);
   if (changed.length === 0) return "";
   const names = changed.slice(0, MOST_NAMED).map(({ name }) => JSON.stringify(name));
   const more = changed.length > MOST_NAMED ? ` and ${changed.length - MOST_NAMED} more` : "";
