@@ -10,7 +10,7 @@ import type { Reader } from "./reader";
 import type { MediaFolder } from "./readMedia";
 
 type ToolResult = Extract<ContentBlock, { type: "tool_result" }>;
-const LONGEST_CAPTION = 150;
+const LONGEST_CAPTION = 300;
 
 type Shown = LanguageModelV3TextPart | LanguageModelV3FilePart;
 
