@@ -19,6 +19,9 @@ interface Failure {
   metadata?: { raw?: unknown };
 }
 
+/** Local servers call it a failure of their own when a model can't see, and another try wouldn't help. */
+const NEVER_TAKEN = /image input is not supported|required for image input/i;
+
 /** A refused or failed request, told in the provider's own words. */
 export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (thrown instanceof ModelCallError) return thrown;
@@ -33,8 +36,9 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   // Of an error in place of the first event, the packages only guess a status.
   const isEvent = responseHeaders["content-type"]?.includes("event-stream");
   const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
-  return failed(refusalWords(responseBody) ?? failure.message ?? "", {
-    status,
+  const words = refusalWords(responseBody) ?? failure.message ?? "";
+  return failed(words, {
+    status: status === 500 && NEVER_TAKEN.test(words) ? 400 : status,
     ...limitsIn(responseBody, responseHeaders),
   });
 }

@@ -370,6 +370,22 @@ describe("attachments", () => {
     expect(provider.problems()).toEqual([]);
     expect(JSON.stringify(provider.requests[0].body)).toContain(PNG.slice(0, 40));
   });
+
+  it.each([
+    [500, "image input is not supported - hint: if this is unexpected, you may need to provide the mmproj"],
+    [400, "Model does not support images. Please use a model that does."],
+  ])("goes on without a tool's picture that its model can't see: %i %s", async (refuse, message) => {
+    const messages: ModelMessage[] = [
+      user("a"),
+      assistant([{ type: "tool_use", id: "1", name: "Read", input: {} }]),
+      user([{ type: "tool_result", tool_use_id: "1", content: [image(PNG)] }]),
+    ];
+    const model = preset({ model: `blind ${refuse}` });
+    provider.next({ refuse, message });
+    for (let round = 0; round < 2; round++) await run({ preset: model, tools: [READ], messages });
+    const isShown = provider.requests.map(({ body }) => JSON.stringify(body).includes(PNG.slice(0, 40)));
+    expect(isShown).toEqual([true, false, false]);
+  });
 });
 
 describe("a server that the user added", () => {

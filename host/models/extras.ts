@@ -11,7 +11,8 @@ export type Extra =
   | "returned reasoning"
   | "bare answers"
   | "usage"
-  | "words after results";
+  | "words after results"
+  | "pictures of tools";
 
 /** Words of refusals, the narrower ones first. */
 const REFUSALS: [Extra, RegExp][] = [
@@ -25,6 +26,10 @@ const REFUSALS: [Extra, RegExp][] = [
   ["thoughts", /signature|encrypted.content|thinking.{0,20} blocks?\b|bound to a different/i],
   ["words after results", /role.{0,3}user.{0,3} after role.{0,3}tool|roles must alternate/i],
   ["usage", /stream_options|include_usage/],
+  [
+    "pictures of tools",
+    /images?( input)? (is|are) not supported|n[o']t support.{0,9} images?\b|not a multi-?modal|variant .image_url|for image input/i,
+  ],
   ["reasoning", /reasoning.?effort/i],
   ["returned reasoning", /reasoning(?!.?effort)/i],
   ["reasoning", /reasoning|thinking|effort/i],

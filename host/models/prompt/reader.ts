@@ -9,6 +9,8 @@ export interface Reader {
   /** only the model that gave a piece of provider state gets it back */
   stateOwner: string;
   images: boolean;
+  /** in the results of tools */
+  resultImages: boolean;
   pdfs: boolean;
   videos: boolean;
   /** without tools, earlier calls are told as text: some providers refuse calls of tools they don't know */
@@ -31,12 +33,14 @@ export function readerOf(
   const can = preset.capabilities ?? {};
   const habits = habitsOf(preset);
   const isChat = protocol === "openai-chat-completions";
+  const images = preset.visionEnabled !== false && can.supportsImage !== false;
   const demandsReasoning =
     can.requiresReasoningContentWithToolCalls || habits.demandsReasoning || refused.has("bare answers");
   return {
     protocol,
     stateOwner: `${protocol} ${preset.provider_id} ${preset.model}`,
-    images: preset.visionEnabled !== false && can.supportsImage !== false,
+    images,
+    resultImages: images && !refused.has("pictures of tools"),
     // many servers that speak chat completions fail on documents
     pdfs: isChat ? can.supportsPdf === true : can.supportsPdf !== false,
     videos: protocol === "google" && can.supportsVideo !== false,

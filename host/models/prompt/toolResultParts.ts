@@ -20,7 +20,8 @@ export async function toolResultParts(
   reader: Reader,
   mediaFolder: MediaFolder,
 ): Promise<(Shown | LanguageModelV3ToolResultPart)[]> {
-  const shown = await Promise.all(blocksOf(content).map((block) => showBlock(block, reader, mediaFolder)));
+  const sight = { ...reader, images: reader.resultImages };
+  const shown = await Promise.all(blocksOf(content).map((block) => showBlock(block, sight, mediaFolder)));
   const files = shown.filter((part) => part.type === "file");
   const text = shown.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
   if (!reader.tools) return [{ type: "text", text: `[Result of the tool]\n${text}` }, ...files];
