@@ -17,7 +17,12 @@ const TYPES: Record<string, (value: unknown) => boolean> = {
 export function findMistake(schema: unknown, input: Record<string, unknown>): string | undefined {
   if (!isRecord(schema)) return undefined;
   const properties = isRecord(schema.properties) ? schema.properties : {};
-  const missing = [schema.required].flat().find((name) => name && input[String(name)] === undefined);
+  // Some schemas list what has a default among the required, though the server fills it in.
+  const isMissing = (name: unknown) => {
+    const wanted = properties[String(name)];
+    return name && input[String(name)] === undefined && !(isRecord(wanted) && "default" in wanted);
+  };
+  const missing = [schema.required].flat().find(isMissing);
   if (missing) return `The call lacks "${missing}".`;
   const isClosed =
     schema.additionalProperties === false &&

@@ -45,8 +45,9 @@ it("refuses a call that its server would refuse, before anybody is asked", () =>
       path: { type: "string" },
       depth: { type: ["integer", "null"] },
       sort: { enum: ["a", "b"] },
+      scale: { default: 1 },
     },
-    required: ["path"],
+    required: ["path", "scale"],
     additionalProperties: false,
   });
   const context = {} as ToolContext;
