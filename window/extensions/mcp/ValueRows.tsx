@@ -49,6 +49,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
     <Line>
       <TextInput
         className={parts.grow}
+        autoFocus={!row.key}
         aria-label={t(texts.key, { index })}
         placeholder={t(texts.placeholder)}
         spellCheck={false}
