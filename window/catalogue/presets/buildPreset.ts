@@ -1,6 +1,7 @@
 import type { ModelPreset, ModelProvider, ModelSelection, ProviderModel } from "../../../contract";
 import { LogCategory, logger } from "../../logger";
 import { VANTRE_BASE_CAPABILITIES } from "../predefined/capabilities";
+import { isLocalProvider } from "../providers";
 import { resolveSamplingParams } from "../samplingParams";
 import { checkModelBudget, defaultCompletionReserve } from "../tokenBudget";
 import { shortVantreName } from "../vantreModels";
@@ -10,6 +11,10 @@ export type BudgetFields = Pick<
   ModelPreset,
   "max_tokens" | "max_completion_tokens" | "input_cpm" | "output_cpm"
 >;
+
+/** The local provider stands for the user's own server and the program's engine, so there each model has its address. */
+export const endpointOf = (provider: ModelProvider, model: ProviderModel | undefined): string =>
+  (isLocalProvider(provider) && model?.apiEndpoint) || provider.apiEndpoint || "";
 
 /** Makes a model ready to call, without its provider's key. */
 export function buildPreset(provider: ModelProvider, model: ProviderModel): ModelPreset {
@@ -21,7 +26,7 @@ export function buildPreset(provider: ModelProvider, model: ProviderModel): Mode
     displayName: withProviderName(provider.name, model.displayName || model.name),
     provider: provider.name,
     model: model.name,
-    apiEndpoint: provider.apiEndpoint,
+    apiEndpoint: endpointOf(provider, model),
     ...(temperature === undefined ? {} : { temperature }),
     ...(deferSamplingToGateway ? { deferSamplingToGateway } : {}),
     ...catalogBudgetFields(model),

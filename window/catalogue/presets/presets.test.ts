@@ -81,6 +81,12 @@ test("what ran on the user's machine never goes to a service in its place", () =
   });
 });
 
+test("a model of the local provider is asked at its own server", () => {
+  const [server] = local("mine").filter(({ id }) => id === "4");
+  const atOther = { ...server, apiEndpoint: "http://localhost:5000" };
+  expect(buildPreset(atOther, server.models[0]).apiEndpoint).toBe("http://localhost:1234/v1");
+});
+
 test("a local model is found again under a new id, or waits for its engine", () => {
   expect(validateOrFallback(onLocal("b"), local("a", "b"), {})).toMatchObject({
     preset: { model_id: "id-b", apiEndpoint: "http://localhost:1234/v1" },

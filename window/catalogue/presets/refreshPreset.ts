@@ -1,7 +1,7 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
 import { isInstalledLocalModel, localModelDirName } from "../localModels";
 import { isLocalProvider } from "../providers";
-import { catalogBudgetFields } from "./buildPreset";
+import { catalogBudgetFields, endpointOf } from "./buildPreset";
 import { withProviderName } from "./displayNames";
 
 type Providers = readonly ModelProvider[];
@@ -42,7 +42,7 @@ export function mergePresetWithProvider(providers: Providers, preset: ModelPrese
     model: wireName,
     name: `${provider.name} ${wireName}`.trim(),
     displayName: withProviderName(provider.name, model?.displayName || wireName),
-    apiEndpoint: (isLocalProvider(provider) && model?.apiEndpoint) || provider.apiEndpoint || "",
+    apiEndpoint: endpointOf(provider, model),
     apiKey: preset.apiKey || provider.apiKey,
     isVantreProvider: preset.isVantreProvider ?? provider.isVantreProvider ?? false,
     ...(model && {

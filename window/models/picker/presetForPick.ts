@@ -10,7 +10,6 @@ export function presetForPick(
   return {
     ...buildPreset(provider, model),
     displayName: withProviderName(provider.name, localizeModelTier(model.displayName || model.name)),
-    apiEndpoint: (provider.isLocal && model.apiEndpoint) || provider.apiEndpoint,
     apiKey: provider.apiKey,
     reasoning_effort: carryEffort(model, before.effort, before.shownEffort),
   };

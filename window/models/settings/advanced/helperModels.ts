@@ -36,6 +36,5 @@ function suits(provider: ModelProvider, model: ProviderModel): boolean {
 export const toHelperPreset = (provider: ModelProvider, model: ProviderModel): ModelPreset => ({
   ...buildPreset(provider, model),
   displayName: withProviderName(provider.name, localizeModelTier(model.displayName || model.name)),
-  apiEndpoint: (provider.isLocal && model.apiEndpoint) || provider.apiEndpoint,
   reasoning_effort: model.reasoning_effort ?? "low",
 });
