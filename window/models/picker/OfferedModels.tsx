@@ -8,7 +8,14 @@ import { takeEngine } from "../localEngine/takeEngine";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { useMainContext } from "../mainContext/MainProvider";
 import { ModelList } from "./ModelList";
-import { findUsableProviders, type ModelRow, providerRows, recentRows, searchRows } from "./modelRows";
+import {
+  findUsableProviders,
+  type ModelRow,
+  providerRows,
+  recentRows,
+  searchRows,
+  stoppedRows,
+} from "./modelRows";
 import { presetForPick } from "./presetForPick";
 import type { RecentModelEntry } from "./recentModels";
 import { findStoppedLocalModels, type StoppedLocalModelEntry } from "./stoppedLocalModels";
@@ -33,18 +40,16 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
 
   const rowsFor = useMemo(() => {
     const usable = findUsableProviders(providers, apiKeyValidationStatus, isSignInSkipped);
+    const stopped = findStoppedLocalModels(localEngine);
     const all = [
       ...titled("recent", t("chat:modelSelector.recentlyUsed"), recentRows(recent, usable)),
       ...usable.flatMap((provider) =>
         titled(provider.id, localizeProviderName(provider), providerRows(provider)),
       ),
-      ...titled(
-        "stopped",
-        localizeProviderName(local ?? LOCAL_PROVIDER),
-        findStoppedLocalModels(localEngine).map((entry) => ({ kind: "stopped", key: entry.modelId, entry })),
-      ),
+      ...titled("stopped", localizeProviderName(local ?? LOCAL_PROVIDER), stoppedRows(stopped)),
     ];
-    return (query: string) => (query === "" ? all : searchRows(usable, query));
+    return (query: string) =>
+      query === "" ? all : [...searchRows(usable, query), ...stoppedRows(stopped, query)];
   }, [providers, apiKeyValidationStatus, isSignInSkipped, recent, localEngine, local, t]);
 
   const pick = (provider: ModelProvider, model: ProviderModel) =>

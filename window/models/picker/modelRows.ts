@@ -70,6 +70,12 @@ export function searchRows(providers: readonly ModelProvider[], query: string): 
   );
 }
 
+/** The installed models that wait for the local engine. */
+export const stoppedRows = (entries: readonly StoppedLocalModelEntry[], query = ""): ModelRow[] =>
+  entries
+    .filter(({ displayName }) => displayName.toLowerCase().includes(query.trim().toLowerCase()))
+    .map((entry) => ({ kind: "stopped", key: entry.modelId, entry }));
+
 const RECENT_MODELS_MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
 export const recentRows = (

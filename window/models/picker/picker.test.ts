@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
-import { findUsableProviders, providerRows, recentRows, searchRows } from "./modelRows";
+import { findUsableProviders, providerRows, recentRows, searchRows, stoppedRows } from "./modelRows";
 import { placeList } from "./placeList";
 import { presetForPick } from "./presetForPick";
 import { withRecentModel } from "./recentModels";
@@ -98,10 +98,10 @@ test("installed models wait in the list until the engine serves them", () => {
     directory: `C:\\m\\${modelId}`,
   }));
   const catalog = { b: { id: "b", displayName: "B", primaryFile: "b.gguf", totalBytes: 1 } };
-  expect(
-    findStoppedLocalModels({ engine: { status: "ready", modelId: "a" }, installed, catalog }),
-  ).toMatchObject([
+  const stopped = findStoppedLocalModels({ engine: { status: "ready", modelId: "a" }, installed, catalog });
+  expect(stopped).toMatchObject([
     { displayName: "B", servedName: "C:\\m\\b\\b.gguf", isStarting: false },
     { displayName: "c", servedName: null },
   ]);
+  expect(stoppedRows(stopped, " b").map(({ key }) => key)).toEqual(["b"]);
 });
