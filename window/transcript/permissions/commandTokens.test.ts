@@ -5,6 +5,7 @@ import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandToken
 it.each([
   ["git commit -m 'two words'", ["git", "commit", "-m", "two words"]],
   ['a\\ b "c\\"d" "open end', ["a b", 'c"d', "open end"]],
+  ["cat \"C:\\a b\\$x\" 'C:\\c'", ["cat", "C:\\a b$x", "C:\\c"]],
   [
     "gh issue create --title a b c --body d e",
     ["gh", "issue", "create", "--title", "a b c", "--body", "d e"],

@@ -24,6 +24,9 @@ export function tokenizeCommandForPermission(command: string): CommandTokens {
   };
 }
 
+/** Before these signs a backslash goes away, by the quote around them. Before others it stays, as in Windows paths. */
+const ESCAPED: Record<string, RegExp> = { "": /./s, '"': /["\\$`]/, "'": /(?!)/ };
+
 /** An open quote at the end belongs to the last word. */
 function splitShellWords(command: string): string[] {
   const words: string[] = [];
@@ -31,7 +34,7 @@ function splitShellWords(command: string): string[] {
   let quote = "";
   for (let at = 0; at < command.length; at++) {
     const character = command[at];
-    if (character === "\\") word += command[++at] ?? "";
+    if (character === "\\" && ESCAPED[quote].test(command[at + 1] ?? "")) word += command[++at];
     else if (quote ? character === quote : character === '"' || character === "'")
       quote = quote ? "" : character;
     else if (!quote && /\s/.test(character)) {
