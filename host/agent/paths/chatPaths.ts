@@ -31,9 +31,15 @@ export interface ChatPaths {
 
 export { isInside };
 
-/** The innermost folder that holds all of these, or the only one itself. */
-export const commonPlace = ([first, ...others]: string[]): string =>
-  others.every((path) => isInside(path, first)) ? first : commonPlace([dirname(first), ...others]);
+/**
+ * The innermost folder that holds all of these, or the only one itself. Windows has none for places on several disks,
+ * so they are all named.
+ */
+export function commonPlace(paths: string[], folder = paths[0]): string {
+  if (paths.every((path) => isInside(path, folder))) return folder;
+  const above = dirname(folder);
+  return above === folder ? paths.join(", ") : commonPlace(paths, above);
+}
 
 /** Its project may be renamed or moved at any time. */
 interface ChatPlace {
