@@ -105,12 +105,17 @@ export class Plan {
     for (const listener of [...this.briefListeners]) listener();
   }
 
-  /** Resolves when the task's brief has changed or gone, or when the signal ends the wait. */
-  briefChanged(taskId: string, signal: AbortSignal): Promise<void> {
-    const before = this.briefOf(taskId);
+  /** Why a task waits for the user. Its brief can change while the window still carries a decision out. */
+  reasonOf(taskId: string): string | undefined {
+    return this.briefOf(taskId)?.match(/<reason>(.*?)<\/reason>/s)?.[1];
+  }
+
+  /** Resolves when the task waits no longer, or for another reason, or when the signal ends the wait. */
+  reasonChanged(taskId: string, signal: AbortSignal): Promise<void> {
+    const before = this.reasonOf(taskId);
     return new Promise((resolve) => {
       const check = () => {
-        if (!signal.aborted && this.briefOf(taskId) === before) return;
+        if (!signal.aborted && this.reasonOf(taskId) === before) return;
         this.briefListeners.delete(check);
         resolve();
       };

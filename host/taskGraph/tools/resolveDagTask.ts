@@ -37,27 +37,27 @@ Don't work on the task yourself while the graph holds it.`,
   prepare(input, { chatId, page, signal }) {
     const { taskId } = input;
     const plan = planOf(graphs, chatId);
-    const waitingBrief = () => {
-      const brief = plan.briefOf(taskId);
-      if (brief) return brief;
+    const waitingReason = () => {
+      const reason = plan.reasonOf(taskId);
+      if (reason !== undefined) return reason;
       throw new ToolError(
         `"${taskId}" isn't in human_review in a running plan. InspectDAGTask lists the tasks.`,
       );
     };
-    waitingBrief();
+    waitingReason();
     const action = readAction(input);
     return {
       consent: consentFor(action),
       run: async () => {
-        const before = waitingBrief();
+        const before = waitingReason();
         const patience = new AbortController();
         const timer = setTimeout(() => patience.abort(), NEWS_MS);
-        const news = plan.briefChanged(taskId, AbortSignal.any([signal, patience.signal]));
+        const news = plan.reasonChanged(taskId, AbortSignal.any([signal, patience.signal]));
         graphs.teller(page, chatId)("dag:human-action", { taskId, action });
         await news;
         clearTimeout(timer);
-        const after = plan.briefOf(taskId);
-        if (!after) {
+        const after = plan.reasonOf(taskId);
+        if (after === undefined) {
           if (action.type === "edit") plan.reword(taskId, action.newDescription);
           return { raw: `Applied: ${action.type} for "${taskId}".` };
         }
@@ -65,7 +65,7 @@ Don't work on the task yourself while the graph holds it.`,
           return {
             raw: "The decision was handed over but isn't applied yet. Look again with InspectDAGTask.",
           };
-        throw new ToolError(`It was refused: ${after.match(/<reason>(.*?)<\/reason>/s)?.[1]}`);
+        throw new ToolError(`It was refused: ${after}`);
       },
     };
   },

@@ -146,15 +146,17 @@ it("offers planning only to chats that asked for it, and a child only its list",
 it("tells the model what became of a decision", async () => {
   await createPlan(task("a"));
   const plan = graphs.plans.get("chat");
-  const decide = async (briefs: { taskId: string; xml: string }[]) => {
+  const decide = async (...changes: { taskId: string; xml: string }[][]) => {
     plan?.setBriefs([{ taskId: "a", xml: "<reason>Stuck</reason>" }]);
     events.length = 0;
     const answer = call("ResolveDAGTask", { taskId: "a", action: "retry" });
     await expect.poll(() => events).toEqual(["dag:human-action"]);
-    plan?.setBriefs(briefs);
+    for (const briefs of changes) setImmediate(() => plan?.setBriefs(briefs));
     return answer;
   };
   expect(await decide([])).toMatch(/Applied/);
+  // Without its diagnosis, while the window runs the task's tests before it goes on.
+  expect(await decide([{ taskId: "a", xml: "<reason>Stuck</reason><evidence/>" }], [])).toMatch(/Applied/);
   await expect(decide([{ taskId: "a", xml: "<reason>Too deep</reason>" }])).rejects.toThrow(
     /refused: Too deep/,
   );
