@@ -1,6 +1,6 @@
 import { type ContentBlock, splitNews } from "../../../contract";
 import { blocksOf, type Conversation, requestsIn, type ToolResultBlock } from "./conversation";
-import { blockTokens, textTokens } from "./tokenSize";
+import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 
 /** Puts a text where the model can read on, and answers the file's path. */
 export type KeepText = (callId: string, text: string) => Promise<string>;
@@ -13,7 +13,6 @@ interface Cut {
 
 /** Shorter texts stay whole: a pointer to the rest would hardly be shorter. */
 const SHORT_TOKENS = 200;
-const CHARACTERS_A_TOKEN = 3;
 /** a line of a file, as the tools show it */
 const NUMBERED = /^ *(\d+)\t/;
 
@@ -57,7 +56,7 @@ export async function cutResults(
       room = 0;
       return { type: "text", text: `[The ${part.type} doesn't fit beside the rest. Ask for it alone.]` };
     }
-    const text = await cutText(splitNews(part.text)[0], Math.max(0, room) * CHARACTERS_A_TOKEN, {
+    const text = await cutText(splitNews(part.text)[0], room, {
       column: Number(calls.get(callId)?.column) || 1,
       keep: async (text) => keepText?.(callId, text).catch(() => undefined),
     });
@@ -99,11 +98,10 @@ export async function cutEarlierRequests(
       if (excess <= 0) return;
       const tokens = blockTokens(block);
       if (block.type !== "text" || tokens <= SHORT_TOKENS) continue;
-      const text = await cutText(
-        block.text,
-        Math.max(0, tokens - excess - SHORT_TOKENS) * CHARACTERS_A_TOKEN,
-        { column: 1, keep: async (whole) => keepText?.("request", whole).catch(() => undefined) },
-      );
+      const text = await cutText(block.text, tokens - excess - SHORT_TOKENS, {
+        column: 1,
+        keep: async (whole) => keepText?.("request", whole).catch(() => undefined),
+      });
       const content = blocksOf(messages[index]).map((one) => (one === block ? { ...block, text } : one));
       conversation.replace(index, { ...message, content });
     }
@@ -114,7 +112,8 @@ const partsOf = ({ content }: ToolResultBlock): ContentBlock[] =>
 
 const newsIn = (part: ContentBlock): string => (part.type === "text" ? splitNews(part.text)[1] : "");
 
-async function cutText(text: string, most: number, call: Cut): Promise<string> {
+async function cutText(text: string, tokens: number, call: Cut): Promise<string> {
+  const most = lengthOf(text, tokens);
   const lines = text.slice(0, Math.max(0, text.lastIndexOf("\n", most)));
   const shown = lines || text.slice(0, most);
   const next = NUMBERED.exec(text.slice(lines ? lines.length + 1 : 0));

@@ -201,6 +201,21 @@ it("cuts what the model hasn't read yet to what fits, says where to go on, and k
   expect(events).toEqual([]);
 });
 
+it("cuts a text to what fits also where a sign takes more than a letter", async () => {
+  const content = `${"All the links first\n".repeat(300)}${"然后是中文的说明，每一行都很长\n".repeat(1000)}`;
+  const { conversation, events } = await shrink(
+    [
+      ...start,
+      { role: "assistant", content: [{ type: "tool_use", id: "r", name: "Read", input: {} }] },
+      { role: "user", content: [{ type: "tool_result", tool_use_id: "r", content }] },
+    ],
+    "",
+  );
+  expect(events).toEqual([]);
+  expect(conversation.tokens).toBeLessThanOrEqual(8000);
+  expect(conversation.tokens).toBeGreaterThan(5000);
+});
+
 it("summarises the beginning of a long talk too", async () => {
   const said = Array.from({ length: 8 }, (): ModelMessage[] => [
     { role: "assistant", content: "word ".repeat(2000) },
