@@ -128,6 +128,13 @@ it("keeps the user's words beside a summary, which has a frame of its own", asyn
   ]);
 });
 
+it("keeps the order also where a summary doesn't reach back to the chat's beginning", async () => {
+  const node = compactNode("node", "What was.", ["m2", "m3", "m4"]);
+  const messages = chatOf("U1", [said("R1")], "U2", [said("R2")], "U3", [said("R3")], node, "U4");
+  const expected = ["u: U1", "u: U2", "u: (summary)", "u: U3", "a: R3", "u: U4"];
+  expect(short(await history(messages))).toEqual(expected);
+});
+
 it("goes on behind the summary of a reply's own older part", async () => {
   const reply = [said("Old."), used("a"), said("New."), used("b")];
   const chat = chatOf("Earlier", [said("Yes.")], "Go", reply);

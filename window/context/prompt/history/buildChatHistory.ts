@@ -33,23 +33,25 @@ export async function buildChatHistory(
   if (messages.length === 0) return [];
   const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
   const branch = readBranch(messages, reader.branchSelections);
-  const { all, words, kept } = branch;
+  const { all, earlier, kept } = branch;
   const transcriptBudget = transcriptBudgetOfChat(chatId);
   const newest = kept.findLast(isUserMessage);
   const resumedId = newest?.messageData.toolResultForCallId ? newest.parent_id : undefined;
   const full = selectFullParts(all.filter(isAssistantMessage), options, resumedId);
-  const write = (message: UserMessage) =>
-    writeUserMessage(message, reader, options.requestIds?.has(message.id));
 
   const history: ProviderMessage[] = [];
   const pause = createPacer();
-  for (const message of words) history.push(await write(message));
+  const write = async (part: readonly ChatMessage[]) => {
+    for (const message of part) {
+      await pause();
+      if (isUserMessage(message))
+        history.push(await writeUserMessage(message, reader, options.requestIds?.has(message.id)));
+      else if (isAssistantMessage(message)) history.push(...writeReply(message, full, transcriptBudget));
+    }
+  };
+  await write(earlier);
   history.push(...writeSummary(branch, transcriptBudget));
-  for (const message of kept) {
-    await pause();
-    if (isUserMessage(message)) history.push(await write(message));
-    else if (isAssistantMessage(message)) history.push(...writeReply(message, full, transcriptBudget));
-  }
+  await write(kept);
   logHistory(history, branch, messages.length);
   return history;
 }

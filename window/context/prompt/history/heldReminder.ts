@@ -36,8 +36,8 @@ function lastOfKind(
   reminder: string,
 ): string | undefined {
   const selections = selected ?? {};
-  const { words, kept } = readBranch(messages, selections);
-  const sent = [...words, ...kept.filter(isUserMessage)];
+  const { earlier, kept } = readBranch(messages, selections);
+  const sent = [...earlier, ...kept].filter(isUserMessage);
   const kind = kindOf(reminder);
   for (const message of sent.reverse()) {
     const text = getChatTextContent(message, selections);

@@ -7,13 +7,13 @@ const PREVIEW = 200;
 /** What the log tells of a built history. */
 export function logHistory(
   built: readonly ProviderMessage[],
-  { all, words, kept, anchor }: PromptBranch,
+  { all, earlier, kept, anchor }: PromptBranch,
   total: number,
 ): void {
   if (!logger.isEnabled(LogLevel.INFO, LogCategory.CHAT)) return;
   logger.info(
     LogCategory.CHAT,
-    `[PromptBuilder] ${built.length} messages from ${kept.length} of the chat's ${total}, ${all.length} of them shown${anchor ? `; a summary and ${words.length} messages of the user stand for the rest` : ""}`,
+    `[PromptBuilder] ${built.length} messages from ${kept.length} of the chat's ${total}, ${all.length} of them shown${anchor ? `; a summary and ${earlier.length} earlier messages stand for the rest` : ""}`,
   );
   if (!logger.isEnabled(LogLevel.DEBUG, LogCategory.CHAT)) return;
   for (const [index, { role, content }] of built.entries()) {

@@ -15,11 +15,11 @@ import type { BranchSelections } from "../types";
 /** The shown branch of a chat, as a prompt sees it. */
 export interface PromptBranch {
   all: ChatMessage[];
-  /** of what a summary stands for, the messages of the user that are sent all the same */
-  words: UserMessage[];
+  /** what goes before the summary: the chat's beginning, which no summary stands for, and the user's own words */
+  earlier: ChatMessage[];
   /** the summary, unless the first kept reply begins with one of its own that stands for all before it */
   anchor?: CompactMessage;
-  /** what no summary stands for, without what has nothing to say */
+  /** what comes after all that a summary stands for */
   kept: ChatMessage[];
 }
 
@@ -28,7 +28,9 @@ export function readBranch(messages: readonly ChatMessage[], selections: BranchS
   const all = messages.filter(({ id }) => path.has(id));
   const covered = coveredIdsOf(all);
   const sent = all.filter((message) => !isCompactMessage(message) && hasContent(message, selections));
-  const kept = sent.filter(({ id }) => !covered.has(id));
+  const end = sent.findLastIndex(({ id }) => covered.has(id)) + 1;
+  const kept = sent.slice(end);
+  const words = new Set(wordsThatStay(sent.filter(isUserMessage).filter(({ id }) => covered.has(id))));
   const own = kept.find(standsForAllBefore)?.messageData.intraTurnSummary;
   const newest = all
     .filter(isCompactMessage)
@@ -38,7 +40,9 @@ export function readBranch(messages: readonly ChatMessage[], selections: BranchS
     );
   return {
     all,
-    words: wordsThatStay(sent.filter(isUserMessage).filter(({ id }) => covered.has(id))),
+    earlier: sent
+      .slice(0, end)
+      .filter((message) => !covered.has(message.id) || (isUserMessage(message) && words.has(message))),
     anchor: newest && timeOf(newest.timestamp) > timeOf(own?.createdAt) ? newest : undefined,
     kept,
   };
