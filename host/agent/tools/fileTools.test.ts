@@ -225,7 +225,7 @@ it("edits by the passage, whatever else has changed, and writes over no text tha
 
   await put("config.txt", "the user's");
   const unread = { ...rewrite, file_path: "config.txt" };
-  await expect(use(write, unread)).rejects.toThrow(/exists already, and you haven't read it/);
+  await expect(use(write, unread)).rejects.toThrow(/exists already/);
   await use(write, unread);
   expect(await get("config.txt")).toBe("x");
 

@@ -28,7 +28,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
         if (before !== null && !context.paths.knows(path) && !warned.has(warning)) {
           warned.add(warning);
           throw new ToolError(
-            `${label} exists already, and you haven't read it. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
+            `${label} exists already. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
           );
         }
         // Asked after the text was read, or a change in between would be written over unseen.
