@@ -8,7 +8,7 @@ import type { DagTaskEntry } from "./entry";
 const LONGEST_OUTPUT = 2000;
 
 const ACTION_MENU = [
-  { verb: "retry", guidance: "Re-run the implementation from scratch. It takes no hints: to add some, edit the task." },
+  { verb: "retry", guidance: "Re-run the implementation from scratch. To add hints, edit the task." },
   { verb: "edit", guidance: "Refine the task description, then re-run discovery and implementation." },
   { verb: "split", guidance: "Break this task into smaller, independently-testable subtasks." },
   { verb: "add-prerequisite", guidance: "Insert a new prerequisite task that this one depends on." },
