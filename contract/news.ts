@@ -50,6 +50,17 @@ export function splitNews(text: string): [result: string, news: string] {
   return [text.slice(0, end), text.slice(end)];
 }
 
+/** What a change of the chat's mode means for the model; `name` is that of the mode which only reads, as the user sees it. */
+export const describeMode = (isReadOnly: boolean, name?: string): string =>
+  [
+    "<system-reminder>",
+    "How much you may do is up to the chat's permission mode, which the user chooses below the message field.",
+    isReadOnly
+      ? `${name ? `It is "${name}" now` : "The user has changed it"}: you can read, but neither write files nor run commands, and have no tools for that. Where the task needs them, tell the user to choose another mode.`
+      : "It lets you write files and run commands again.",
+    "</system-reminder>",
+  ].join("\n");
+
 export const TAKEN_BACK = "The user has taken back your changes to these files";
 export const PUT_BACK = "The user has put your changes to these files back in place:";
 export const PARTLY_TAKEN_BACK =

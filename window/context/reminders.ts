@@ -1,4 +1,4 @@
-import { type ChatMessage, describeReview, PermissionMode } from "../../contract";
+import { type ChatMessage, describeMode, describeReview, PermissionMode } from "../../contract";
 import { chatStore, isAssistantMessage, isSameProjectPath } from "../chat";
 import { getProjectStoreState, LogCategory, logger } from "../core";
 import { i18n } from "../i18n";
@@ -30,7 +30,7 @@ export async function withReminders(
     earlier.some(({ isUser }) => isUser) ? "" : describeBeginning(projectPath),
   ]);
   if (news?.length) tellingTurns.add(turnToken);
-  const modeRules = mode === undefined ? "" : describeMode(mode);
+  const modeRules = mode === undefined ? "" : rulesOf(mode);
   const isModeNews = mode === PermissionMode.ReadOnly || isKindHeld(earlier, selections, modeRules);
   const reminders = [
     beginning,
@@ -63,15 +63,8 @@ function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
 }
 
 /** A model that is asked to run commands, and has no tool for it, must be able to say what the user can do. */
-const describeMode = (mode: PermissionMode): string =>
-  [
-    "<system-reminder>",
-    "How much you may do is up to the chat's permission mode, which the user chooses below the message field.",
-    mode === PermissionMode.ReadOnly
-      ? `It is "${i18n.t("common:permissionMode.labels.0")}" now: you can read, but neither write files nor run commands, and have no tools for that. Where the task needs them, tell the user to choose another mode.`
-      : "It lets you write files and run commands again.",
-    "</system-reminder>",
-  ].join("\n");
+const rulesOf = (mode: PermissionMode): string =>
+  describeMode(mode === PermissionMode.ReadOnly, i18n.t("common:permissionMode.labels.0"));
 
 /**
  * What a chat's first message tells of its beginning. Instructions that change with time would end the provider's

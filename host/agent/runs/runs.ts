@@ -121,10 +121,7 @@ export function createRuns({
         actor,
         givesWay: request.utilityRequest,
         worksFor: project && chatId && !request.utilityRequest ? { chatId, project } : undefined,
-        news:
-          actor && token
-            ? () => newsOf({ chatId: actor.chatId, token, page, paths: actor.paths })
-            : undefined,
+        news: actor && token ? newsOf({ ...actor, token, page }) : undefined,
         steering,
         signal: abort.signal,
         emit: send,

@@ -1,4 +1,4 @@
-import { describeReview, describeTaskNews } from "../../../contract";
+import { describeMode, describeReview, describeTaskNews, PermissionMode } from "../../../contract";
 import type { Caller } from "../../channels";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import type { ChatPaths } from "../paths/chatPaths";
@@ -12,15 +12,26 @@ interface Turn {
   token: string;
   page: Caller;
   paths: Pick<ChatPaths, "label">;
+  mode(): PermissionMode;
 }
 
-/** Answers what has happened beside a running turn since it was last asked: the next request tells it. */
+/** For a turn that begins: answers what has happened beside it since it was last asked. The next request tells it. */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>
-  async ({ chatId, token, page, paths }: Turn): Promise<string> => {
-    const reviewed = await fileChanges.takeNews(chatId);
-    const tasks = notifications.drain(chatId, token, page);
-    return [...tasks.map((task) => describeTaskNews(task, MOST_TOLD)), describeReview(reviewed, paths.label)]
-      .filter(Boolean)
-      .join("\n\n");
+  ({ chatId, token, page, paths, mode }: Turn) => {
+    const onlyReads = () => mode() === PermissionMode.ReadOnly;
+    let told = onlyReads();
+    return async (): Promise<string> => {
+      const reviewed = await fileChanges.takeNews(chatId);
+      const tasks = notifications.drain(chatId, token, page);
+      const isNewMode = told !== onlyReads();
+      told = onlyReads();
+      return [
+        isNewMode ? describeMode(told) : "",
+        ...tasks.map((task) => describeTaskNews(task, MOST_TOLD)),
+        describeReview(reviewed, paths.label),
+      ]
+        .filter(Boolean)
+        .join("\n\n");
+    };
   };
