@@ -151,6 +151,12 @@ export const HOST_TEXTS = {
   proxySpeaksNoHttp: "Connection error: the proxy speaks no HTTP.",
   copyNeedsProgram: "Copying a file needs wl-clipboard or xclip, and neither works here.",
   programFailed: "{{program}} ended with {{code}}.",
+  openPage: "Open the page {{name}} with its scripts, and click and type there",
+  openServerPages:
+    "Open pages of {{site}}, whose scripts can act with your sign-ins, and click and type there",
+  openSignedInPages: "Open pages of {{site}}, where you may be signed in, and read them",
+  readOwnTab: "Read the page that you have opened in a tab of your own ({{site}})",
+  readServerPages: "Read pages of {{site}}, a server of this machine",
 } as const;
 
 export type HostText = keyof typeof HOST_TEXTS;

@@ -88,7 +88,7 @@ it("asks before the agent reads a page that the user has opened for themselves",
   ]);
   await page.getByTestId("chat-input").fill(prompt);
   await page.getByTestId("chat-input").press("Enter");
-  const asked = page.getByText(`read the page that you have opened in a tab of your own (${site.address})`);
+  const asked = page.getByText(`Read the page that you have opened in a tab of your own (${site.address})`);
   await asked.waitFor();
   await page.getByTestId("permission-deny").click();
   await page.keyboard.press("Enter");

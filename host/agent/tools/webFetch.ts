@@ -1,3 +1,4 @@
+import { hostText } from "../../../contract";
 import { leadsToThisMachine, namesThisMachine } from "../../network/isThisMachine";
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
@@ -20,7 +21,7 @@ export const createWebFetch = (threads: Threads): Tool => ({
       consent: (await leadsToThisMachine(address))
         ? {
             type: "browser_script",
-            scriptDescription: `read pages of ${origin}, a server of this machine`,
+            scriptDescription: hostText("readServerPages", { site: origin }),
             scriptPreview: href,
             site: origin,
           }

@@ -1,6 +1,12 @@
 import { readFile, realpath, stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
-import { classifyAddressInput, type PermissionInfo, planSeedOf } from "../../../contract";
+import {
+  classifyAddressInput,
+  type HostText,
+  hostText,
+  type PermissionInfo,
+  planSeedOf,
+} from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { mayStart } from "../../agent/tools/allowedCode";
 import { showPlan } from "../../agent/tools/showPlan";
@@ -18,6 +24,8 @@ import { actsFreely } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, describeSize, TIME_LIMIT_MS } from "./workOnPage";
 
+/** Whoever asked for a page knows it by its name. */
+const MADE_HERE = /^\.vantre[\\/]artifacts[\\/]/;
 const SERVER_STARTS_MS = 10_000;
 /** The window draws the page's text in the question. */
 const LONGEST_SHOWN = 200_000;
@@ -45,7 +53,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       : readAddress(written);
     const source = file && (await sourceOfPage(file));
     const consent = file
-      ? askForFile(context.paths.label(file), url, source)
+      ? askForFile(context.paths.label(file).replace(MADE_HERE, ""), url, source)
       : await askForAddress(url, tabs, context);
     const site = consent?.type === "browser_script" && consent.acts ? consent.site : undefined;
     const open = site && (await tabs.agentPages.current(context).catch(() => undefined));
@@ -73,7 +81,7 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
     ? justLook(url)
     : {
         type: "browser_script",
-        scriptDescription: `open the page ${name} with its scripts, and click and type there`,
+        scriptDescription: hostText("openPage", { name }),
         scriptPreview: source,
         isCode: true,
         site: url.replace(/[?#].*$/, ""),
@@ -91,18 +99,15 @@ async function askForAddress(
 ): Promise<PermissionInfo | undefined> {
   if (!namesThisMachine(new URL(url))) await askFirst(justLook(url));
   const { origin } = new URL(url);
-  const ask = (what: string, acts?: true): PermissionInfo => ({
+  const ask = (what: HostText, acts?: true): PermissionInfo => ({
     type: "browser_script",
-    scriptDescription: `open pages of ${origin}, ${what}`,
+    scriptDescription: hostText(what, { site: origin }),
     scriptPreview: url,
     site: origin,
     ...(acts && { acts }),
   });
-  if (await leadsToThisMachine(new URL(url)))
-    return ask("whose scripts can act with your sign-ins, and click and type there", true);
-  return isAvailable() && (await browser.knowsUser(url))
-    ? ask("where you may be signed in, and read them")
-    : undefined;
+  if (await leadsToThisMachine(new URL(url))) return ask("openServerPages", true);
+  return isAvailable() && (await browser.knowsUser(url)) ? ask("openSignedInPages") : undefined;
 }
 
 const justLook = (url: string): PermissionInfo => ({

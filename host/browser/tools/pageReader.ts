@@ -1,4 +1,4 @@
-import type { PermissionInfo } from "../../../contract";
+import { hostText, type PermissionInfo } from "../../../contract";
 import {
   type PreparedCall,
   type Tool,
@@ -36,7 +36,7 @@ export async function lookAtPage(
 /** A tab of the user's is read only with their consent: it can show what they have signed in to, or are typing. */
 const askForPage = (site: string): PermissionInfo => ({
   type: "browser_script",
-  scriptDescription: `read the page that you have opened in a tab of your own (${site})`,
+  scriptDescription: hostText("readOwnTab", { site }),
   scriptPreview: "",
 });
 

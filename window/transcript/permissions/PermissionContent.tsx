@@ -1,6 +1,6 @@
 import type { PermissionInfo } from "../../../contract";
 import { useIsStudioMode } from "../../core";
-import { useTranslation } from "../../i18n";
+import { localizeHostText, useTranslation } from "../../i18n";
 import { LongText, showHidden } from "../../kit";
 import { FoldedCode } from "./FoldedCode";
 import styles from "./PermissionContent.module.css";
@@ -64,7 +64,7 @@ function useDescription(info: PermissionInfo): string {
     case "routine":
       return info.description;
     case "browser_script":
-      return info.scriptDescription;
+      return localizeHostText(info.scriptDescription);
     default:
       return "";
   }
