@@ -121,8 +121,8 @@ describe("the terminal", () => {
     const tabs = page.getByTestId("terminal-tab-bar").getByRole("button", { name: "bash" });
     await tabs.first().click();
     await soon(screen).toMatch(/^busy/);
-    await page.locator(".xterm").click();
     await page.keyboard.press("Control+c");
+    await soon(screen).toMatch(/\^C\s+\S+/);
   });
 
   it.each([

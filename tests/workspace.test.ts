@@ -265,6 +265,15 @@ it("opens a file by one click, goes to the word that was found, and takes Enter 
   await until(async () =>
     expect(await onDisk("one.txt")).toBe("production\nfind the thread here\nI am a pro\n\n"),
   );
+  await writeFile(at("sum.py"), "total = 1\n");
+  await page.getByRole("treeitem", { name: "sum.py", exact: true }).click();
+  await until(async () => expect(await firstLine()).toBe("total = 1"));
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type("print(total", { delay: 30 });
+  await page.locator(".suggest-widget.visible").getByText("total").waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("sum.py")).toMatch(/^total = 1\nprint\(total\n/));
 });
 
 it("shows a web page of the tree as a page, whatever signs its name holds", async () => {

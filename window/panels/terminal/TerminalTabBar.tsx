@@ -1,6 +1,8 @@
+import { flushSync } from "react-dom";
 import { useShallow } from "zustand/react/shallow";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, IconButton } from "../../kit";
+import { emulatorOf } from "./Emulator";
 import { getTerminalProfileIcon, useTerminalProfileStore } from "./profileStore";
 import styles from "./TerminalTabBar.module.css";
 import { shellName } from "./terminalForms";
@@ -34,7 +36,11 @@ export function TerminalTabBar() {
               className={styles.name}
               title={title}
               aria-current={id === activeId}
-              onClick={() => setActive(id)}
+              onClick={({ detail: clicks }) => {
+                flushSync(() => setActive(id));
+                // The keyboard, which makes no clicks, stays in the list.
+                if (clicks) emulatorOf(id).focus();
+              }}
             >
               <span aria-hidden="true" className={styles.glyph}>
                 {splitGlyph(meta, metas)}

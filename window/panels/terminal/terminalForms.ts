@@ -20,6 +20,8 @@ export function terminalForm(platform: string, osVersion = "") {
     cursorBlink: true,
     fontFamily: designTokens.typography.fontFamilyMonospace,
     fontSize: isWindows ? 12 : 14,
+    // In rows as low as the font says, some fonts' underscores are cut off.
+    lineHeight: 1.1,
     minimumContrastRatio: 4.5,
     scrollback: 10_000,
     theme: TERMINAL_COLOURS,

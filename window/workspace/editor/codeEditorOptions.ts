@@ -31,6 +31,8 @@ export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = 
   automaticLayout: true,
   scrollBeyondLastLine: false,
   renderValidationDecorations: "off",
+  // After a whole word, which the list also proposes, Enter begins a new line.
+  acceptSuggestionOnEnter: "smart",
   scrollbar: {
     vertical: "visible",
     horizontal: "visible",
