@@ -68,6 +68,11 @@ describe("the terminal", () => {
     await soon(() => page.getByRole("textbox", { name: "Message", exact: true }).innerText()).toContain(
       "echo",
     );
+    // Whoever is still writing keeps the keyboard.
+    await page.waitForTimeout(700);
+    await button(">_ Rerun").click();
+    await soon(screen).toMatch(/(first-2.*second-3.*){2}/s);
+    await page.locator("[data-active] textarea:focus").waitFor({ state: "attached" });
   });
 
   it("runs no pasted line before Enter, and stops a flood", async () => {

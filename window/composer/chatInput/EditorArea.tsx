@@ -3,7 +3,7 @@ import { isLocalModelId, isLocalPreset } from "../../catalogue";
 import { promptInputStore } from "../../chat";
 import { useCurrentProjectPath, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
-import { whenUncovered } from "../../keyboard";
+import { isText, whenUncovered } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { useIsActivePane } from "../../transcript";
 import { useDictationStore } from "../../voice";
@@ -102,6 +102,7 @@ function useFocusAtFirst(canWrite: boolean): void {
   const isActivePane = useIsActivePane();
   const isWaiting = useRef(true);
   const isDrawnAnew = useRef(false);
+  const hasWaited = useRef(false);
   useEffect(() => {
     // A page that the agent opens has its chat drawn anew, while the user types on, here or in a terminal.
     isDrawnAnew.current = justLeft === chatId;
@@ -115,6 +116,7 @@ function useFocusAtFirst(canWrite: boolean): void {
     };
   }, [chatId]);
   useEffect(() => {
+    if (!canWrite) hasWaited.current = true;
     if (!isWaiting.current || !canWrite) return;
     // The user may have opened a dialog meanwhile, or be entering the first model's key in one.
     if (isActivePane && document.activeElement?.closest("[aria-modal]"))
@@ -123,7 +125,9 @@ function useFocusAtFirst(canWrite: boolean): void {
         if (isFocusLost()) editor.current?.focus();
       });
     isWaiting.current = false;
-    if (!isActivePane) return;
+    // A local model's server may answer only when the user has begun to write elsewhere.
+    const isBusy = hasWaited.current && !isFocusLost() && isText(document.activeElement);
+    if (!isActivePane || isBusy) return;
     if (!isDrawnAnew.current) editor.current?.focus();
     else if (document.activeElement === document.body) editor.current?.focusEnd();
   }, [editor, canWrite, isActivePane]);

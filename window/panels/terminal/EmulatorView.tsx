@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { raise } from "../../bridge";
 import { debounceLatest, resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
+import { isTyping } from "../../keyboard";
 import { useWindowEvent } from "../../kit";
 import { copyOutput, emulatorOf } from "./Emulator";
 import { useTerminalProfileStore } from "./profileStore";
@@ -42,7 +43,10 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
   }, [notice]);
   useWindowEvent("vantre-terminal-write", ({ cmd }) => {
     if (!isActive) return;
-    emulatorOf(id).run(cmd, shellName(meta));
+    const emulator = emulatorOf(id);
+    emulator.run(cmd, shellName(meta));
+    // A password that it asks for, typed without a look, would go to the chat's model.
+    if (!isTyping()) emulator.focus();
     setNotice({ name: "executingCommand" });
   });
   useEffect(() => {

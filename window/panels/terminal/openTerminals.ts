@@ -106,7 +106,6 @@ export async function showWaitingShell(projectPath: string): Promise<boolean> {
   const others = selectProjectMetas(state).map(({ id }) => id);
   for (const id of [activeId as number, ...others])
     if (await waitsForCommand(id)) {
-      awaitTerminal(id !== activeId);
       setActive(id);
       return isActiveReady(projectPath);
     }
