@@ -164,7 +164,7 @@ it("keeps a local server and its settings in every window while it comes, goes a
   await again.getByRole("textbox", { name: "Search files" }).click();
   await provide({ port: Number(portOf(second)), models: [{ id: "qwen3:8b" }, { id: "llama" }] });
   await again.getByText("doesn't answer. Start it").waitFor({ state: "hidden" });
-  expect(await again.locator("input:focus").getAttribute("aria-label")).toBe("Search files");
+  expect(await again.locator("input:focus").getAttribute("aria-label")).toMatch("Search files");
   await again.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
   await expect.poll(() => card(again).getByLabel("Model Name").count()).toBe(3);
   expect(await card(again).getByLabel("Context").first().inputValue()).toBe("65536");

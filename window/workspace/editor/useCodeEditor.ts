@@ -59,15 +59,18 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
   useEffect(() => {
     if (!codeEditor || !model || !file) return;
     codeEditor.updateOptions(optionsFor(model));
+    const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
+    // With a change of project the text goes before the editor does, which lets go of it at once.
+    const ending = model.onWillDispose(keep);
     codeEditor.setModel(model);
     void indentAsConfigured(model, file);
     codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
     if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
     const hide = noteShownEditor(file.path, codeEditor);
-    const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
     window.addEventListener("pagehide", keep);
     return () => {
       window.removeEventListener("pagehide", keep);
+      ending.dispose();
       hide();
       if (!model.isDisposed()) keep();
       codeEditor.setModel(null);

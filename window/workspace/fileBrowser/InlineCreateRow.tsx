@@ -3,6 +3,7 @@ import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../.
 import { fileSystemService, type PendingCreate, pathSep, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
 import { FileTypeIcon, FolderIcon, isCommitEnterKey, useFieldFocus } from "../../kit";
+import { showFileAs } from "../editor/openFiles/openFiles";
 import styles from "./FileTree.module.css";
 
 interface InlineCreateRowProps extends PendingCreate {
@@ -31,7 +32,10 @@ export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }
     const { createFile, createFolder } = useFileBrowserStore.getState();
     const isCreated = await (type === "file" ? createFile : createFolder)(projectPath, parentPath, newName);
     if (!isCreated) return t("fileBrowser:create.failed");
-    onCreated(parentPath + pathSep + newName);
+    const path = parentPath + pathSep + newName;
+    // An empty page has nothing to read.
+    if (type === "file") showFileAs(path, "edit");
+    onCreated(path);
     return null;
   }
 
