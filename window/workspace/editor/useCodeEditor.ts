@@ -30,6 +30,25 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
   if (isNeeded && !wasNeeded) setNeeded(true);
 
   useEffect(() => {
+    if (!codeEditor || !model || !file) return;
+    codeEditor.updateOptions(optionsFor(model));
+    codeEditor.setModel(model);
+    void indentAsConfigured(model, file);
+    codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
+    if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
+    const hide = noteShownEditor(file.path, codeEditor);
+    const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
+    window.addEventListener("pagehide", keep);
+    return () => {
+      window.removeEventListener("pagehide", keep);
+      hide();
+      if (!model.isDisposed()) keep();
+      codeEditor.setModel(null);
+    };
+  }, [codeEditor, model, file, paneId]);
+
+  // Effects end in their order, and an editor that has gone can't say where the user was.
+  useEffect(() => {
     if (!wasNeeded) return;
     let created: editor.IStandaloneCodeEditor | undefined;
     let isOver = false;
@@ -55,27 +74,6 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
       setCodeEditor(null);
     };
   }, [wasNeeded, element, tabs]);
-
-  useEffect(() => {
-    if (!codeEditor || !model || !file) return;
-    codeEditor.updateOptions(optionsFor(model));
-    const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
-    // With a change of project the text goes before the editor does, which lets go of it at once.
-    const ending = model.onWillDispose(keep);
-    codeEditor.setModel(model);
-    void indentAsConfigured(model, file);
-    codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
-    if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
-    const hide = noteShownEditor(file.path, codeEditor);
-    window.addEventListener("pagehide", keep);
-    return () => {
-      window.removeEventListener("pagehide", keep);
-      ending.dispose();
-      hide();
-      if (!model.isDisposed()) keep();
-      codeEditor.setModel(null);
-    };
-  }, [codeEditor, model, file, paneId]);
 
   useEffect(() => codeEditor?.updateOptions({ readOnly: isReadOnly }), [codeEditor, isReadOnly]);
 }
