@@ -196,7 +196,11 @@ it("gives the model what a pill stands for, also when it was cut out or deleted 
     detail,
   );
   await editor().getByText("npm test").waitFor();
-  await editor().click();
+  await page.keyboard.press("ControlOrMeta+f");
+  await page.locator("input:focus").waitFor();
+  await editor().getByText("npm test").click();
+  await page.keyboard.type("typed behind it");
+  expect(await editor().innerText()).toContain("typed behind it");
   await page.keyboard.press("ControlOrMeta+a");
   await page.keyboard.press("ControlOrMeta+x");
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));

@@ -1,8 +1,10 @@
 import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext";
 import {
+  $getRoot,
   $getSelection,
   $isElementNode,
   $isRangeSelection,
+  CLICK_COMMAND,
   COMMAND_PRIORITY_HIGH,
   KEY_ARROW_LEFT_COMMAND,
   KEY_ARROW_RIGHT_COMMAND,
@@ -11,7 +13,7 @@ import {
 import { useEffect } from "react";
 import { isPillNode } from "../pills/PillNode";
 
-/** One press of an arrow key takes the caret over a whole pill. */
+/** One press of an arrow key takes the caret over a whole pill, and a click on one leads into the text. */
 export function PillCaretPlugin(): null {
   const [editor] = useLexicalComposerContext();
   useEffect(() => {
@@ -25,7 +27,14 @@ export function PillCaretPlugin(): null {
       parent.select(at, at);
       return true;
     };
+    // The browser gives the text the focus then, but leaves the caret where it was; letters would go nowhere.
+    const placeLostCaret = () => {
+      const caret = getSelection()?.anchorNode ?? null;
+      if (!editor.getRootElement()?.contains(caret)) $getRoot().selectEnd();
+      return false;
+    };
     const stops = [
+      editor.registerCommand(CLICK_COMMAND, placeLostCaret, COMMAND_PRIORITY_HIGH),
       editor.registerCommand(KEY_ARROW_LEFT_COMMAND, stepOver(true), COMMAND_PRIORITY_HIGH),
       editor.registerCommand(KEY_ARROW_RIGHT_COMMAND, stepOver(false), COMMAND_PRIORITY_HIGH),
     ];
