@@ -199,7 +199,7 @@ it("gives the model what a pill stands for, also when it was cut out or deleted 
   await page.keyboard.press("ControlOrMeta+f");
   await page.locator("input:focus").waitFor();
   await editor().getByText("npm test").click();
-  await page.keyboard.type("typed behind it");
+  await page.keyboard.type("typed behind it ");
   expect(await editor().innerText()).toContain("typed behind it");
   await page.keyboard.press("ControlOrMeta+a");
   await page.keyboard.press("ControlOrMeta+x");
