@@ -250,6 +250,13 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
 });
 
 it("opens a file by one click, goes to the word that was found, and takes Enter as a new line", async () => {
+  await Promise.all(Array.from({ length: 60 }, (_, n) => writeFile(at(`z${n + 10}.txt`), `z${n + 10}`)));
+  await page.getByRole("treeitem", { name: "z20.txt", exact: true }).waitFor({ state: "attached" });
+  await page.getByRole("tree").hover();
+  await page.mouse.wheel(0, 5000);
+  await page.getByRole("treeitem", { name: "z69.txt", exact: true }).click();
+  await until(async () => expect(await firstLine()).toBe("z69"));
+  await page.mouse.wheel(0, -5000);
   await writeFile(at("one.txt"), "production\nfind the needle here\n");
   await page.getByRole("treeitem", { name: "one.txt", exact: true }).click();
   await until(async () => expect(await firstLine()).toBe("production"));

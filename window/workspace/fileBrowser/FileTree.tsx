@@ -69,7 +69,10 @@ export function FileTree({ root, isManual }: FileTreeProps) {
       onFocus={(event) => {
         // Back from a rename's field, the row with the new name is still to come.
         const arrives = event.relatedTarget !== null || activePath === null;
-        if (event.target === event.currentTarget && activeIndex < 0 && arrives) setActivePath(root.path);
+        // A press chooses its own row, which mustn't be scrolled away under it.
+        const isPressed = event.currentTarget.matches(":active");
+        if (event.target === event.currentTarget && activeIndex < 0 && arrives && !isPressed)
+          setActivePath(root.path);
       }}
       onClick={() => !isManual && useFileBrowserStore.getState().clearSelectionAndPersist()}
     >
