@@ -211,13 +211,16 @@ it("stays at the newest line, unless the user reads further up", async () => {
   const until = new Promise<void>((resolve) => {
     goOn = resolve;
   });
-  provider.nextRound(lines, { until }, `\n\n${lines}\n\nThe end.`);
+  provider.nextRound(lines, { until }, `\n\n${lines}`, { call: "Glob", input: { pattern: "*" } });
+  provider.nextRound("The end.");
   await send("Write a lot");
   await page.getByText("Line 79.").waitFor();
   await expect.poll(distance).toBeLessThan(20);
   await list.hover();
   await page.mouse.wheel(0, -600);
   await expect.poll(distance).toBeGreaterThan(500);
+  await send("And a last line");
+  await page.getByText("Sending…").waitFor();
   goOn();
   await page.getByText("The end.").waitFor();
   expect(await distance()).toBeGreaterThan(600);

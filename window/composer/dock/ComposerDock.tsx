@@ -95,9 +95,11 @@ interface QueueActionsProps {
 function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
-  // Only its own page can hand a message to the running turn.
-  const isOurs = queue.some(({ queueId }) => sentMessages.has(queueId));
-  const sendsAfterTurn = useSendCuedMessagesAfterTurn() || isElsewhere || !isOurs;
+  // Only the page that runs the turn can hand it messages, and only its own.
+  const isForTurn = queue.some(
+    ({ queueId, isEntering }) => isEntering || (!isElsewhere && sentMessages.has(queueId)),
+  );
+  const sendsAfterTurn = useSendCuedMessagesAfterTurn() || !isForTurn;
   const isHeldUp = useChatStore((state) => isToolRunning(state, chatId));
   const hint = queue.every((message) => message.isHeld)
     ? "chat:queue.heldHint"

@@ -1,5 +1,5 @@
 import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { chatStore, useChatStore } from "../../chat";
+import { chatStore, isAssistantMessage, useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { ArrowDownIcon, IconButton } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
@@ -81,7 +81,10 @@ function MessageList({ chatId }: { chatId: string }) {
     seen.current = { chatId, lastId };
     // A message that is answered anew takes what came after it off the list.
     const isAnsweredAnew = before !== undefined && !ids.includes(before) && isGrowing(chatId);
-    if (isNew && (isLastOfUser || isAnsweredAnew)) scroll.current?.jumpToBottom();
+    // One that waited comes into a reply that is still being written. The user may be reading further up by then.
+    const previous = chatStore.getState().getMessage(chatId, ids.at(-2) ?? "");
+    const hasWaited = previous && isAssistantMessage(previous) && previous.messageData.isStreaming;
+    if (isNew && ((isLastOfUser && !hasWaited) || isAnsweredAnew)) scroll.current?.jumpToBottom();
   }, [chatId, ids, lastId, isLastOfUser, scroll]);
   useLayoutEffect(() => {
     if (isGenerating) scroll.current?.follow();
