@@ -64,14 +64,19 @@ it("keeps what two windows typed into one file apart, and gives it to the next w
   closed.clear();
   const texts = open();
   await texts.keep("1", PROJECT, FILE, { content: "first", modifiedAt: 1 }, "a");
-  expect(await texts.read("2", PROJECT, FILE)).toEqual({ content: "first", modifiedAt: 1 });
-  await texts.keep("2", PROJECT, FILE, { content: "second", modifiedAt: 2 }, "b");
+  const first = { content: "first", modifiedAt: 1 };
+  expect(await texts.read("2", PROJECT, FILE)).toEqual(first);
+  await texts.keep("2", PROJECT, FILE, first, "b");
+  await texts.keep("1", PROJECT, FILE, { content: "first, changed", modifiedAt: 2 }, "a");
+  expect(await texts.read("2", PROJECT, FILE)).toEqual({ content: "first, changed", modifiedAt: 2 });
+  await texts.keep("1", PROJECT, FILE, first, "a");
+  await texts.keep("2", PROJECT, FILE, { content: "second", modifiedAt: 3 }, "b");
   expect(await texts.read("1", PROJECT, FILE)).toEqual({ content: "first", modifiedAt: 1 });
-  await texts.keep("2", PROJECT, FILE, { content: "second, longer", modifiedAt: 3, older: "" }, "b");
+  await texts.keep("2", PROJECT, FILE, { content: "second, longer", modifiedAt: 4, older: "" }, "b");
 
   closed.add("1").add("2");
   const found = await texts.read("3", PROJECT, FILE);
-  expect(found).toEqual({ content: "second, longer", modifiedAt: 3, older: "first" });
+  expect(found).toEqual({ content: "second, longer", modifiedAt: 4, older: "first" });
   // A window that dies before it has kept them leaves them where they are.
   expect(await open().read("4", PROJECT, FILE)).toEqual(found);
   await texts.keep("3", PROJECT, FILE, found, "c");

@@ -43,6 +43,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
 
   /** what a window has been given of others that are gone, and takes over with the next text that it keeps */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
+  /** when the text was typed that a window only shows, since another one has it */
+  const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
   const placeOf = (windowId: string, project: Project, file: string) =>
@@ -125,6 +127,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
           .map(({ place }) => place),
         older: other ? [other.place] : [],
       });
+      if (!text.isOwn && !text.isLeft) shown.set(placeOf(windowId, project, file), text.modifiedAt);
       const { content, modifiedAt, older = other?.content } = text;
       return { content, modifiedAt, older };
     },
@@ -149,6 +152,9 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
+      // Kept twice, it would come back as two texts.
+      if (text && text.modifiedAt === shown.get(place)) return;
+      shown.delete(place);
       if (!text) {
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
