@@ -141,7 +141,7 @@ it("counts changed lines, and lists what the chat made and deleted", async () =>
     totalRemoved: 3,
   });
   const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
-  expect(answers.map(({ reverted }) => reverted)).toEqual([true, true, true, true]);
+  expect(answers.map(({ reverted }) => reverted)).toEqual([true, true, true]);
   expect(await readFile(at("gone.c"), "utf8")).toBe("int g;\n");
   await expect(stat(at("new.c"))).rejects.toThrow("ENOENT");
 });
@@ -613,9 +613,10 @@ describe("in a repository", () => {
     await writeFile(at("a.txt"), "1\n");
     run("git init -q; git add a.txt; git commit -qm One");
     await chatWrites("a.txt", "2\n", chatId, "committed");
+    await chatWrites("b.txt", "new\n", chatId, "committed");
     await fcs["fcs:start-watch"](CALLER, { chatId });
     await list();
-    run("git commit -qam Two");
+    run("git add b.txt; git commit -qam Two");
     await vi.waitFor(() => expect(events).toContain("fcs:captured externalChange"));
     await fcs["fcs:stop-watch"](CALLER, { chatId });
 

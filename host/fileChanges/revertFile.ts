@@ -81,9 +81,15 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
 
 const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
 
+/** A file that was committed, or was changed back, has nothing to take back. */
+const isChanged = async (chat: ReviewedChat, row: Snapshot): Promise<boolean> =>
+  row.decisions !== undefined ||
+  hashOf(await readContent(row.filePath)) !== hashOf(await readBaseline(chat, row));
+
 /** What the user has accepted stays, and unseen also a file that holds somebody else's work. */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
-  const rows = openRows(chat).filter(({ completed }) => !completed);
+  const rows: Snapshot[] = [];
+  for (const row of openRows(chat)) if (!row.completed && (await isChanged(chat, row))) rows.push(row);
   const paths = rows.map(({ filePath }) => filePath);
   const mixed = new Set(rows.flatMap((row) => (isUnseen && row.isMixed ? row.filePath : [])));
   const taken = await takeBack(

@@ -48,6 +48,7 @@ export {
 } from "./needs";
 export { CallArguments } from "./permissions/CallArguments";
 export { useHasQuestion, useOpenRequests } from "./permissions/permissionStore";
+export { restorePermission } from "./permissions/restorePermission";
 export { useErrorReportStore } from "./reports/errorReportStore";
 export { REVEAL_SKIP_EVENT, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { transcriptForEngine } from "./servicesBelow";

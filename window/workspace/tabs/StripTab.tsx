@@ -1,6 +1,7 @@
-import type { MouseEvent } from "react";
+import { type MouseEvent, useEffect } from "react";
 import { type Tab, useChatStore, useUnsavedFiles } from "../../chat";
-import { withSlashes } from "../../core";
+import { useCurrentProjectPath, withSlashes } from "../../core";
+import { restorePermission } from "../../transcript";
 import type { DragProps } from "./dragAndDrop/useTabDragDrop";
 import { TabItem } from "./faces/TabItem";
 import { tabIconStatus } from "./tabIconStatus";
@@ -29,6 +30,11 @@ export function StripTab(props: StripTabProps) {
   const hasError = useChatStore(({ errorSessionIds }) => errorSessionIds.includes(id));
   const backgroundStatus = useTabStatuses().get(id);
   const unsavedFiles = useUnsavedFiles();
+  const projectPath = useCurrentProjectPath();
+  useEffect(() => {
+    // What it asked before the window was loaded still waits for the user.
+    if (isChat && projectPath) void restorePermission(projectPath, id);
+  }, [isChat, projectPath, id]);
   return (
     <TabItem
       {...props}
