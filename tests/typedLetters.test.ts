@@ -79,3 +79,11 @@ it.each(CLICKS)("after a click on %s", async (_what, click) => {
   await page.keyboard.press("ControlOrMeta+A");
   await page.keyboard.press("Delete");
 });
+
+it("goes on in the middle of a sentence with its blank", async () => {
+  await field().click();
+  await page.keyboard.type("So");
+  await page.getByText("A long answer.").click();
+  await page.keyboard.type(" be it");
+  await expect.poll(async () => (await field().innerText()).trim()).toBe("So be it");
+});

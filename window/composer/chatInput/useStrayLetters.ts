@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { promptInputStore } from "../../chat";
 import { isKeyForSurface, isText } from "../../keyboard";
 import { useIsActivePane } from "../../transcript";
 import type { ComposerPlace } from "./composerContext";
@@ -14,7 +15,7 @@ const MOVES = /^(Tab|Enter|Arrow.*)$/;
  * write on after any click, as the caret in the empty field says.
  */
 export function useStrayLetters(
-  { editor }: Pick<ComposerPlace, "editor">,
+  { chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">,
   composer: RefObject<HTMLElement | null>,
 ): void {
   const isActivePane = useIsActivePane();
@@ -33,7 +34,9 @@ export function useStrayLetters(
       if (!(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
       // Whoever reached a button by keyboard presses it with the space bar; after a click, that is only a space.
       const isClicked = composer.current.contains(target) && !isByKeyboard && !target.closest("[data-asks]");
-      if (key === " " && !isClicked) return;
+      // It scrolls the page where nothing has the keyboard, but not for somebody in the middle of a sentence.
+      const goesOn = target === document.body && promptInputStore.getState().getInput(chatId).text !== "";
+      if (key === " " && !isClicked && !goesOn) return;
       editor.current?.focusEnd();
     };
     window.addEventListener("pointerdown", noteClick, true);
@@ -42,5 +45,5 @@ export function useStrayLetters(
       window.removeEventListener("pointerdown", noteClick, true);
       window.removeEventListener("keydown", lead);
     };
-  }, [editor, composer, isActivePane]);
+  }, [chatId, editor, composer, isActivePane]);
 }
