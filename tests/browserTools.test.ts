@@ -101,6 +101,9 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
     ["BrowserAct", { action: "type", text: "Eve" }],
     click("Close"),
     ["BrowserAct", { action: "type", text: "Eve" }],
+    ...["31.5.2026", "2026-05-31"].map(
+      (text): Step => ["BrowserAct", ([, read]) => ({ action: "type", ref: referenceTo(read, "Day"), text })],
+    ),
   );
   expect(results[1]).toMatch(/link "Up" → #top/);
   expect(results[2]).toMatch(/New on the page:\n *"Booked 1"/);
@@ -108,6 +111,9 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
   expect(results[6]).toContain("DearEve");
   expect(results[7]).toContain("Nothing has changed");
   expect(results[8]).toContain("There is no cursor");
+  expect(results[9]).toContain("doesn't take that");
+  expect(results[10]).toContain('= "2026-05-31"');
+  expect(site.told).toContain("day 2026-05-31");
 });
 
 it("drags as a hand does, so that nothing is dropped where the page takes nothing", async () => {

@@ -102,6 +102,25 @@ function takesText(): boolean {
   return focused.matches(":read-write") || !focused.matches("html, body, a, button, select, input, textarea");
 }
 
+/**
+ * Days and times are put in whole, as by the browser's own picker: the order of their parts differs with the user's
+ * language. Answers whether the field took the text, and nothing for a field of another kind.
+ */
+function pickTime(input: HTMLInputElement, text: string): boolean | undefined {
+  if (!/^(date|datetime-local|month|week|time)$/.test(input.type)) return undefined;
+  const before = input.value;
+  // Past what a page's framework has put before it, which would miss the change.
+  const set = (value: string) =>
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
+  set(text);
+  if (input.value !== text) {
+    set(before);
+    return false;
+  }
+  for (const type of ["input", "change"]) input.dispatchEvent(new Event(type, { bubbles: true }));
+  return true;
+}
+
 /** Without a field, the text goes where the cursor is. */
 async function type({ page: { session }, element: field, text, signal }: Act): Promise<void> {
   const characters = [...given(text, "text")];
@@ -109,6 +128,12 @@ async function type({ page: { session }, element: field, text, signal }: Act): P
     await focus(field);
     if (!(await callWithElement(field, (element: Element) => element.matches(":read-write"))))
       throw new ToolError(`${field.label} takes no text.`);
+    const isPicked = await callWithElement(field, pickTime, characters.join(""));
+    if (isPicked === false)
+      throw new ToolError(
+        `${field.label} doesn't take that. Write "2026-05-31" or "18:30", or both with a "T".`,
+      );
+    if (isPicked) return;
     await pressEditKey(session, "selectAll");
     if (characters.length === 0) return pressKey(session, given(readKey("Backspace"), "key"));
   } else if (!(await callInPage(session, takesText)))
