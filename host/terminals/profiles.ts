@@ -39,12 +39,13 @@ const windowsShells = ({ env }: ShellSystem): Candidate[] => [
   { name: "PowerShell", path: "pwsh.exe", icon: "powershell" },
   { name: "Windows PowerShell", path: "powershell.exe", icon: "powershell" },
   { name: "Command Prompt", path: env.ComSpec ?? "cmd.exe", icon: "cmd" },
-  {
+  // Git may be installed for all users, or for one.
+  ...[env.ProgramFiles ?? "C:\\Program Files", `${env.LOCALAPPDATA}\\Programs`].map((folder) => ({
     name: "Git Bash",
-    path: win32.join(env.ProgramFiles ?? "C:\\Program Files", "Git", "bin", "bash.exe"),
+    path: win32.join(folder, "Git", "bin", "bash.exe"),
     icon: "git",
     args: ["--login", "-i"],
-  },
+  })),
 ];
 
 async function unixShells(system: ShellSystem): Promise<Candidate[]> {

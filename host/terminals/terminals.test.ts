@@ -11,9 +11,9 @@ it.each([
   ["darwin", {}, ["/bin/zsh"], ["/bin/zsh -l"]],
   [
     "win32",
-    { PATH: ".;C:\\Win", ComSpec: "C:\\Win\\cmd.exe" },
-    ["pwsh.exe", "C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\Program Files\\Git\\bin\\bash.exe"],
-    ["C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\Program Files\\Git\\bin\\bash.exe --login -i"],
+    { PATH: ".;C:\\Win", ComSpec: "C:\\Win\\cmd.exe", LOCALAPPDATA: "C:\\ann" },
+    ["pwsh.exe", "C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\ann\\Programs\\Git\\bin\\bash.exe"],
+    ["C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\ann\\Programs\\Git\\bin\\bash.exe --login -i"],
   ],
 ])("finds each shell once on %s, the user's own first", async (platform, env, programs, expected) => {
   const profiles = await detectProfiles({
