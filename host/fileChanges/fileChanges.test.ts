@@ -13,7 +13,12 @@ import {
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
+import {
+  type AcceptedMap,
+  type DeletedSnapshotRow,
+  lastReplyOf,
+  type ReviewSnapshotEntry,
+} from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { shellIn } from "../../tests/support/repository";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
@@ -535,6 +540,19 @@ it("undoes a revert also after a restart, but not over what was written since", 
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
   expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
+});
+
+it("never takes the user's lines for the chat's when the revert of a reply can't be undone", async () => {
+  const reply = lastReplyOf(chatId);
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await chatWrites("a.txt", "1\ntwo\n3\n");
+  await fcs["fcs:list"](CALLER, { chatId: reply });
+  const [{ filePath = "", deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId: reply });
+  await writeFile(at("a.txt"), "1\n2\n3\nmine\n");
+  const item = { filePath, snapshotId: deletedRow?.snapshotId, previousMapping: {}, knownDecisions: {} };
+  const answers = await fcs["fcs:undoReview"](CALLER, { chatId: reply, items: [item] });
+  expect(answers).toMatchObject([{ restored: false }]);
+  expect(await list()).toEqual([]);
 });
 
 it("deletes the copies for old reverts, and no others, of chats that nobody reviews again", async () => {

@@ -256,6 +256,8 @@ export function createFileChanges(options: Options): FileChanges {
       const write = chatId
         ? () =>
             review(chatId, async (chat) => {
+              // Then all that is different afterwards comes from this work.
+              for (const row of openRows(chat)) if (files.has(row.filePath)) await setOthersAside(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);
               return result;
