@@ -49,7 +49,7 @@ function reasonIn(lastWords: string): string | undefined {
     .filter(Boolean);
   return (
     lines.findLast((line) => /^[\w.]*(Error|Exception)\b.*: /.test(line)) ??
-    lines.find((line) => /error|not found|missing|required|invalid/i.test(line)) ??
+    lines.find((line) => /error|not found|missing|required|invalid|cannot|failed/i.test(line)) ??
     lines.at(-1)
   );
 }

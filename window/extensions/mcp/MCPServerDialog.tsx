@@ -8,7 +8,7 @@ import { closeSettings } from "../parts/leaveSettings";
 import { Field, Line } from "../parts/parts";
 import styles from "./mcp.module.css";
 import { addServer, formatMcpError, updateServer } from "./mcpStore";
-import { becomesSecret, formOf, readForm, type ServerForm, TRANSPORTS } from "./serverForm";
+import { becomesSecret, formOf, pastedServer, readForm, type ServerForm, TRANSPORTS } from "./serverForm";
 import { ValueRows } from "./ValueRows";
 
 const SCOPE_TEXTS = {
@@ -81,7 +81,12 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
         placeholder={t(`settings:mcp.dialog.${text}Placeholder`)}
         spellCheck={false}
         value={form[field]}
-        onChange={({ target }) => change({ [field]: target.value })}
+        onChange={({ target }) => {
+          const pasted = field === "command" ? pastedServer(target.value) : undefined;
+          if (!pasted) return change({ [field]: target.value });
+          setForm(pasted.form);
+          if (!typedName) setName(pasted.name);
+        }}
       />
     </Field>
   );

@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import type { McpServer, McpServerConfig } from "../../../contract";
 import { buildMcpFixRequest } from "./buildMcpFixRequest";
-import { formOf, newRow, readForm, type ServerForm } from "./serverForm";
+import { formOf, newRow, pastedServer, readForm, type ServerForm } from "./serverForm";
 
 const stored: McpServerConfig = {
   type: "stdio",
@@ -93,3 +93,18 @@ it("asks for a repair without the values of variables, and for a bad type only t
     }),
   ).toContain('config: { type: "http" }, scope: "user" })');
 });
+
+it.each([
+  '{ "mcpServers": { "time": { "command": "uvx", "args": ["server time"], "env": { "TZ_KEY": "k" } } } }',
+  '"time": { "command": ["uvx", "server time"], "env": { "TZ_KEY": "k" } }',
+])("reads the server in %s when it's pasted as a command", (text) => {
+  const { name, form } = pastedServer(text) ?? {};
+  expect([name, form && readForm(form, {}, [])]).toMatchObject([
+    "time",
+    { config: { command: "uvx", args: ["server time"] }, newSecrets: { TZ_KEY: "k" } },
+  ]);
+});
+
+it.each(["npx", '"C:\\My Files\\server.exe" -v', '{ "a": 1 }'])("takes %s for a command", (text) =>
+  expect(pastedServer(text)).toBeUndefined(),
+);

@@ -3,9 +3,11 @@ import {
   firstArgument,
   holdsEnvReference,
   isEnvReference,
+  isRecord,
   type McpServerConfig,
   type McpTransport,
   mcpTransportOf,
+  parseJson,
   SECRET_MASK,
 } from "../../../contract";
 import { i18n } from "../../i18n";
@@ -54,6 +56,21 @@ export function formOf(config: McpServerConfig, vault: Record<string, string>): 
     url: config.url ?? "",
     rows,
   };
+}
+
+/** The server in what was pasted as a command: READMEs show it as JSON for a configuration file. */
+export function pastedServer(text: string): { name: string; form: ServerForm } | undefined {
+  const whole = [text, `{${text}}`].map(parseJson).find(isRecord);
+  const servers = [whole?.mcpServers, whole?.servers, whole, { "": whole }].filter(isRecord);
+  const [name, config] =
+    servers
+      .flatMap((named) => Object.entries(named))
+      .find(([, entry]) => isRecord(entry) && (entry.command || entry.url)) ?? [];
+  if (name === undefined) return undefined;
+  const { command, args = [], ...others } = config as McpServerConfig;
+  const [program, ...more] = [command].flat();
+  const form = formOf({ ...others, command: program, args: [...more, ...args] as string[] }, {});
+  return { name, form: { ...form, rows: form.rows.map(({ id, key, value }) => ({ id, key, value })) } };
 }
 
 /** Whether saving moves the row's value into the vault. */
