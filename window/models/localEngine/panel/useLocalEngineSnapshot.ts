@@ -52,6 +52,8 @@ function openPanel(api: Api) {
     run("refresh", async () => {
       const before = store.getState().overlay;
       const answered = await api.getState();
+      // A file that the user has put into the folder is offered in the model picker too.
+      useLocalEngineStore.setState({ installed: answered.installed });
       const newer = Object.entries(store.getState().overlay).filter(
         ([name, record]) => record !== before[name as keyof Overlay],
       );
