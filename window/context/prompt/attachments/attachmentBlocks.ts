@@ -41,12 +41,15 @@ export async function attachmentToContentBlocks(
     const source = canAttachMediaKind("video", model) ? media(mime) : undefined;
     return source ? [{ type: "video", source, name }] : [];
   }
+  const path = pathOf(attachment, chatId);
   if (mime.startsWith("image/")) {
     const source = media(normalizeImageMime(mime));
-    return source ? [{ type: "image", source }] : [];
+    if (!source) return [];
+    // A picture may be meant for a document or a page, so the model learns where it lies.
+    const place = path && attachedFileRefTag(name, path, attachment.fileSize ?? 0);
+    return [...(place ? [{ type: "text" as const, text: place }] : []), { type: "image", source }];
   }
 
-  const path = pathOf(attachment, chatId);
   if (textContent) return [{ type: "text", text: inlineAttachedFileText(name, textContent, path) }];
   if (path) return [{ type: "text", text: referenceText(attachment, mime, path) }];
   if (dataUrl)

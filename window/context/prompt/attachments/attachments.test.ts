@@ -36,6 +36,13 @@ it("sends a video only to models that may take it", async () => {
   expect(await blocks(video, { supportsVideo: false })).toEqual([]);
 });
 
+it("tells where an attached picture lies, so that it can be put into a document", async () => {
+  expect(await blocks({ name: "logo.png", media_type: "image/png", mediaRef: "a-logo.png" })).toMatchObject([
+    { type: "text", text: expect.stringContaining(`path="${media}/a-logo.png"`) },
+    { type: "image", source: { mediaRef: "a-logo.png" } },
+  ]);
+});
+
 const extracted: ExtractedDocument = {
   originalKind: "pdf",
   textRef: "t.txt",
