@@ -310,9 +310,10 @@ it("lists the stored chats only when asked to, also in a project without a repos
   await mkdir(join(project, ".vantre/chats/one"), { recursive: true });
   await put(".vantre/chats/one/chat.json", "{}");
   await put(".vantre/instructions.md", "Be brief");
-  const listed = async (path: string) => (await use(globTool, { pattern: "**/*", path })).raw;
+  const listed = async (path: string, pattern = "**/*") => (await use(globTool, { pattern, path })).raw;
   expect(await listed(".")).toBe(".vantre/instructions.md");
   expect(await listed(".vantre/chats")).toBe(".vantre/chats/one/chat.json");
+  expect(await listed(".", ".vantre/chats/*/*")).toBe(".vantre/chats/one/chat.json");
 });
 
 it("searches documents as text, and says which it couldn't", async () => {

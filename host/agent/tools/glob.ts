@@ -9,7 +9,10 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** Finding the newest among more files would take longer than it's worth. */
 const MOST_LISTED = 20_000;
-/** Without a repository, no ignore file keeps out what chats store and need, and that would always be the newest. */
+/**
+ * Without a repository, no ignore file keeps out what chats store and need, and that would always be the newest. Who
+ * names the folder looks for something there.
+ */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {
@@ -33,7 +36,14 @@ export const globTool: Tool = {
     const label = context.paths.label(folder);
     const globs = [pattern].flat().map((glob) => countFrom(folder, glob, label));
     const filter = fileFilter(globs, [label]);
-    const args = ["--files", "--hidden", "--glob=!.git", NO_CHATS, "--", label];
+    const args = [
+      "--files",
+      "--hidden",
+      "--glob=!.git",
+      ...(globs.some(isInChats) ? [] : [NO_CHATS]),
+      "--",
+      label,
+    ];
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
@@ -51,6 +61,8 @@ export const globTool: Tool = {
     };
   },
 };
+
+const isInChats = (glob: string): boolean => /(^|\/)\.vantre\/(chats|artifacts\/\.temp)/.test(glob);
 
 /** Models often write a pattern with the whole path. */
 function countFrom(folder: string, glob: string, label: string): string {
