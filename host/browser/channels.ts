@@ -53,7 +53,7 @@ export function browserChannels({ windows, projects, known, browserTabs }: Needs
     "browser:viewport:set": (caller, { tabId, ...size }) => views.setViewport(caller, tabId, size),
     "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetViewport(caller, tabId),
     "browser:bridge:response": (caller, answer) => agentPages.takeAnswer(caller, answer),
-    // The pages run in the host, which saw all this before the window did.
+    // The window's reports on its pages tell nothing new, since the pages run in the host.
     ...ignore([
       "browser:bridge:console",
       "browser:bridge:webcontents-ready",

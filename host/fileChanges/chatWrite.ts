@@ -30,7 +30,7 @@ export async function beginChatWrite(
   newContent: string | Buffer | null,
 ): Promise<BegunWrite> {
   const { snapshots, beingWritten } = chat;
-  // A host that is killed right after the write still knows that the chat made it.
+  // Notes the write before it's made, so that a host killed right after it still knows that the chat made it.
   const willBeWritten = (row: Snapshot) => noteWrite(row, hashOfBytes(newContent), {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);
@@ -83,7 +83,10 @@ export async function finishChatWrite(
   chat.changed();
 }
 
-/** A write that failed half way has changed the file all the same; then the snapshot stays. */
+/**
+ * Ends a write that failed, and drops the snapshot taken for it. If the file was changed all the same, the write counts
+ * as made and the snapshot stays.
+ */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
   const { row, before, isNew, replaced } = write;
   if (hashOf(await readContent(row.filePath)) !== before) return finishChatWrite(chat, write);

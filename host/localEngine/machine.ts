@@ -7,7 +7,7 @@ import { readProfile } from "./profile";
 
 const PROGRAM = process.platform === "win32" ? "llama-server.exe" : "llama-server";
 
-/** Looked for anew each time, so that nobody has to restart after getting it. */
+/** Finds the user's `llama-server`, anew at each call, so that nobody has to restart after installing it. */
 export function findEngineProgram(dataDir: string): { path: string; isThere: boolean } {
   const named = process.env.VANTRE_LLAMA_SERVER;
   const own = join(dataDir, "engine", PROGRAM);
@@ -26,7 +26,10 @@ const NO_ACTIVITY: Activity = {
 
 export type Machine = ReturnType<typeof createMachine>;
 
-/** What this computer can run and has installed. Every window asks that, whether or not an engine is used. */
+/**
+ * Tells which local models this computer can run and which are installed. Every window asks for that at its start,
+ * so it works without the code that runs the engine.
+ */
 export function createMachine(dataDir: string) {
   const files = openModelFiles(dataDir);
   let asked: Promise<LocalHardwareProfile> | undefined;

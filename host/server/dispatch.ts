@@ -1,7 +1,7 @@
 import { type HostFrame, unpackFrame, type WindowFrame } from "../../contract/wire";
 import type { Caller, FindHandler } from "../channels";
 
-/** Hands a window's frames to their handlers, in the order of arrival. Throws on what is no frame. */
+/** Hands a window's frames to their handlers, in the order of arrival. Throws when the bytes aren't a frame. */
 export function createDispatch(
   find: FindHandler,
   answer: (to: Caller, frame: HostFrame) => void,
@@ -9,7 +9,8 @@ export function createDispatch(
 ): (caller: Caller, bytes: Uint8Array) => void {
   return (caller, bytes) => {
     const frame = unpackFrame<WindowFrame>(bytes);
-    if (typeof frame?.channel !== "string" || !Array.isArray(frame.args)) throw new Error("No frame.");
+    if (typeof frame?.channel !== "string" || !Array.isArray(frame.args))
+      throw new Error("The window sent something that isn't a frame.");
     if (frame.kind === "message") {
       try {
         const result = find("messages", frame.channel)?.(caller, ...frame.args);

@@ -8,7 +8,10 @@ const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|
 const NAMES_LOST_CONNECTION =
   /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe|eai_again|enetdown|e(net|host)unreach/i;
 
-/** A provider's failure as the window must read it: its words decide what happens next. */
+/**
+ * The text of a provider's failure. The window finds out from it what went wrong, so it relies on this form, such as
+ * `Error 429` and `[retry in 20s]`.
+ */
 export function failureText(error: unknown, attempts: number): string {
   const { message } = error as Error;
   const { status, connectionLost, retryAfterMs = 0 } = error instanceof ModelCallError ? error.details : {};
@@ -19,7 +22,10 @@ export function failureText(error: unknown, attempts: number): string {
   return message;
 }
 
-/** A limit that time lifts. Where the provider tells how long that takes, its talk of billing is an offer. */
+/**
+ * Whether the provider refused for a limit that ends by itself, and not for lack of money. The name of a quota
+ * tells that, where there is one. Otherwise a time to try again does, even if the message also mentions billing.
+ */
 export function isRateLimit({ message, details: { status, quota, retryAfterMs } }: ModelCallError): boolean {
   if (status !== 429) return false;
   return quota ? quota === "passing" : retryAfterMs !== undefined || !NO_MONEY.test(message);

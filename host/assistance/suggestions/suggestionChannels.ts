@@ -40,20 +40,23 @@ export function suggestionChannels({
   const records = new SideRecords();
   const failedAt = new Map<string, number>();
   const underWay = new Map<string, Promise<PromptSuggestion[] | null>>();
-  const at = (project: Project) => join(chats.projectFolder(project), "suggestions.json");
+  const pathOf = (project: Project) => join(chats.projectFolder(project), "suggestions.json");
   const read = async (project: Project) => {
-    const stored = await records.read(at(project));
+    const stored = await records.read(pathOf(project));
     return hasShape(stored, [{ kind: "string", title: "string", "emoji?": "string", prompt: "string" }])
       ? (stored as PromptSuggestion[])
       : null;
   };
 
-  /** Nothing without a model, or when it's busy: a local one would make the user's chat wait. */
+  /**
+   * Has a model write new suggestions. Null when there's no model for small tasks, and when that one or the chat's
+   * runs on this computer, since the user's chat would have to wait.
+   */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);
     if (!preset || context.activeProviderIsLocal || isLocalEndpoint(preset.apiEndpoint)) return null;
-    const known = underWay.get(project.id);
-    if (known) return known;
+    const begun = underWay.get(project.id);
+    if (begun) return begun;
     const writing = writeSuggestions(project, context, { chats, callModel, preset })
       .catch(() => {
         failedAt.set(project.id, Date.now());
@@ -73,7 +76,7 @@ export function suggestionChannels({
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
       const hasJustFailed = Date.now() - (failedAt.get(project.id) ?? 0) < REST_AFTER_FAILURE_MS;
       const begin = () => write(project, context ?? {});
-      // A window that has just opened the project asks before it has said which model is the helper.
+      // A window that has just opened the project asks before it has said which model does small tasks.
       const isEarly = !hostModels.isHelperTold(project);
       const writing = hasJustFailed
         ? null
@@ -82,23 +85,23 @@ export function suggestionChannels({
           : begin();
       writing?.then(async (written) => {
         const all = fill(suggestions, written);
-        if (written) await records.write(at(project), all).catch(() => {});
+        if (written) await records.write(pathOf(project), all).catch(() => {});
         push(project, all);
       });
       return { suggestions, isGenerating: writing !== null };
     },
     "shortcuts:refresh-project": async (_caller, project, context): Promise<ProjectSuggestions> => {
       const suggestions = await write(project, context ?? {});
-      if (suggestions) await records.write(at(project), suggestions);
+      if (suggestions) await records.write(pathOf(project), suggestions);
       return { suggestions, isGenerating: false };
     },
     "shortcuts:consume-slot": async (_caller, project, kind, prompt, context) => {
       const others = ((await read(project)) ?? []).filter(
         (one) => one.kind !== kind || one.prompt !== prompt,
       );
-      await records.write(at(project), others);
+      await records.write(pathOf(project), others);
       const all = fill(others, await write(project, context ?? {}));
-      await records.write(at(project), all);
+      await records.write(pathOf(project), all);
       push(project, all);
     },
   });

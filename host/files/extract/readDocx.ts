@@ -15,7 +15,7 @@ export function readDocx(bytes: Uint8Array): DocumentText {
   const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
     linesOf(kind).filter((line) => line.trim()),
   );
-  // The first page often has a header of its own, and most others the same.
+  // Each line is taken once: a document often has several headers, which mostly say the same.
   const margins = Object.entries({ Header: "header", Footer: "footer" }).flatMap(([name, kind]) => {
     const lines = new Set(linesOf(kind).filter((line) => line.trim()));
     return lines.size > 0 ? [[`[${name}]`, ...lines]] : [];
@@ -25,12 +25,13 @@ export function readDocx(bytes: Uint8Array): DocumentText {
   return { text: tidy(lines), warnings: countPictures(file) };
 }
 
-/** How a place in the text names its note, by the element that stands there and that holds the note. */
+/** What stands before the number of a footnote or endnote, as in `[^2]` and `[^end-2]`. */
 const NOTE_MARKS: Record<string, string | undefined> = { footnote: "^", endnote: "^end-" };
 
-/** Something open that holds paragraphs. A paragraph does too, in text boxes that hang on it. */
+/** A paragraph, table cell, table row or note that is being read. */
 interface Holder {
   text: string;
+  /** the finished lines within it; those of a paragraph come from its text boxes */
   lines: string[];
 }
 
@@ -45,7 +46,7 @@ function readLines(xml: string): string[] {
     open: (name, attributes) => {
       const value = attributes["w:val"];
       if (name === "t") isText = true;
-      // With a value it sets a stop.
+      // A `tab` with a value defines a tab stop; it's no character of the text.
       else if (name === "tab" && !value) top().text += "\t";
       else if (name === "br" || name === "cr") top().text += "\n";
       else if (name === "noBreakHyphen") top().text += "-";
@@ -67,7 +68,7 @@ function readLines(xml: string): string[] {
       if (name === "p") top().lines.push(text, ...filled);
       else if (name === "tc") top().lines.push(filled.join(" "));
       else if (name === "tr") top().lines.push(lines.join(" | "));
-      // What separates the notes from the text is kept as an empty one.
+      // Empty notes are left out: Word stores the line between text and notes as one.
       else if (filled.length > 0) top().lines.push(`${text}: ${filled.join(" ").trim()}`);
     },
     text: (text) => {

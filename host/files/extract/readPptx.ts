@@ -28,7 +28,7 @@ export function readPptx(bytes: Uint8Array): DocumentText {
   return { text: texts.join("\n\n"), warnings: countPictures(file) };
 }
 
-/** `only`: the kind of placeholder whose text is wanted; notes also repeat the slide's number. */
+/** With `only`, reads just the placeholders of that kind: a page of notes also holds the slide's number. */
 function readParagraphs(file: OfficeFile, part: string, only?: string): string {
   const lines: string[] = [];
   let line = "";

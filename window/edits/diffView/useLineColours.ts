@@ -10,7 +10,10 @@ const NO_COLOURS: LineColours = new Map();
 /** Longer texts stay plain. */
 const LONGEST_TEXT = 500_000;
 
-/** The colours of both sides' lines. They are known by their text, so that they outlast every decision. */
+/**
+ * The syntax colours of a diff's lines, old and new. They are found by a line's text and not by its number, so they
+ * still fit after the user has accepted or reverted a change.
+ */
 export function useLineColours(name: string, hunks: readonly DiffHunk[]): LineColours {
   const pool = useHighlighterPool();
   const [colours, setColours] = useState(NO_COLOURS);

@@ -62,7 +62,7 @@ export function extensionOrNull(path: string): string | null {
 }
 
 export const isBinaryOrMediaFile = (path: string): boolean => BINARY_OR_MEDIA.has(fileExtensionOf(path));
-/** The editor shows something that can be read, whatever else the file is made for. */
+/** Whether the editor can show the file as text, even if a click opens it elsewhere, as with HTML or CSV. */
 export const isWrittenAsText = (path: string): boolean =>
   WRITTEN_AS_TEXT.has(fileExtensionOf(path)) || !isBinaryOrMediaFile(path);
 export const isMarkdownFile = (path: string): boolean => MARKDOWN.has(fileExtensionOf(path));

@@ -2,10 +2,13 @@ import "./restCaret.css";
 
 const REST_AFTER_MS = 10_000;
 const MARK = "data-caret-rests";
-/** They draw their cursor themselves; the terminal's costs sixty frames a second. */
+/** The terminal and the code editor draw their own cursor; the terminal's redraws the window 60 times a second. */
 const OWN_CURSOR = ".xterm, .monaco-editor";
 
-/** Each blink has the window drawn anew, so a caret that is left alone stands still until the user is back. */
+/**
+ * Stops the caret's blinking after ten seconds without a key or click, since each blink redraws the window. A key
+ * or click lets it blink again.
+ */
 export function restCaret(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let resting: Element | undefined;
