@@ -13,11 +13,11 @@ export interface Actor {
   paths: ChatPaths;
   page?: Caller;
   models?: AgentModels;
-  /** what the window said about tools; agents get their chat's. A wish, never a right. */
+  /** which tools the window wants offered; that gives no rights. An agent has the options of its chat. */
   options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;
-  /** an agent asks in its own chat; what is allowed to it holds for the chat that started it */
+  /** set for an agent: it asks in its own chat, but what the user allows holds for the chat that started it */
   agent?: { name: string; parentChatId: string };
 }
 
-/** The chat that the user follows the work in. */
+/** The chat in which the user follows the work: for an agent, the one that started it. */
 export const ownerChat = ({ agent, chatId }: Actor): string => agent?.parentChatId ?? chatId;

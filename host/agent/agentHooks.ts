@@ -5,6 +5,6 @@ import type { Project } from "../storage/knownProjects";
 export interface AgentHooks {
   /** what the hooks of this event add for the model, or "" */
   run(payload: HookPayload, project: Project | undefined, signal?: AbortSignal): Promise<string>;
-  /** the scripts that the hooks in force name */
+  /** the scripts that the active hooks run */
   filesThatRun(project: Project): string[];
 }

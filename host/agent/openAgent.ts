@@ -60,7 +60,7 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
-  /** a chat goes before small tasks at a model server of this machine */
+  /** tells that a chat uses a model server; small tasks then wait if it's on this machine */
   beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
   /** what the commands of all chats find in their environment */
@@ -85,7 +85,7 @@ export interface Agent {
   notifications: Notifications;
   /** other parts of the program add their tools here */
   tools: ToolTable;
-  /** and here the files that they run in a project without a question: writing one is a command */
+  /** names files that run in a project without a question; writing one then asks as a command does */
   addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
@@ -93,7 +93,7 @@ export interface Agent {
   close(): Promise<void>;
 }
 
-/** A chat that has forgotten a file no longer notices who else has changed it. */
+/** For how many chats the files they know are remembered. A forgotten chat no longer notices changes by others. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
@@ -126,7 +126,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** What a chat has read is remembered from turn to turn, for the chats that worked last. */
+  /** Each chat's paths, with the files it has read. They outlast a turn, for the chats that worked last. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

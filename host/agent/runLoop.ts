@@ -13,11 +13,11 @@ import type { ToolTable } from "./tools/toolTable";
 /** Runs a tool loop with all that loops share. Without an actor the model gets no tools. */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
-    /** does the work when the provider no longer has the helper model */
+    /** takes over when the provider no longer has the model in `preset` */
     standIn?: ModelPreset | null;
     /** a small task, for which no chat should wait */
     givesWay?: boolean;
-    /** the chat that would miss its answer */
+    /** the chat that this is done for; it counts as working meanwhile */
     worksFor?: { chatId: string; project: Project };
   },
 ) => Promise<LoopEnd>;
@@ -48,7 +48,7 @@ export function createRunLoop(shared: {
         ...loop,
         tools: async () => {
           const { actor, preset, signal, messages } = loop;
-          // Asked before each request.
+          // The loop asks for its tools before each request, so this counts requests.
           if (actor) shared.errands.countRequest(actor);
           return actor ? shared.table().offer({ ...actor, preset, signal, conversation: messages }) : [];
         },
@@ -70,6 +70,6 @@ export function createRunLoop(shared: {
   };
 }
 
-/** Only when the very first request failed, so that no work is done twice. */
+/** Whether the provider no longer has the model. False once a request was answered, so that no work is done twice. */
 const foundNoModel = (error: unknown): boolean =>
   error instanceof LoopFailure && !error.usage.prompt_tokens && isModelGone((error.cause as Error).cause);

@@ -16,7 +16,7 @@ export interface CollectedOutput {
   stderr: string;
   /** the whole output, when it was too long to keep */
   outputFile?: string;
-  /** the file holds only the begin of it */
+  /** the output was too long even for the file, which holds only its beginning */
   isFileCut?: true;
   outputLineCount?: number;
 }
@@ -52,7 +52,7 @@ class CutText {
  */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
-  /** where that is now: its folder can be renamed while the command runs */
+  /** the path for long output, asked when it's needed: its folder can be renamed while the command runs */
   outputFile: () => string,
   onText: (text: string) => void,
   mostStored = MOST_STORED_BYTES,

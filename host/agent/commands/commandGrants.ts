@@ -13,13 +13,13 @@ export interface CommandGrants {
   lines: string[];
 }
 
-/** A call that may run if the words from `seen` on, which the user hasn't seen, lead nowhere else. */
+/** An allowed call. The user hasn't seen its words from index `seen` on, so these mustn't lead out of the project. */
 export interface AllowedCall {
   call: Call;
   seen: number;
 }
 
-/** Nobody picks what to allow from a longer line, which can only be allowed whole. */
+/** A line with more words can only be allowed whole: nobody would pick from so many. */
 const MOST_WORDS = 100;
 
 /**
@@ -44,7 +44,10 @@ const staysIn = (folder: string, { words }: Call): boolean =>
   words[0].meaning === "cd" &&
   resolve(folder, inFormOfSystem(words[1].meaning)) === folder;
 
-/** The programs of a line, or none where only the whole line can be allowed for later. */
+/**
+ * The programs of a line, which the user can allow by their first words. Empty when only the whole line can be
+ * allowed.
+ */
 export async function allowablePrograms(
   command: string,
   surroundings: Surroundings,

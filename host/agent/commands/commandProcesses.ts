@@ -24,14 +24,14 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // Most commands start nothing, and the one process since then waits for the next command.
+  // No newer process exists, except the one that the shell keeps ready for the next command: nothing is left.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
       const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
       const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
       const [parent, itsGroup, session] = ids.map(Number);
-      // The shell's own children are this command and the one that waits for its turn.
+      // Outside the group, a direct child of the shell is the process that it keeps ready for the next command.
       const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
       // An ended process stays until its parent takes notice, which can last for seconds.
       return isOwn && state !== "Z" && state !== "X" ? [id] : [];
@@ -42,13 +42,13 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
 
 const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
 
-/** The numbers of processes rise, and begin anew when they are used up. */
+/** The ids of the processes started between these two. Ids rise, and begin anew when they are used up. */
 async function processesBetween(oldest: number, newest: number): Promise<number[]> {
   const ids = (await readdir("/proc")).map(Number);
   return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
 }
 
-/** Answers whether there was anybody to get the signal. */
+/** Sends a signal, and answers whether there was a process to get it. */
 function send(id: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(id, signal);

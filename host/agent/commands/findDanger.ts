@@ -51,7 +51,7 @@ function dangerOf(
     case "git": {
       const [action, what] = targets;
       const isForced = has("f", "--force");
-      // Without a sign, Git takes a file's name for the file.
+      // `git checkout NAME` throws away the changes in a file of that name, also without `--`.
       const isThere = (target: string) => existsSync(resolve(projectDir, target));
       if (action === "push" && (isForced || options.includes("--mirror")))
         return "Overwrites history on the server.";

@@ -11,7 +11,7 @@ import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
-/** More than anybody means with one word. */
+/** A pattern that fits more files than this counts as leading out of the project. */
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {
@@ -29,7 +29,7 @@ export async function leadsOut(
     return place !== null && !(await paths.isOpenToRead(place));
   };
   const ownFolders = [projectDir, await followLinks(projectDir)];
-  // Behind `&&` the folder was surely changed, elsewhere it may have been.
+  // Every folder in which a call may run. Only behind `&&` is it certain that an earlier `cd` has worked.
   const possible = new Set([projectDir]);
   let folders = [projectDir];
   for (const { call, seen } of allowed) {
@@ -37,14 +37,14 @@ export async function leadsOut(
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     const named = call.words.slice(seen).filter((word) => word !== text);
-    // Git runs what a repository's settings name, and any folder can be one of its own.
+    // Git runs programs that a repository's settings name, so it may only work in the project's own folder.
     if (
       /(^|\/)git$/.test(name) &&
       Number.isFinite(seen) &&
       folders.some((folder) => !ownFolders.includes(folder))
     )
       return true;
-    // The shell puts in a file's name, and one such as "--pre=sh" would be an option.
+    // A pattern at a word's begin may become the name of a file such as "--pre=sh", which would be an option.
     if (named.some(({ meaning }) => /^-*\0\*/.test(meaning)) && (await haveOptions(folders))) return true;
     for (const place of named.flatMap((word) => placesIn(word, projectDir)))
       for (const folder of folders) {
@@ -55,7 +55,8 @@ export async function leadsOut(
     if (name !== "cd") continue;
     const [target] = placesIn(call.words[call.program + 1] ?? { meaning: `${SPECIAL}~` }, projectDir);
     if (target === undefined || target.includes(PATTERN)) return true;
-    // The shell goes back from a link by its name, a program from the folder that it led to.
+    // After `cd` into a link, ".." leads the shell to the link's folder, and a program to the folder above its
+    // target.
     const ways = folders.flatMap((folder) => [resolve(folder, target), followLinks(wayTo(folder, target))]);
     folders = [...new Set(await Promise.all(ways))];
     for (const folder of folders) possible.add(folder);
@@ -68,10 +69,10 @@ async function haveOptions(folders: string[]): Promise<boolean> {
   return names.flat().some((name) => name.startsWith("-"));
 }
 
-/** As it stands: behind a link, ".." leads elsewhere than it seems. */
+/** Joins the two without resolving "..", which behind a link leads elsewhere than it seems. */
 const wayTo = (folder: string, path: string): string => (isAbsolute(path) ? path : folder + sep + path);
 
-/** What a word can name, as its program gets it. */
+/** The places that a word may name. Undefined stands for one that can't be told. */
 function placesIn({ meaning }: { meaning: string }, projectDir: string): (string | undefined)[] {
   const values: Record<string, string> = { PWD: ".", VANTRE_PROJECT: projectDir, HOME: homedir(), "?": "0" };
   const text = meaning
@@ -85,7 +86,10 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
   return named ? [inFormOfSystem(named)] : [];
 }
 
-/** The shell puts in whatever fits a pattern, and a link among that can lead anywhere. */
+/**
+ * The places that a path with patterns may stand for, or undefined when there are too many. Of what fits at its end
+ * only links count, since they can lead anywhere.
+ */
 async function placesOf(path: string): Promise<string[] | undefined> {
   if (!path.includes(PATTERN)) return [path];
   const { root } = parse(path);

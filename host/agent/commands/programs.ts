@@ -9,9 +9,9 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 const PRINTS_VALUES = /^(?:\.[\w-]*|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
- * Calls that do no more with other arguments than somebody expects who has seen one of them: the programs, their
- * subcommands (a star stands for a name), arguments with which they would run, write or follow more after all, and
- * what their script must look like.
+ * Calls that the user can allow for later by their first words, since other arguments do nothing unexpected. Each row
+ * names the programs, their subcommands (a star stands for a name), arguments with which they would run, write or
+ * follow more after all, and what their script must look like.
  */
 const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
   [
@@ -47,18 +47,18 @@ const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script
   ["source, .", "*"],
 ];
 
-/** Their arguments can run any program, or destroy or send anything. */
+/** Programs whose arguments can run any other program, or destroy or send anything. */
 const MIGHTY = new Set(
   `sh bash zsh dash ksh fish busybox env xargs parallel sudo doas su nohup time timeout nice setsid stdbuf watch flock
   script expect screen tmux ssh scp sftp rsync curl wget nc ncat socat telnet ftp rm rmdir unlink shred truncate mv cp
   ln dd tee install patch chmod chown sed awk gawk mawk ed vi vim perl tar zip unzip kill pkill killall crontab
   make npx pip pip3 docker podman kubectl sqlite3 psql mysql`.split(/\s+/),
 );
-/** Without a script's name they run their arguments or what comes through a pipe. */
+/** Programs that run their arguments or what comes through a pipe, unless a script is named. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
-/** Behind a pipe they only pass on a part of what they get. */
+/** Programs that behind a pipe only pass on a part of what they get. */
 const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
-/** Their first argument is a text, unless an option holds that. */
+/** Programs whose first argument is a text or a script, unless an option holds that. */
 const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);
 const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
 
@@ -75,13 +75,13 @@ const LONGEST = 3;
 
 const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
 
-/** How much of a call may be allowed for later, whatever follows. */
+/** How many of a call's first words can be allowed for later, whatever follows them. */
 export type Freedom =
-  /** of the first `start` words, unless the user wants it otherwise */
+  /** `start` words, unless the user chooses another number */
   | { start: number }
-  /** nothing unless the user wants it: nobody here knows the program */
+  /** none, unless the user chooses some: the program isn't known here */
   | "unknown"
-  /** nothing */
+  /** none: such a call is only allowed word for word */
   | "none";
 
 export function freedomOf(call: Call): Freedom {

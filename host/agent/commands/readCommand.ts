@@ -6,23 +6,26 @@ export interface Word {
   meaning: string;
 }
 
-/** One call of a program. Where it prints doesn't count, unless that is a file. */
+/** One call of a program. Redirections are left out, except those to or from a file. */
 export interface Call {
   words: Word[];
   /** the place of the program's name among the words: before it stand its variables */
   program: number;
-  /** it reads or writes a file for the program, or changes what the shell does with the rest of the line */
+  /** it has a redirection to or from a file, or changes what the shell does with the rest of the line */
   isFixed: boolean;
   /** the separator before it */
   behind: string;
 }
 
-/** Stands in a meaning before what the shell doesn't take to the letter. No line holds it. */
+/** In a `meaning`, marks what the shell replaces, such as a variable. No accepted line contains this character. */
 export const SPECIAL = "\0";
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
-/** A line may go on in the next one between words only; elsewhere that joins signs into others. */
+/**
+ * The blanks between words, and a comment. Only here may a backslash continue the line: in a word it could join two
+ * signs into another.
+ */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;
 const REDIRECTION = /&>>?|\d*(?:>>|>&|>|<)/y;
@@ -107,7 +110,7 @@ export function readCommand(line: string): Call[] | null {
       const word = line[at] === "#" ? undefined : readWord();
       if (!word) return undefined;
       if (sign) {
-        // Anything else behind this sign is expanded twice.
+        // Behind `>&` only a digit is accepted, since the shell expands anything else twice.
         if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
         if (!sign.endsWith("&") && word.meaning !== "/dev/null") {
           words.push({ source: sign, meaning: SPECIAL + sign }, word);
@@ -136,13 +139,16 @@ export function readCommand(line: string): Call[] | null {
   return ["&&", "||", "|"].includes(separator) ? null : calls;
 }
 
-/** `timeout 60` changes nothing but when a program ends, and can't do what only the shell does itself. */
+/**
+ * Whether a call begins with something like `timeout 60`, which can be left out: it only limits the time. It can't
+ * run what only the shell does itself.
+ */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&
   /^\d+[smh]?$/.test(time?.meaning) &&
   program !== undefined &&
   !/^(cd|source|\.|-.*)$/s.test(program.meaning);
 
-/** The shell makes any number of words of a pattern, or of a variable without quotes. */
+/** Whether the shell can make several words of this one, as of a pattern or of a variable without quotes. */
 const mayBeSeveral = (meaning: string): boolean =>
   meaning.includes(`${SPECIAL}*`) || meaning.includes(`${SPECIAL}$`);

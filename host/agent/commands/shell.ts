@@ -5,9 +5,9 @@ import { type CommandProcesses, endLeftProcesses, endProcesses } from "./command
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * Runs each command in a process group of its own, and writes a mark behind its output. The process for the
- * next command is there before the command comes. Tells its group, and in the end its exit code. The mark must
- * be nowhere that a command could print: not among the shell's arguments, which `ps` lists.
+ * A script with which bash runs one command after another, each in a process group of its own, and writes a mark
+ * behind its output. It starts the process for the next command before that comes, and tells its group and in the end
+ * its exit code. No command may be able to print the mark, so it isn't among the shell's arguments, which `ps` lists.
  */
 const SERVE = `
 set -m
@@ -33,8 +33,8 @@ done
 `;
 
 /**
- * A command that a signal ended may not have been read to its end, and the next one would run the rest of its
- * text. So the shell runs no more.
+ * Whether the shell must end after this exit code. A command that a signal ended may not have been read to its end,
+ * and the next one would run the rest of its text.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 
@@ -43,20 +43,20 @@ interface ShellRun {
   stderr: Readable;
   /** the exit code; null when the shell itself was ended */
   code: Promise<number | null>;
-  /** to be called once it is over; answers whether there was anything */
+  /** ends what the finished command has left running, and answers whether there was anything */
   endWhatIsLeft(): Promise<boolean>;
   /** ends the command with everything it started */
   endAll(): Promise<void>;
 }
 
-/** Mostly it runs one command after another. Starting a process takes longer than most commands. */
+/** A bash that waits for commands. It mostly runs many, since starting it takes longer than most commands. */
 export interface Shell {
   /** nothing when no shell could be started */
   pid: number | undefined;
-  /** it ends with its command */
+  /** the shell runs only one command, and ends with it */
   isForOne?: boolean;
   run(command: string): ShellRun;
-  /** lets it end when its command is over */
+  /** ends the shell as soon as its command is over */
   close(): void;
   ended: Promise<void>;
 }

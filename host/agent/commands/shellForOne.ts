@@ -5,10 +5,10 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * Reads a mark and a command behind it, runs that, and ends with its exit code. Only a shell can end what another
- * one has started on Windows, where both have numbers of their own for it. So it also waits for the end of its input,
- * which comes when the command is to be stopped, and when the host dies. What the command leaves running is ended
- * too, which the mark tells behind the errors.
+ * A script with which bash runs a single command on Windows, and ends with its exit code. Only bash can end the
+ * command's processes there, since Windows has other numbers for them. So the script does that when its input ends,
+ * which means that the command is to be stopped or that the host has died. It also ends what the command leaves
+ * running, and then writes the mark behind the errors.
  */
 const SERVE = `{
   set -m
@@ -37,12 +37,15 @@ const SERVE = `{
 }
 `;
 
-/** What has left the command's group may keep its output open for ever. */
+/**
+ * The output is closed this long after the shell's end: a process that has left the group could hold it open for
+ * ever.
+ */
 const LAST_OUTPUT_MS = 1000;
-/** If it doesn't end by itself. */
+/** A stopped shell that hasn't ended by itself after this time is killed. */
 const END_BY_FORCE_MS = 5000;
 
-/** Git's bash gets only the three standard streams from a Windows program, so each command has one of its own there. */
+/** On Windows each command gets a shell of its own: Git's bash takes only the three standard streams there. */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
   const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });

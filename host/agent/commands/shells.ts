@@ -10,7 +10,7 @@ export interface ShellCommand {
   text: string;
   cwd: string;
   env?: Record<string, string>;
-  /** takes all output at its end, wherever that is; without it the output comes through the command's streams */
+  /** all output is appended to this file; without one it comes through the command's streams */
   outputFile?: string;
 }
 
@@ -43,7 +43,7 @@ export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
-/** Every command finds these variables in its environment. */
+/** `environment` holds the variables that every command gets. */
 export function createShells(environment: Record<string, string> = {}): Shells {
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
@@ -85,7 +85,10 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     if (!shell) throw new Error(NO_BASH);
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
-    /** What a command left running would hold its output open, and nobody would see it any more. */
+    /**
+     * Waits for the command's end, and ends what it left running: that would hold the output open, and nobody sees
+     * it.
+     */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();

@@ -5,7 +5,7 @@ interface CommandPart {
 
 export interface SkimmedCommand {
   parts: CommandPart[];
-  /** the first thing in the line that would run or read something unseen */
+  /** the first `$(…)` or the like in the line, which would run something that the words don't show */
   substitution?: string;
 }
 
@@ -50,7 +50,7 @@ export function skimCommand(text: string): SkimmedCommand {
     part = { words: [] };
   };
 
-  /** Looks at a dollar sign or backtick at the present place. */
+  /** Notes a command in the command, if one begins at the present place. */
   const readExpansion = () => {
     if (text.startsWith("$(", at)) substitution ??= "$(…)";
     else if (text[at] === "`") substitution ??= "`…`";

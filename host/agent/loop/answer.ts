@@ -23,7 +23,7 @@ export class Answer {
   private providerState: unknown;
   private readonly begun = new Map<string, (text: string) => void>();
   private lastBegun: string | undefined;
-  /** parts what the model says before and after a thought */
+  /** a blank line between what the model says before and after a thought */
   private gap = "";
 
   constructor(private readonly emit: Emit) {}
@@ -56,7 +56,7 @@ export class Answer {
         this.blocks.push({ type: "tool_use", id: part.id, name: part.name, input: part.input ?? {} });
         return;
       case "finish":
-        // Some gateways say so of an answer without calls.
+        // Some gateways name calls as the reason though the answer has none.
         this.reason = part.reason === "tool-calls" && !this.calls.length ? "stop" : part.reason;
         this.explanation = part.explanation;
         this.usage = part.usage;
@@ -81,7 +81,7 @@ export class Answer {
     this.discardCalls(true);
   }
 
-  /** What was shown can't be taken back. */
+  /** Whether the user has seen something of the answer, which can't be taken back. */
   get isShown(): boolean {
     return this.text !== "" || this.reasoning !== "";
   }
@@ -99,7 +99,7 @@ export class Answer {
     if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
   }
 
-  /** An answer that ran into its limit can end in the middle of a call. Takes it off, and answers its tool. */
+  /** Drops a call that was cut off at the output limit, and answers the name of its tool. */
   discardCutCall(): string | undefined {
     if (this.reason !== "length") return undefined;
     const last = this.calls.at(-1);

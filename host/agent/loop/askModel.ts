@@ -13,7 +13,7 @@ export interface Question {
   tools: ModelTool[];
   alive: KeptAlive;
   signal: AbortSignal;
-  /** a failure would cost work, or find nobody who tries again */
+  /** tries for longer, since a failure would cost work or nobody is there to try again */
   isPatient: boolean;
   /** how many answers in a row have broken off before this one */
   brokenOff: number;
@@ -21,7 +21,7 @@ export interface Question {
   count(answer: Answer): void;
 }
 
-/** The run can't go on. The text is what the window reads. */
+/** A failure that ends the run. The window finds out from its text what went wrong. */
 export class RunFailure extends Error {}
 
 /** The server refused the prompt for its length, before it said anything. */
@@ -44,7 +44,10 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
-/** A mistyped address fails like this too, so only a server that has answered is waited for. */
+/**
+ * These errors tell of a lost network or of a mistyped address, so only a server that has answered before is waited
+ * for.
+ */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answered = new Set<string>();
 const RETRY_MS = 1000;
@@ -62,7 +65,7 @@ export async function askModel(question: Question): Promise<Answer> {
   const { alive, signal } = question;
   const { emit } = alive;
   let emptyOnce = false;
-  /** A busy provider may refuse now for its limit and now for its trouble, and has as many tries for each. */
+  /** Tries are counted apart, since a busy provider may refuse now for a rate limit and now for an error. */
   const tries = { limit: question.brokenOff, trouble: question.brokenOff };
   for (;;) {
     const answer = new Answer(emit);
@@ -140,7 +143,10 @@ const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
 const DECLINED = /sensitive/i;
 
-/** Some providers end an answer with a word of their own, which matters if it tells of trouble or nothing came. */
+/**
+ * Throws when the provider gave an unusual reason for the answer's end that tells of trouble, or any unusual one
+ * without a text.
+ */
 function refuseOddEnd({ reason, calls, text }: Answer): void {
   if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
   const passing = DECLINED.test(reason) ? undefined : "connection";
@@ -169,7 +175,7 @@ function retryDelay(
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;
 }
 
-/** Counts the seconds down on the screen. */
+/** Waits, and counts the seconds down on the screen. */
 async function waitForRateLimit(ms: number, attempt: number, { alive, signal }: Question): Promise<void> {
   const until = performance.now() + ms;
   const left = () => Math.max(0, Math.ceil((until - performance.now()) / 1000));

@@ -9,19 +9,19 @@ export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 const NO_TOOLS = 1;
 
 /**
- * The messages of a run and their size. Each round adds to both, so that a round costs the same however
- * long the conversation is. Messages are replaced, never changed: what others made of one stays true.
+ * The messages of a run and their size. Each round adds to both, so that a round costs the same however long the
+ * conversation is. Messages are replaced, never changed, since their sizes are remembered.
  */
 export class Conversation {
   private size: number;
-  /** what the window holds was only guessed, by what a server refused */
+  /** the size of the model's window is only a guess, made after a server refused the prompt */
   isWindowGuessed = false;
-  /** by their calls, the results that gave way to notes; whoever summarises the work reads them */
+  /** results that were replaced by notes, by the ids of their calls; a summary is written from them */
   readonly putAside = new Map<string, unknown>();
 
   constructor(
     readonly messages: ModelMessage[],
-    /** what the tools take, which goes with every request */
+    /** tokens of the tools' descriptions, which go with every request */
     private overhead: number,
   ) {
     this.size = overhead + messages.reduce((sum, message) => sum + messageTokens(message), 0);

@@ -34,7 +34,7 @@ export async function cutResults(
     (conversation.tokens - budget) -
     // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
-  // What was told with the results can't be read anywhere else.
+  // News that were told with the results stand nowhere else, so they stay if there's room.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
   const keepsNews = told < room;
   if (keepsNews) room -= told;
@@ -82,8 +82,8 @@ export async function cutResults(
 }
 
 /**
- * Cuts what the user asked for in turns that came to nothing: a message that no window holds would end every later
- * turn too.
+ * Cuts long requests of earlier turns; the newest request stays whole. One that fits no window would make every later
+ * turn fail too.
  */
 export async function cutEarlierRequests(
   conversation: Conversation,

@@ -18,7 +18,9 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/** Room is made for more than one round, or every round would break the provider's cache anew. */
+/**
+ * How full the window may be after room was made. Making less would break the provider's cache anew in every round.
+ */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
 /** Results of less than this aren't worth a note in their place. */
@@ -128,6 +130,6 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   );
 }
 
-/** What a model on this machine was told doesn't go to one elsewhere. */
+/** The model that writes the summary. What one on this machine was told doesn't go to one elsewhere. */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;

@@ -4,14 +4,14 @@ const SILENCE_MS = 20_000;
 
 export interface KeptAlive {
   emit: Emit;
-  /** called after a sign of life, which takes a shown waiting time off the screen */
+  /** called after each sign of life, to show a waiting time again that it took off the screen */
   afterBeat?: () => void;
   stop(): void;
 }
 
 /** Tells the window now and then that a silent run still lives, or it would give the run up. */
 export function keepAlive(emit: Emit, silenceMs = SILENCE_MS): KeptAlive {
-  // Not the date: that can be put back.
+  // `performance.now()` keeps running evenly when the computer's clock is set.
   let heardAt = performance.now();
   let timer = setTimeout(beat, silenceMs);
   const kept: KeptAlive = {

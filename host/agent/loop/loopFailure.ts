@@ -1,6 +1,6 @@
 import type { RequestUsage } from "../../../contract";
 
-/** A failed run still tells what it cost. */
+/** The failure of a run, with what the run has cost. */
 export class LoopFailure extends Error {
   constructor(
     cause: unknown,

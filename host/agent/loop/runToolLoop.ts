@@ -27,7 +27,7 @@ export interface ToolLoop {
   preset: ModelPreset;
   helper?: ModelPreset | null;
   messages: ModelMessage[];
-  /** nobody to act for: the model answers in plain text */
+  /** for whom the tools run; without one the model only answers in text */
   actor?: Actor;
   consent: Consent;
   hooks: Pick<AgentHooks, "run">;
@@ -46,7 +46,7 @@ export interface ToolLoop {
   isUnattended?: boolean;
   /** ends the loop after so many calls */
   mostCalls?: number;
-  /** an answer that was cut at its limit goes on here; a window sees to that itself */
+  /** goes on with an answer that was cut at its limit; in a chat the window does that */
   finishesAnswers?: boolean;
 }
 
@@ -65,7 +65,7 @@ export interface LoopEnd {
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
   const alive = keepAlive((event) => {
-    // A call's arguments are still on their way. An answer without calls starts no process.
+    // A shell gets ready as soon as a call begins, while its arguments still arrive.
     if (event.toolCallStart) loop.warmUp();
     loop.emit(event);
   });
@@ -75,7 +75,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let past = NO_PAST;
   let last: Answer | undefined;
   let text = "";
-  /** what an answer has said that goes on in the next */
+  /** the text so far of an answer that goes on in the next round */
   let begun = "";
   let calls = 0;
   let kept = 0;
@@ -108,7 +108,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 
   const count = (answer: Answer) => countUsage(answer, conversation, usage, preset);
 
-  /** Sends the conversation, and sends it again as long as a refusal for its length makes it shorter. */
+  /** Sends the conversation. When it's refused for its length, shortens it and sends it again. */
   async function ask(tools: Tool[]): Promise<Answer> {
     const { callModel, helper } = loop;
     const offered = tools.map(forModel);
@@ -224,7 +224,7 @@ export const forModel = ({ name, description, parameters }: Tool): ModelTool => 
   parameters: parameters as unknown as Record<string, unknown>,
 });
 
-/** What the givers of tools say about them. */
+/** The notes that come with the tools, each of them once. */
 export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 

@@ -13,14 +13,17 @@ export class Steering {
   private pending: Injection[] = [];
   private interrupt: (() => void) | undefined;
   private urgent = false;
-  /** messages that the model was given, and their sender doesn't know it yet */
+  /** ids of messages that the model was given, until the window has been told */
   private given: string[] = [];
   private written = new AbortController();
 
-  /** A user's message has a place in the chat's queue until the model has it. */
+  /**
+   * `tellQueue` hears how far each message has come, since it keeps its place in the chat's queue until the model has
+   * it.
+   */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
-  /** Ends the waits of tools that do nothing else. */
+  /** Aborted when the user writes, which ends tools that only wait. */
   get userWrote(): AbortSignal {
     return this.written.signal;
   }
@@ -41,7 +44,7 @@ export class Steering {
     this.urgent = false;
   }
 
-  /** Those that the model was given are part of the turn. */
+  /** The window has been told which messages the model was given: they are part of the turn now. */
   confirm(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "done");
   }
@@ -59,7 +62,7 @@ export class Steering {
     this.interrupt?.();
   }
 
-  /** Names what a message may break off at present. */
+  /** Sets what `deliverNow` breaks off. The function that it answers takes that back. */
   during(interrupt: () => void): () => void {
     this.interrupt = interrupt;
     if (this.urgent) interrupt();

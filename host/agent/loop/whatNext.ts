@@ -57,7 +57,7 @@ interface Rule {
   concerns(round: Round & { isVain: boolean }): boolean | number;
   /** What follows, after so many such rounds. Undefined leaves it to the rules below. */
   next(round: Round, count: number): Next | undefined;
-  /** The others count anew when the model gets ahead or the user writes. */
+  /** counts over the whole run; the other rules count anew when the model gets ahead or the user writes */
   countsWholeRun?: true;
 }
 
@@ -115,7 +115,7 @@ const RULES: Rule[] = [
     next: () => ask(),
   },
   {
-    // `askModel` gives up when a provider has broken off too often.
+    // The answer broke off, so the model goes on with it. `askModel` gives up when that happens too often.
     name: "brokenOff",
     concerns: ({ answer }) => answer.reason === undefined,
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
@@ -175,10 +175,10 @@ export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   return { next: fail(ANSWER_EMPTY), past };
 }
 
-/** Tools that answer the same question alike. Others may be asked again and again, to wait for something. */
+/** Tools that give the same result when they are called again. Others may be repeated, to wait for something. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
-/** Empty when it did anything else than read files. */
+/** What a round has read from files, as a text to compare. Empty when it did anything else. */
 const readBy = ({ asked, results }: NonNullable<Round["calls"]>): string =>
   asked.every(({ name }) => READS_FILES.has(name))
     ? JSON.stringify([asked.map(({ name, input }) => [name, input]), results.map(({ content }) => content)])

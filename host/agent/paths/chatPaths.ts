@@ -19,7 +19,7 @@ export interface ChatPaths {
   startsPrograms(path: string): Promise<boolean>;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
-  /** whether such a place may be read all the same, though never written */
+  /** whether a place outside may be read without a question; it's never written without one */
   isOpenToRead(place: string): Promise<boolean>;
   /** remembers the state in which the chat knows a file */
   noteRead(path: string): Promise<void>;
@@ -41,13 +41,13 @@ export function commonPlace(paths: string[], folder = paths[0]): string {
   return above === folder ? paths.join(", ") : commonPlace(paths, above);
 }
 
-/** Its project may be renamed or moved at any time. */
+/** Where a chat's files are. That's asked at each use, since the project may be renamed or moved at any time. */
 interface ChatPlace {
   isProjectThere(): boolean;
   toolOutput(): string;
 }
 
-/** in bytes */
+/** Larger files, in bytes, are compared by date and size and not by their content. */
 const MOST_HASHED = 4_000_000;
 
 export function createChatPaths(
@@ -93,7 +93,7 @@ export function createChatPaths(
       const then = known.get(path);
       return then !== undefined && then !== (await state(path).catch(() => undefined));
     },
-    // Names are made of the ids of calls, which the model chooses.
+    // The name comes from a call's id, which the model chooses, so it mustn't lead to another folder.
     outputFile: (name) => join(toolOutput(), name.replace(/[/\\\0]/g, "_")),
   };
 }

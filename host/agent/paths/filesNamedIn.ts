@@ -1,6 +1,6 @@
 import { writtenPath } from "../../disk/writtenPath";
 
-/** Where these programs find what to run, though their command line doesn't say so. */
+/** The files that tell these programs what to run, though their command line doesn't name them. */
 const RECIPES = new Map([
   ...["npm", "pnpm", "yarn", "bun"].map((name): [string, string[]] => [name, ["package.json"]]),
   ["make", ["Makefile", "makefile", "GNUmakefile"]],

@@ -12,7 +12,7 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** the user has denied a call of the same answer, so this one may rest on it */
+  /** the user has denied an earlier call of the same answer, on which this one may rely */
   followsDenial?: boolean;
 }
 
@@ -96,7 +96,7 @@ export function createConsent(
       if (info.type === "mcp_tool" && answer.saveToChat) return mcpRules.allow(info);
       const grants = grantsOf(info, answer);
       const mode = (await chats.record(project, chatId))?.permissionMode;
-      // In this mode only edits ask, so allowing them all means the next mode. The chat then shows that one.
+      // Only edits ask in this mode, so allowing them all is the same as the next mode. The chat changes to that one.
       if (
         grants.length &&
         info.type === "file_editing" &&
@@ -112,7 +112,7 @@ export function createConsent(
 
 const AFTER_DENIAL = "Not run, since the user denied an earlier call of the same answer.";
 
-/** The chat may have become one that only reads while the call waited. */
+/** Lets the call run, unless the chat was made read-only while the user was asked. */
 const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 
@@ -128,7 +128,7 @@ export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<D
   };
 }
 
-/** Names no place: where a link leads is already more than the chat may know. */
+/** The text of a refusal. It names no place: where a link leads is already more than the chat may know. */
 function refusalOf(info: PermissionInfo): string {
   const canChange = "The user can choose another mode for the chat.";
   if (info.type === "directory")

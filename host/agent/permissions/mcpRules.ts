@@ -14,7 +14,7 @@ export interface McpRules {
   allow(call: ToolCall): Promise<void>;
   /** takes back whatever the pattern names, off or allowed */
   remove(pattern: string): Promise<void>;
-  /** what was allowed to servers whose id begins like this ends with them */
+  /** forgets what was allowed to the servers whose id begins like this, since they are gone */
   forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }
@@ -26,7 +26,7 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
     readRecordFile(offPath, reportDamage, { "*": "string" }),
     readRecordFile(allowedPath, reportDamage, { "*": ["string"] }),
   ]);
-  // Older files allow by name alone, which any server can take.
+  // Only the "deny" rules of older files count: they allowed tools by name alone, which any server can take.
   const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
   /** the patterns of each server's tools, by the server's id */
   const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));

@@ -15,13 +15,13 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
-/** Reasons of a run's end that leave its question open, for the page that comes next. */
+/** A run that ends for one of the next two reasons leaves its question open, for the page that comes next. */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;
-/** A window holds an agent's question only once it shows the agent, so the question is asked again. */
+/** How often an agent's question is sent again: a window only keeps it once it shows the agent. */
 const ASK_AGAIN_MS = 5000;
 
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
@@ -42,18 +42,20 @@ type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
 export interface PermissionRequests {
   /** Rejects with the signal's reason when the call ends before the answer. */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer>;
-  /** From now on nobody is there for the chat and its agents: whatever they ask is denied at once, and told. */
+  /**
+   * Denies at once whatever the chat and its agents ask from now on, and reports it, since nobody is there to answer.
+   */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   /** the first answer counts */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
-  /** the same for a window that shows it; one that a lost page left behind can answer itself from then on */
+  /** the same for a window that shows the chat; a question without a running turn may answer itself from then on */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
-  /** hands out a question that nobody waits for, once */
+  /** takes a question whose turn is gone off the list, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
-  /** forgets a question that nobody waits for */
+  /** forgets a question whose turn is gone */
   clearStored(chatId: string): void;
   /** denies what a chat asks, and what its agents ask if they end with it */
   denyAll(chatId: string, agentsToo: boolean): void;
@@ -88,7 +90,7 @@ export async function openPermissionRequests(
 
   const isStored = ({ chatId, requestId }: PermissionRequest) => stored.get(chatId)?.requestId === requestId;
 
-  /** The call goes on with the answer, or has ended without one. */
+  /** Closes a question when its call goes on or has ended. With `staysOpen` the user can still answer it later. */
   function settled({ request, timer, repeat }: Open, staysOpen: boolean): void {
     clearTimeout(timer);
     clearInterval(repeat);
@@ -99,7 +101,7 @@ export async function openPermissionRequests(
     startLateClock(request);
   }
 
-  /** The request has its answer, or needs none. */
+  /** Removes a question that has its answer or needs none, also from the windows. */
   function forget(request: PermissionRequest): void {
     const { chatId, requestId } = request;
     clocks.stop(requestId);
@@ -111,8 +113,8 @@ export async function openPermissionRequests(
   }
 
   /**
-   * A question whose turn is gone answers itself, too; a window goes on with a new turn. A command needs no
-   * denial any more, since nothing waits for it.
+   * Starts the clock of a question whose turn is gone. It answers itself too, and a window then goes on with a new
+   * turn. A dangerous command is no longer denied after a time, since nothing waits for it.
    */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;

@@ -58,7 +58,7 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       };
     },
     grant: (project, kind, value) => {
-      // A folder stands for those below it, so that taking it back leaves none of them allowed.
+      // An allowed folder replaces the ones below it, so that none of them stays allowed when it's taken back.
       const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],

@@ -10,8 +10,8 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 
 /**
- * When open questions answer themselves. Only the host decides that: the deadline, and whether it was called
- * off, stand in the question, and every window shows just these.
+ * Decides when open questions answer themselves. The question itself holds the deadline and whether it was called
+ * off, and the windows only show these.
  */
 export interface QuestionClocks {
   /** Sets the clock if the user lets the chat's questions answer themselves. A deadline that lies ahead stays. */

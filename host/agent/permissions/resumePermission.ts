@@ -41,7 +41,10 @@ export interface ResumePermission {
   abortChat(chatId: string): void;
 }
 
-/** The call is prepared anew, and may want more now than the user was asked. */
+/**
+ * Lets an approved call run, unless it now wants more than the user was asked: it's prepared anew, and things may
+ * have changed.
+ */
 const allowing = (asked: PermissionInfo): Consent => ({
   async decide(info, _call, actor) {
     const rule = ruleFor(actor.mode(), info);
@@ -92,7 +95,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         paths: pathsOf(project, chatId),
         mode: () => modes.of(chatId),
       };
-      // The window has written what the user chose of the change.
+      // The window has already written the part of the change that the user chose.
       if (answer.customResult !== undefined) {
         const path = info.type === "file_editing" ? info.filepath : undefined;
         return settle({ raw: await withPresentText(answer.customResult, path, actor) });

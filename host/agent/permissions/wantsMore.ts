@@ -1,7 +1,9 @@
 import type { PermissionInfo } from "../../../contract";
 import { isInside } from "../paths/chatPaths";
 
-/** Whether a yes to `asked` falls short: since then a link, a page or a routine may have become another. */
+/**
+ * Whether a call needs more than the user allowed with `asked`: a link, a page or a routine may have changed since.
+ */
 export function wantsMore(info: PermissionInfo, asked: PermissionInfo): boolean {
   switch (info.type) {
     case "file_editing":

@@ -11,14 +11,14 @@ import type { LoopEvent } from "../loop/events";
  * be gone by then; the next one completes the reply from here.
  */
 export interface CallRecords {
-  /** Notes the calls among the events. Without a reply they join the turn that is on record. */
+  /** Notes the calls among a reply's events. Without a reply's id they join the turn that is on record. */
   recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
   read(project: Project, chatId: string): Promise<RecordedCalls>;
 }
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
 
-/** Of a command that prints without end, the window has stored the latest lines. */
+/** How much of a call's output is noted. The window has stored the latest lines of a command that prints more. */
 const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 
@@ -27,13 +27,13 @@ export function createCallRecords(chats: Pick<Chats, "folder">, reportFailure = 
   /** whose calls each chat's file holds */
   const replyIds = new Map<string, string>();
 
-  /** Not left to the loop: the line is in the file before the call does anything. */
+  /** Writes synchronously, so that the line is in the file before the call does anything. */
   function write(project: Project, chatId: string, line: Line): void {
     const isNewTurn = line.replyId !== undefined && replyIds.get(chatId) !== line.replyId;
     const flags = O_WRONLY | O_CREAT | O_NOFOLLOW | (isNewTurn ? O_TRUNC : O_APPEND);
     const file = openSync(pathOf(project, chatId), flags, 0o600);
     try {
-      // The break comes first, since a crash may have cut the line before.
+      // The line break comes first, since a crash may have cut off the previous line.
       writeFileSync(file, `\n${JSON.stringify(line)}`);
     } finally {
       closeSync(file);

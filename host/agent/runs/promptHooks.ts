@@ -4,9 +4,9 @@ import type { RunningTurn, Turns } from "../../turns/turns";
 import type { AgentHooks } from "../agentHooks";
 import { blocksOf } from "../loop/conversation";
 
-/** Gives a request's messages with what the hooks add to the prompt of its turn. */
+/** Adds what the user's hooks say about a prompt to the messages of its turn. */
 export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
-  /** Retries and continuations of a turn read the words again, but run nothing again. */
+  /** What the hooks said in each turn. They run once, and retries and continuations of the turn use the same text. */
   const added = new WeakMap<RunningTurn, Promise<string>>();
 
   return async (request: LLMRequestPayload, signal: AbortSignal): Promise<ModelMessage[]> => {

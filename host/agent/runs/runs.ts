@@ -26,7 +26,7 @@ interface Run {
   preset: ModelPreset;
   steering: Steering;
   abort: AbortController;
-  /** its events no longer matter to anyone */
+  /** its events aren't sent any more */
   isMuted: boolean;
   ended: Promise<void>;
 }
@@ -38,7 +38,7 @@ export interface Runs {
   /** ends all that runs for a chat */
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
-  /** resolves when what was stopped of a chat is over */
+  /** resolves when the stopped runs of a chat have ended */
   woundDown(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
   /** nothing when the request doesn't run any more */
@@ -70,7 +70,7 @@ export function createRuns({
   newsOf,
 }: RunServices): Runs {
   const runs = new Map<string, Run>();
-  /** ids that were seen; an abort of any other may have overtaken its request */
+  /** ids of known requests; an abort with any other id may have overtaken its request */
   const seen = new Set<string>();
   const abortedEarly = new Set<string>();
 
@@ -193,7 +193,8 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // A window would take the end for that of an answer. It finds the reply as it was broken off.
+      // A window would take the end of a run for the end of its answer. After the restart it finds the reply as
+      // broken off.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },
@@ -210,7 +211,10 @@ export function createRuns({
   };
 }
 
-/** Gateways hold the whole limit of an answer against the credit, and a title needs little of it. */
+/**
+ * Asks for a short answer in small tasks such as a title: gateways refuse an answer whose limit exceeds the user's
+ * credit.
+ */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

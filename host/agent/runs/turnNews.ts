@@ -15,7 +15,7 @@ interface Turn {
   mode(): PermissionMode;
 }
 
-/** For a turn that begins: answers what has happened beside it since it was last asked. The next request tells it. */
+/** Begins a turn's news. The function that it answers tells what has happened beside the turn since its last call. */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>
   ({ chatId, token, page, paths, mode }: Turn) => {

@@ -5,7 +5,7 @@ import {
   type ModelPreset,
 } from "../../../contract";
 
-/** What the agents of a turn run on. */
+/** The models that the agents of a turn may run on. */
 export interface AgentModels {
   /** the turn's own model */
   main: ModelPreset;
@@ -13,7 +13,7 @@ export interface AgentModels {
   helper?: ModelPreset | null;
   custom?: ModelPreset | null;
   providers: AvailableProvider[];
-  /** after so many tool calls an agent ends */
+  /** an agent ends after this many tool calls */
   mostToolCalls?: number;
 }
 

@@ -33,7 +33,7 @@ export interface AgentRecord {
   name: string;
   session_id: string;
   result?: string;
-  /** holds the result too, for when it has left the conversation */
+  /** a file with the result, for when that has left the conversation */
   outputFile?: string;
   error?: string;
   tool_history?: unknown[];
@@ -43,7 +43,7 @@ export interface AgentRecord {
 interface StartedAgent {
   record: AgentRecord;
   ended: Promise<AgentRecord>;
-  /** the user let it go on without the call that waits for it */
+  /** resolves when the user moves the agent to the background, so that no call waits for it */
   backgrounded: Promise<void>;
   stop(): Promise<void>;
 }

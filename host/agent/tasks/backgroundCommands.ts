@@ -25,7 +25,7 @@ export interface BackgroundCommands {
 const SHOWN_END = 2000;
 const LOOK_MS = 2000;
 
-/** A server may print for weeks. Its output begins anew before it fills the disk. */
+/** Empties a command's output file whenever it has grown too long, as a server may print for weeks. */
 function keepShort(outputFile: () => string, mostBytes: number): () => void {
   const look = async () => {
     const file = outputFile();
@@ -77,7 +77,7 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // The final state comes first: a window that hears of the end asks for it.
+        // The task's end is stored before the chat is notified, since a window then asks for it.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

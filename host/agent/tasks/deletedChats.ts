@@ -27,7 +27,10 @@ interface Services {
 
 const LONGEST_ID = 200;
 
-/** Answers what clears a project of the agents' chats that earlier runs of the program have left without their own chat. */
+/**
+ * Cleans up after each chat that is deleted. The function that it answers removes agents' chats that earlier runs of
+ * the program have left without their own chat.
+ */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
   const startedAt = Date.now();
@@ -38,7 +41,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   });
 
   async function clearAfter(project: Project, chatId: string): Promise<void> {
-    // Whoever still works would write into what is deleted here.
+    // Running agents and commands end first, since they would write into what is deleted here.
     await Promise.all([runs.abortChat(chatId), tasks.stopAll(chatId)]);
     // The chat may have gone with its whole project.
     const isProjectThere = existsSync(chats.projectFolder(project));
@@ -48,7 +51,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     if (isProjectThere) await chats.clearRemains(project, chatId);
   }
 
-  /** Answers the agents that a copy has taken over. */
+  /** Removes agents' chats. Those that a copy of the chat still shows go to the copy, and their ids are answered. */
   async function removeUnlessCopied(project: Project, agents: ListedChat[]): Promise<Set<string>> {
     const copies = await findCopies(project, agents);
     for (const { id } of agents) {
@@ -59,7 +62,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /** By the agent: the copy of its chat. That's younger than the agent, and names it or its call. */
+  /** For each agent, the copy of its chat. A copy is younger than the agent, and names it or its call. */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -72,7 +75,9 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return copies;
   }
 
-  /** By the agent. The reply to a call that was stopped doesn't name its agent, but the task does. */
+  /**
+   * The calls that started agents which were stopped: such a call's reply doesn't name its agent, but the task does.
+   */
   const callsOfStopped = () =>
     tasks
       .list()
@@ -112,7 +117,7 @@ const isMissing = (path: string): Promise<boolean> =>
     ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
   );
 
-/** Those of the agents' chats that the file names. It may be long. */
+/** Finds which of these agents a file names. It's read in pieces, since it may be long. */
 async function findIds(
   path: string,
   agents: ListedChat[],

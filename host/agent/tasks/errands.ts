@@ -3,7 +3,7 @@ import type { Turns } from "../../turns/turns";
 import { type Actor, ownerChat } from "../actor";
 import { ToolError } from "../tools/tool";
 
-/** What one message of the user may lead to, beside the answers in its own chat. */
+/** How much one message of the user may set off, beside the answers in its own chat. */
 const MOST = { chats: 10, agents: 50, requests: 1000 };
 
 /** All that one message of the user has set off. */
@@ -16,23 +16,29 @@ interface Errand {
   isStopped: boolean;
 }
 
-/** A model can start chats and agents, which cost money and can start others: so they are counted together. */
+/**
+ * Counts what each message of the user sets off. A model can start chats and agents, which cost money and can start
+ * others.
+ */
 export interface Errands {
   /** whether a model wrote what the chat works on */
   isFromModel(chatId: string): boolean;
   /**
-   * Fails when there have been too many. It's for a `prepare`: a call that only fails when it runs counts as work, and
-   * a model that repeats it would never be stopped.
+   * Counts a chat or agent that is to be started, and throws when there have been too many. Call it in a tool's
+   * `prepare`: a call that only fails when it runs counts as work, and a model that repeats it would never be
+   * stopped.
    */
   count(chatId: string, what: "chats" | "agents"): void;
-  /** A chat was given its first message by a model. */
+  /** Counts a chat whose first message a model wrote to the errand of the chat that started it. */
   join(chatId: string, startedChat: string): void;
-  /** Fails the run of an agent or of a chat that a model has started, when there have been too many requests. */
+  /**
+   * Counts a request of an agent, or of a chat that a model has started, and throws when there have been too many.
+   */
   countRequest(actor: Actor): void;
 }
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
-  /** by chat; `turn` is that of the message, once it has one */
+  /** each chat's errand, and the turn of the message that began it; a chat that was just started has no turn yet */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 
   function of(chatId: string): Errand {

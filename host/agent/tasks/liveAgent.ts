@@ -14,8 +14,8 @@ import type { AgentOutcome } from "./workAgent";
 
 const SNAPSHOT_MS = 500;
 /**
- * How long the end is told after the complete snapshot. A window that has read the stored chat by then
- * ignores the end, and so misses nothing.
+ * How long after the last snapshot the end is told. A window that has read the stored chat by then ignores the end,
+ * and so misses nothing.
  */
 const LAST_SNAPSHOT_MS = 200;
 
@@ -36,7 +36,7 @@ export function liveAgent(
   const transcript = new Transcript();
   let timer: NodeJS.Timeout | undefined;
   let endFollowing = () => {};
-  /** a copy of what the windows that show the chat have; the transcript changes in place */
+  /** a copy of what the windows show, from which only changes are sent; the transcript changes in place */
   let shown: SubagentSnapshot | undefined;
 
   const show = (status: string) => {
@@ -59,7 +59,7 @@ export function liveAgent(
     shown = applyChange(shown, change) as SubagentSnapshot;
     for (const page of pages) windows.send(page, "subagent:live-event", { sessionId: chat.id, change });
   };
-  /** A page that has just come needs everything; the others can take it too. */
+  /** Sends everything to all pages that show the agent, since one of them has just come. */
   const showWhole = (chatId: string) => {
     if (chatId !== chat.id) return;
     shown = undefined;

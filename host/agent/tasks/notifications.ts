@@ -16,13 +16,13 @@ export interface Notifications {
    * page that goes before gives everything back.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
-  /** the turn has ended in good order, so the chat has taken up what went into it */
+  /** forgets what went into this turn, which has ended in good order */
   heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
-  /** the user has stopped the chat: what waits no longer wakes it */
+  /** keeps what waits from waking the chat, since the user has stopped it */
   hush(chatId: string): void;
-  /** the model has learned of this task another way */
+  /** forgets the news of a task that the model has learned of in another way */
   dropTask(taskId: string): void;
   /** a page that was just loaded learns of all that may wake a chat */
   tellAll(page: Caller): void;
@@ -35,7 +35,7 @@ interface Waiting {
   takenBy?: { turnToken: string; pageId: string };
 }
 
-/** On disk a quiet one says so, and stays quiet over a restart. */
+/** A notification as it's stored. A quiet one also has `isQuiet`, so that it stays quiet over a restart. */
 const NOTIFICATION: Fields = { id: "string", sessionId: "string", "summary?": "string" };
 
 export async function openNotifications(
@@ -96,7 +96,7 @@ export async function openNotifications(
       if (!hasShape(notification, NOTIFICATION)) throw new Error("This is no notification.");
       const { id, sessionId } = notification;
       const waiting = { notification, isQuiet: quiet };
-      // A notification that a turn gives back mustn't be there twice.
+      // A notification that is added again replaces the first.
       const others = (queues.get(sessionId) ?? []).filter((other) => other.notification.id !== id);
       queues.set(sessionId, [...others, waiting]);
       await save();
@@ -115,7 +115,7 @@ export async function openNotifications(
       const loud = waitingIn(chatId).filter(({ isQuiet }) => !isQuiet);
       if (loud.length === 0) return;
       for (const waiting of loud) waiting.isQuiet = true;
-      // To the windows, what doesn't wake a chat isn't there.
+      // The windows only know notifications that wake a chat, so these are gone for them.
       tellGone(chatId, loud);
       save().catch((error: Error) => reportDamage(error.message));
     },

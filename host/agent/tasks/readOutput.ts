@@ -17,13 +17,16 @@ async function countGone(file: FileHandle): Promise<number> {
   return Number(BEGUN_ANEW.exec(buffer.toString("latin1", 0, bytesRead))?.[1] ?? 0);
 }
 
-/** Empties a file that a command goes on writing to. Its first line says so, also to `readOutput`. */
+/**
+ * Empties the output file of a running command. Its first line then says how much is gone, and `readOutput` counts
+ * that.
+ */
 export async function beginAnew(path: string): Promise<void> {
   const file = await open(path, "r+");
   try {
     const gone = (await countGone(file)) + (await file.stat()).size;
     const line = `[The first ${gone} bytes are gone, since the output had grown too long.]\n`;
-    // In this order, since the command goes on printing behind whatever is there.
+    // Written before the rest is cut off, since the command goes on printing behind the file's end.
     await file.write(line, 0);
     await file.truncate(line.length);
   } finally {
@@ -32,8 +35,8 @@ export async function beginAnew(path: string): Promise<void> {
 }
 
 /**
- * Reads a part of a growing file. A negative offset counts from its end. Offsets also count what is gone, so whoever
- * had come less far reads the new beginning.
+ * Reads a part of a growing file. A negative offset counts from its end. Offsets count the removed bytes too, so a
+ * reader who hadn't come as far gets the new beginning.
  */
 export async function readOutput(path: string, offset = 0): Promise<OutputPart> {
   const file = await open(path).catch(() => null);

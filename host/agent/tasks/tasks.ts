@@ -18,7 +18,7 @@ interface TaskControl {
 
 /** The commands and agents that work beside a chat's turns, also those that have ended. */
 export interface Tasks {
-  /** those that the program's sudden end broke off */
+  /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
   /** tells the windows, at once when the status changes, else about once a second */
@@ -26,10 +26,10 @@ export interface Tasks {
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
   control(taskId: string): TaskControl | undefined;
-  /** Resolves when the task is over or the signal ends the wait. Who waits this way needs no notification. */
+  /** Resolves when the task is over or the signal ends the wait. A task that is waited for needs no notification. */
   wait(taskId: string, signal: AbortSignal): Promise<void>;
   isAwaited(taskId: string): boolean;
-  /** those under way that no reply waits for */
+  /** how many tasks run that no reply waits for */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
   /** stops and forgets what belongs to a chat, and the task of the agent whose chat it is */
@@ -40,7 +40,7 @@ export interface Tasks {
   saved(): Promise<void>;
 }
 
-/** How far an agent has come, or had when it was stopped. */
+/** An agent's last tool calls, which tell how far it has come. */
 export const lastSteps = ({ toolHistory = [] }: Pick<BackgroundTask, "toolHistory">): string =>
   ["Last steps:", ...toolHistory.slice(-20).map(({ name, preview = "" }) => `${name} ${preview}`)].join("\n");
 

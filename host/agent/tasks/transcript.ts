@@ -6,11 +6,11 @@ export class Transcript {
   readonly segments: ResponseContentItem[] = [];
   private readonly tools = new Map<string, ToolEventContent>();
   private thinkingSince = 0;
-  /** An answer broke off and is to go on. Thoughts on the way to its next words don't part it. */
+  /** Set after an answer broke off. Its next text continues the last one, even if thoughts come between. */
   private isBrokenOff = false;
 
   take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {
-    // The first of these events only tells of a long silence, and the answer may still go on.
+    // The first such event only tells of a long silence, after which the answer may still go on.
     if (transientRetry && transientRetry.attempt > 1) this.isBrokenOff = true;
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
