@@ -1,6 +1,6 @@
 import { LogCategory, logger } from "../core";
 
-/** The answer, or the fallback with a line in the log when there is none to have. */
+/** Runs the task and answers its result. A failure is logged, and the fallback is the answer. */
 export async function attempt<T>(what: string, task: () => Promise<T>, fallback: T): Promise<T> {
   try {
     return await task();

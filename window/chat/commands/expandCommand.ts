@@ -6,8 +6,8 @@ export const isMcpPromptCommand = ({ type }: Pick<SlashCommand, "type">): boolea
 const wordsOf = (text: string): string[] => text.split(/\s+/).filter(Boolean);
 
 /**
- * Quotes mean nothing here: an argument never holds spaces. The name of a known command may, since it can begin
- * with the name of an MCP server.
+ * Splits `/name one two` into the command's name and its arguments. Quotes don't hold words together. The name of
+ * a known command may hold spaces, since it can begin with the name of an MCP server.
  */
 export function parseSlashInput(
   text: string,

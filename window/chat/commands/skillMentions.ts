@@ -12,7 +12,7 @@ export function findInlineSkillMentions(text: string, names: ReadonlySet<string>
   );
 }
 
-/** Each goes with the blanks that set it apart. The rest may be code, and stays as it is. */
+/** Removes the mentions, each with the blanks after it. The rest stays as it is, since it may be code. */
 export function stripInlineSkillMentions(text: string, mentions: readonly SkillMention[]): string {
   let rest = "";
   let at = 0;
@@ -26,15 +26,15 @@ export function stripInlineSkillMentions(text: string, mentions: readonly SkillM
   return (rest + text.slice(at)).replace(/^\s*\n/, "").trimEnd();
 }
 
-/** The end of "7, and" when another call follows. */
+/** The word that joins two calls, such as "and" in "/a 7, and /b 8". */
 const JOINT =
   /(?:^|\s)(?:and|then|and then|und|dann|und dann|et|puis|et puis|y|luego|y luego|e|poi|e poi|と|そして|[&+])$/i;
 
 const withoutJoint = (words: string): string => words.trim().replace(JOINT, "").replace(/[,;]$/, "");
 
 /**
- * The words of a skill's call. A message that begins with one is a row of calls, and each goes up to the next.
- * A skill that is named elsewhere, or has no words of its own, gets the whole text.
+ * What a message tells a skill. If the message begins with a skill, each skill gets the words up to the next
+ * mention. A skill that is named elsewhere, or has no words of its own, gets the whole text.
  */
 export function argumentsOf(name: string, text: string, mentions: readonly SkillMention[]): string {
   const isRow = text.slice(0, mentions[0].start).trim() === "";

@@ -18,8 +18,8 @@ const withPayload = (item: ToolItem, payload: unknown): ToolItem => ({
 });
 
 /**
- * A reply's segments that both sides have changed fit together when the host replaced nothing but
- * payloads of tool events: those stay, and the window's other changes apply. Otherwise there is no merge.
+ * Merges the window's change of a reply's segments with the host's. That works only where the host replaced
+ * nothing but payloads of tool events: those stay, and the window's other changes apply.
  */
 export function mergeToolPayloadChanges(
   present: PresenceValue,

@@ -34,14 +34,17 @@ const storeModes = (projectPath: string, chatId: string, modes: ChatModes): void
     `The modes of chat ${chatId} can't be stored:`,
   );
 
-/** What is undefined in the change was never chosen, from now on. */
+/** Changes some of the chat's modes. One that is given as undefined counts as never chosen. */
 export function changeModes(projectPath: string, chatId: string, change: ChatModes): void {
   const modes = { ...readModes(projectPath, chatId), ...change };
   copyModes(projectPath, chatId, modes);
   storeModes(projectPath, chatId, modes);
 }
 
-/** Another browser may have changed them, or the chat came with a copied project. */
+/**
+ * Reads the chat's modes from the host: another browser may have changed them, or the chat came with a copied
+ * project.
+ */
 export async function recallModes(projectPath: string, chatId: string): Promise<void> {
   const before = readModes(projectPath, chatId);
   const stored = await hostAPI()
@@ -50,6 +53,6 @@ export async function recallModes(projectPath: string, chatId: string): Promise<
   const isUnchanged = JSON.stringify(readModes(projectPath, chatId)) === JSON.stringify(before);
   if (!stored || !isUnchanged) return;
   if (Object.keys(stored).length > 0) copyModes(projectPath, chatId, stored);
-  // Earlier versions left them in the browser alone.
+  // Earlier versions kept the modes in the browser only, so the host gets them now.
   else if (Object.keys(before).length > 0) storeModes(projectPath, chatId, before);
 }

@@ -23,7 +23,7 @@ type Written = Pick<UnsentMessage, "id" | "includes" | "copyOf">;
 
 /** the message that stands in each chat's composer */
 const written = new Map<string, Written>();
-/** by chat, what its composer showed of another window's draft */
+/** for each chat, what its composer first showed of a draft from another window */
 const copied = new Map<string, string>();
 
 function messageIn(chatId: string): Written {
@@ -46,14 +46,14 @@ export function writeDraft(
   const isEmpty = isEmptyDraft(draft);
   if (isEmpty && !written.has(chatId)) return;
   const { id, includes: earlier = [], copyOf } = messageIn(chatId);
-  // The editor also reports what it was given.
+  // The editor also reports a draft that it was only given; unchanged, it's still a copy of the other window's.
   const isCopy = copyOf && copied.get(chatId) === contentOf(draft);
   written.set(chatId, { id, includes: [...earlier, ...includes], ...(isCopy && { copyOf }) });
   if (!isEmpty) keepChat(projectPath, chatId);
   void tell("write", projectPath, chatId, { ...messageIn(chatId), draft: isEmpty ? null : draftOf(draft) });
 }
 
-/** What is written in the chat's composer from now on is another message. Resolves when the host has this one. */
+/** Hands a message to the host as sent. Whatever is written in the composer afterwards is a new message. */
 export function sendMessage(
   projectPath: string,
   chatId: string,
@@ -69,12 +69,12 @@ export function sendMessage(
   return tell("send", projectPath, chatId, { id, includes, copyOf, draft: draftOf(draft) });
 }
 
-/** The message was done with in another way than by getting into the chat. */
+/** Has the host forget an unsent message that won't get into the chat any more. */
 export const dropMessage = (projectPath: string, chatId: string, id: string): Promise<void> =>
   tell("write", projectPath, chatId, { id, draft: null });
 
 let lastChange = 0;
-/** the chats whose user knows that the draft isn't kept anywhere */
+/** the chats whose user has been told that the draft couldn't be kept anywhere */
 const warned = new Set<string>();
 
 async function tell(
@@ -104,7 +104,7 @@ interface StoredCopy {
   copy: BrowserCopy;
 }
 
-/** A later one stays: the host doesn't know that yet. */
+/** Removes the browser's copy of a draft, unless a newer one stands there: the host doesn't have that yet. */
 function removeCopy(projectPath: string, { key, copy }: StoredCopy): void {
   const { modifiedAt = 0 } = getProjectStorageItem<Partial<BrowserCopy>>(projectPath, key) ?? {};
   if (modifiedAt === copy.modifiedAt) removeProjectStorageItem(projectPath, key);
@@ -140,7 +140,7 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
   const found = await hostAPI()
     .unsentMessages?.findDrafts(projectPath, chatId, unsaid)
     .catch(() => null);
-  // A page whose host has gone leaves them to the next one.
+  // Without an answer from the host the copies stay in the browser, where the next page finds them.
   if (!found) return { left: [], elsewhere: null };
   for (const stored of copies) removeCopy(projectPath, stored);
   messageIn(chatId);
@@ -149,16 +149,20 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
   return { left: left.map(sound), elsewhere: isFirst && elsewhere ? sound(elsewhere) : null };
 }
 
-/** The message that another page has left stands in the chat's composer now. */
+/** Makes the message that another page has left the one in the chat's composer. */
 export const goOnWith = (chatId: string, id: string): void => void written.set(chatId, { id });
 
-/** The composer shows what another window is writing. It's a message of its own from the first change on. */
+/**
+ * Notes that the composer shows what another window is writing. The first change makes it a message of its own.
+ */
 export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft): void {
   written.set(chatId, { ...messageIn(chatId), copyOf: { id, modifiedAt } });
   copied.set(chatId, contentOf(draft));
 }
 
-/** The editor words the same content in its own way. */
+/**
+ * What a draft says, for comparisons. The editor's state is left out, since it can differ for the same content.
+ */
 const contentOf = (draft: ComposerDraft): string =>
   JSON.stringify(draftOf({ ...draft, editorStateJSON: null }));
 
@@ -178,7 +182,7 @@ export const hasDraft = async (projectPath: string, chatId: string): Promise<boo
 
 const beingKept = new Set<string>();
 
-/** A new chat exists only in this window; the next one wouldn't find its draft. */
+/** Has the host create a chat that only this window knows: the next window wouldn't find the draft otherwise. */
 function keepChat(projectPath: string, chatId: string): void {
   if (beingKept.has(chatId) || !isEphemeralChat(projectPath, chatId)) return;
   beingKept.add(chatId);

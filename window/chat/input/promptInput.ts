@@ -45,7 +45,7 @@ export interface PromptInput {
 /** What a chat's next turn is run with, whoever begins it. */
 export type TurnModes = Pick<PromptInput, "workflowMode" | "studioMode" | "workspaceMode">;
 
-/** What of it makes up the message itself. */
+/** The part of a chat's input that makes up the message itself. */
 export type ComposerDraft = Pick<
   PromptInput,
   | "text"
@@ -77,7 +77,7 @@ const LISTS = [
 export const draftOf = (input: ComposerDraft): ComposerDraft => {
   const fields = Object.keys(EMPTY_DRAFT) as (keyof ComposerDraft)[];
   const draft = Object.fromEntries(fields.map((field) => [field, input[field]])) as unknown as ComposerDraft;
-  // The chat's folder has the files themselves.
+  // An attachment that lies in the chat's folder needs no copy of its bytes in the draft.
   const attachments = input.attachments.map(({ dataUrl, ...file }) =>
     file.mediaRef ? file : { ...file, dataUrl },
   );
@@ -100,7 +100,7 @@ export function soundDraft(stored: unknown): ComposerDraft {
   };
 }
 
-/** Several messages in the place of one. */
+/** Joins several messages into one. */
 export function joinDrafts(drafts: readonly ComposerDraft[]): ComposerDraft {
   const [first = EMPTY_DRAFT, ...others] = drafts.filter((draft) => !isEmptyDraft(draft));
   if (others.length === 0) return first;

@@ -104,7 +104,7 @@ const WORKFLOW_MODES: readonly WorkflowMode[] = ["agentic", "manual"];
 /** What the user is writing in each chat. Text and mentions come back after a restart. */
 export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptInputStore>()(
   subscribeWithSelector((set, get) => {
-    /** The window may show another project than the chat's. */
+    /** The chat's own project; the window may show another one by now. */
     const projectOf = (sessionId: string): string | null =>
       chatStore.getState().getOwnedSessionProject(sessionId) ?? get().currentPath;
 
@@ -146,7 +146,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         known?.[field as keyof PromptInput] === patch[field as keyof PromptInput];
       if (known && Object.keys(patch).every(isSame)) return;
       const input = { ...(known ?? createPromptInput()), ...patch };
-      // who empties the message drops the suggestion it came from
+      // emptying the message also drops the suggestion that it came from
       if ("text" in patch && !patch.text?.trim() && !("pendingShortcut" in patch))
         input.pendingShortcut = null;
       _inputsBySession.set(sessionId, input);
@@ -255,7 +255,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       },
 
       persistEditorState: (sessionId, editorStateJSON, text) => {
-        // Files stay when the text around them goes.
+        // An emptied editor takes the text and its mentions with it, but not the attached files and pictures.
         const { images: _images, attachments: _attachments, ...written } = EMPTY_DRAFT;
         if (editorStateJSON === null) return change(sessionId, written);
         setInput(sessionId, { editorStateJSON });

@@ -115,7 +115,7 @@ export const withTypedMentions = (text: string): string =>
     .map((part) => (part.type === "text" ? part.value : `@${labelOf(part)}`))
     .join("");
 
-/** Reads such a field: what it still has of the mentions of the text that it began with. */
+/** Turns the labels in such a field back into mentions, as far as the text before the change had them. */
 export function withMentionTokens(typed: string, before: string): string {
   const tokens = new Map<string, string[]>();
   for (const { index, length, token } of tokenizeMentions(before)) {
@@ -126,7 +126,7 @@ export function withMentionTokens(typed: string, before: string): string {
   const labels = [...tokens.keys()].sort((a, b) => b.length - a.length).map(escapeRegExp);
   return typed.replace(new RegExp(`(?<!\\w)(?:${labels.join("|")})(?!\\w)`, "g"), (label) => {
     const [token, ...others] = tokens.get(label) ?? [label];
-    // Two captures of one command have the same label.
+    // Mentions can share a label, as two captures of one command do. Each label then takes the next of them.
     if (others.length > 0) tokens.set(label, others);
     return token;
   });

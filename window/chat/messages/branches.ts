@@ -1,7 +1,7 @@
 import type { ChatMessage } from "../../../contract";
 import { findMessage } from "./messageList";
 
-/** Which way leads through a chat's tree of messages. */
+/** Finds the path that the user sees through a chat's tree of messages. */
 
 const timeOf = ({ timestamp }: ChatMessage): number => {
   const time = new Date(timestamp).getTime();

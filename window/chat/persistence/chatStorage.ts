@@ -63,7 +63,7 @@ export class ChatStorage {
     return switched;
   }
 
-  /** The chat keeps its history and can be opened again; one that exists only here is gone. */
+  /** Closes a chat, which keeps its history and can be opened again. One that only this window knows is gone. */
   closeChat = (chatId: string, forgetsUnsent = false): Promise<boolean> =>
     this.leave(chatId, () =>
       this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId, forgetsUnsent)),
@@ -84,7 +84,7 @@ export class ChatStorage {
     askHost: () => Promise<boolean>,
     keepCurrent = false,
   ): Promise<boolean> {
-    // Its first letter may just have had the host create it.
+    // The host may just be creating the chat, since it does so at the first letter of a draft.
     const isWithHost = !this.isEphemeral(chatId) || requestedChatIds.has(chatId);
     forgetEphemeralChat(this.projectPath, chatId);
     const left = !isWithHost || (await askHost());
@@ -119,7 +119,7 @@ export class ChatStorage {
   getChatPage = (request: ChatPageRequest): Promise<ChatPage> =>
     attempt("Error getting a page of chats", () => this.fetchChatPage(request), NO_CHATS);
 
-  // for callers to whom a host that can't answer is something else than a host without chats
+  // These reject when the host can't answer, for callers who mustn't take that for a project without chats.
 
   fetchChatsByIds = async (chatIds: string[]): Promise<ChatMetadata[]> =>
     (await hostAPI().chatGetChatsByIds?.(this.projectPath, chatIds)) ?? [];

@@ -57,8 +57,8 @@ export function createHistoryCommits(chains: WriteChains) {
   }
 
   /**
-   * Another writer's change in between, or a broken connection, is no reason to give up: a change that did
-   * arrive is found on the host and isn't made twice.
+   * Stores a change, and tries again after another writer's change or a broken connection. A change that had
+   * arrived all the same is found on the host and isn't made twice.
    */
   async function commit(
     projectPath: string,
@@ -95,12 +95,12 @@ export function createHistoryCommits(chains: WriteChains) {
   return { apply, entriesOf };
 }
 
-/** The change is stored; a listener's failure can't undo that. */
+/** Tells a listener that a change is stored. If the listener fails, the change stays stored. */
 function notify(callback: OnCommitted, snapshot: ConversationSnapshot): void {
   try {
     callback(snapshot);
   } catch {
-    // the listener's own affair
+    // nothing to undo here
   }
 }
 

@@ -7,7 +7,7 @@ import { forgetEphemeralChat, getEphemeralTitle, isEphemeralChat, requestedChatI
 import { saveModelPresetsToConfigForPath } from "./modelConfigs";
 import { toStoragePath } from "./projectPath";
 
-/** The title of a new chat that was given none; it is no title of the user's own either. */
+/** The title of a new chat that was given none. It doesn't count as the user's own choice. */
 export const UNTITLED_CHAT = "New Chat";
 
 const saveTabLayout = () => getCurrentTabStoreActions()?.saveTabState();
@@ -20,7 +20,7 @@ export async function ensureChatExists(
 ): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || fallbackTitle;
-  // The page may go before the answer comes, and the next one has to find the chat's tab.
+  // The tab is saved at once: the page may be closed before the host answers, and the next one has to find it.
   requestedChatIds.add(chatId);
   void attemptStep(saveTabLayout);
   const mode = needs.getChatState(chatId)?.permissionMode;
@@ -29,7 +29,9 @@ export async function ensureChatExists(
   await promote(projectPath, chatId, title);
 }
 
-/** The host created the chat itself, with a new chat's title and mode; those that the user saw are made good. */
+/**
+ * Follows up on a chat that the host created by itself, and gives it the title and mode that the user saw here.
+ */
 export async function adoptMaterializedChat(projectPath: string, chatId: string): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || DEFAULT_CHAT_TITLE;

@@ -67,7 +67,9 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
   }
 };
 
-/** What stands in for a model that isn't listed knows only its id. */
+/**
+ * A model that is no longer listed is known only by its id, so it gets the name that was stored with the chat.
+ */
 const withNames = (preset: ModelPreset | null, { mainModelName, mainModelFile }: ChatModelConfig) =>
   preset && mainModelName && preset.displayName === preset.model_id
     ? { ...preset, displayName: mainModelName, model: mainModelFile ?? preset.model }

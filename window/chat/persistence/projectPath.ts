@@ -1,4 +1,4 @@
-/** The root of a disk is nothing without its slash. */
+/** The path without a slash at its end, unless it's the root of a disk, which needs it. */
 const withoutLastSlash = (path: string) => path.replace(/(?<=[^/:])\/+$/, "");
 
 /**

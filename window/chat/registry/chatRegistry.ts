@@ -95,7 +95,8 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         if (!known.has(chatId)) return;
         const chatsById = new Map(known);
         chatsById.delete(chatId);
-        // Pages are asked by offset, and every later chat has moved up. To get one twice does no harm.
+        // The host gives pages by offset, and all later chats have moved up by one. Getting one twice does no
+        // harm.
         const loadedOffset = Math.max(0, pagination.loadedOffset - 1);
         set({ chatsById, pagination: { ...pagination, loadedOffset } });
       },

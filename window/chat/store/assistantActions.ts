@@ -17,7 +17,10 @@ import { payloadToolCallId } from "../messages/toolNames";
 import { changeReply, type ReplyEdit } from "./changeReply";
 import type { StoreParts } from "./parts";
 
-/** A reply while it is made. Each update resolves before the host has it; the turn's end waits for that. */
+/**
+ * Changes a reply while it's being made. Each update resolves before the host has it; the turn's end waits for
+ * that.
+ */
 export interface AssistantActions {
   updateMessageMainResponse(
     chatId: string,
@@ -59,7 +62,10 @@ const callIdOf = (segment: ResponseContentItem): string | undefined =>
     ? segment.content.toolCallId || payloadToolCallId(segment.content.payload)
     : undefined;
 
-/** Edits stay although the stream no longer lists them, and so does what the window noted itself. */
+/**
+ * Whether a segment stays when the stream no longer lists it. File edits do, and so does what the window added
+ * itself.
+ */
 function outlivesStream(segment: ResponseContentItem, streamedIds: ReadonlySet<string>): boolean {
   if (segment.type !== "tool_event") return false;
   if (segment.content.synthetic) return true;

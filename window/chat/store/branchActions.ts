@@ -61,7 +61,10 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
 
   const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
 
-  /** The choice stays in memory also when the host doesn't take it; its next snapshot settles that. */
+  /**
+   * Shows another branch below a message. If the host doesn't take the choice, it holds until the host's next
+   * snapshot.
+   */
   async function selectBranch(
     sessionId: string,
     parentId: string,

@@ -50,7 +50,7 @@ export async function endAbandonedReplies(
     if (!isAbandoned(message)) return message;
     const data = message.messageData;
     if (!isOpen(data)) return { ...message, messageData: stopOpenCalls(data, CALL_BROKEN_OFF) };
-    // A message that was steered into the turn has split its calls between several replies.
+    // A turn has several replies when the user wrote into it. Calls that an earlier one holds aren't added again.
     const earlier = messages.slice(first, index).filter(isAssistantMessage);
     const told = new Set(
       earlier.flatMap((reply) => callsOf(reply.messageData)).map(({ toolCallId }) => toolCallId),
@@ -83,7 +83,7 @@ function endReply(
       return isNextTurn ? withResult(call, stoppedResult(CALL_UNANSWERED, undefined)) : call;
     }
     const { liveOutput = "" } = call.payload;
-    // The host's record has the beginning of a long output, the reply its end.
+    // Of a long output the host's record has only the beginning, and the reply only the end.
     const output = printed.includes(liveOutput) ? printed : liveOutput;
     return withResult(call, result ?? stoppedResult(CALL_BROKEN_OFF, output));
   });

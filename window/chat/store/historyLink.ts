@@ -25,8 +25,8 @@ export interface HistoryLink {
   acknowledger(projectPath: string, chatId: string): OnCommitted;
   forget(projectPath: string | null, chatId: string): void;
   /**
-   * Nothing when the chat is written in whole lists. Rejects a change of a chat that hasn't been loaded.
-   * With ids, only those messages may change.
+   * Call it before changing messages. It answers nothing when the host takes whole lists, and throws for a chat
+   * that hasn't been loaded. With ids, only those messages may change.
    */
   mutationBuilder(sessionId: string, messageIds?: readonly string[]): SessionMutationBuilder | undefined;
   /** together with other streamed updates, unless immediate */
@@ -55,7 +55,7 @@ export function createHistoryLink(chats: ChatAccess): HistoryLink {
     const acknowledge =
       acknowledgers.get(key) ??
       ((snapshot: ConversationSnapshot) => {
-        // a write can outlive its chat in this window
+        // the window may have dropped the chat before the host confirmed the write
         if (!chats.stateOf(chatId) && !chats.messagesOf(chatId)) return;
         if ((histories.get(key)?.revision ?? -1) > snapshot.revision) return;
         histories.set(key, acknowledgeSnapshot(snapshot));

@@ -5,7 +5,9 @@ import { getUserMessageText } from "../messages/userMessageText";
 import type { ChatAccess } from "./access";
 import type { ChatSessionState } from "./chatState";
 
-/** Records come live and must not be changed; copies say so. */
+/**
+ * What these answer belongs to the store and must not be changed, except where a member says that it's a copy.
+ */
 export interface ReadActions {
   getActiveSessionId(): string | null;
   getChatStateBySession(sessionId: string): ChatSessionState | null;

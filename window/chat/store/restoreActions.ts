@@ -40,14 +40,14 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
 
     const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);
     void attemptStep(() => needs.loadFileDiffsOfChat(sessionId));
-    // The stored messages would replace the live ones.
+    // A running subagent's reply is newer here than in the stored messages, which would replace it.
     if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
     if (stored) acceptConversationSnapshot(sessionId, stored);
     else setMessages(sessionId, upgraded);
     restoreTranscriptCap(sessionId, upgraded);
   }
 
-  /** What is on its way to the host is newer than the answer that just came. */
+  /** Whether this window has changes that the host's answer can't contain yet. */
   const isAhead = (sessionId: string): boolean =>
     Boolean(chats.messagesOf(sessionId)?.length) && chatPersistence.hasPendingWrites(sessionId);
 
@@ -88,9 +88,9 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
   async function restoreState(sessionId: string, projectPath: string): Promise<void> {
     if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
     const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
-    // What was chosen in a chat that the host doesn't know yet is nowhere else.
+    // Until the host knows a chat, what was chosen in it is kept in this window alone.
     const isOnlyHere = isEphemeralChat(projectPath, sessionId);
-    // Not whether its project is shown: a turn may wait for the chat's model.
+    // This doesn't ask whether the window still shows the project: a turn may be waiting for the chat's model.
     const isWanted = () =>
       chats.get().getSessionProject(sessionId) === projectPath && chats.stateOf(sessionId) !== undefined;
 
@@ -161,7 +161,8 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
         ),
       () => restorePresets(),
       async () => {
-        // Most histories bring their path, and none can be checked before its messages are there.
+        // Most histories bring their path with them. Any other path can be checked only once the messages are
+        // there.
         await loading.get(sessionId)?.catch(() => {});
         if (chats.stateOf(sessionId)?.historyRevision !== undefined) return true;
         return step(

@@ -22,7 +22,7 @@ export async function restoreBranchSelections(
       .slice(1)
       .flatMap(({ id }, index) => (path[index].children_id.includes(id) ? [[path[index].id, id]] : []));
     const branchSelections = { ...Object.fromEntries(derived), ...state.branchSelections };
-    // Whatever is worked out from the chat's branches is worked out anew for another object.
+    // A new object has all that depends on the branches worked out again, so it's set only when it holds more.
     if (Object.keys(branchSelections).length > Object.keys(state.branchSelections ?? {}).length)
       chats.patchState(sessionId, { branchSelections });
     rechecks.arm(sessionId);

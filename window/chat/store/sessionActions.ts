@@ -50,14 +50,14 @@ export function createSessionActions({
   const getSessionProject = (sessionId: string | null | undefined): string | null =>
     (sessionId && ownProject(sessionId)) || chats.get().currentPath;
 
-  /** makes what is missing */
+  /** gives the chat an empty list and a default state where it has none */
   function ensureSlots(sessionId: string): void {
     const { _messagesBySession, _stateBySession } = chats.get();
     if (!_messagesBySession.has(sessionId)) _messagesBySession.set(sessionId, []);
     if (!_stateBySession.has(sessionId)) _stateBySession.set(sessionId, createChatState());
   }
 
-  /** An active chat stays active, with nothing in it. */
+  /** Drops a chat's messages and state. If it's the active chat, it stays active, but empty. */
   function forgetSlots(sessionId: string): void {
     restores.delete(sessionId);
     rechecks.cancel(sessionId);
@@ -150,7 +150,7 @@ export function createSessionActions({
         if (projectPath) projects.record(sessionId, projectPath);
         ensureSlots(sessionId);
         if (!restoreIds.has(sessionId)) continue;
-        // what streams in is newer here than with the host
+        // a reply that is streaming in is newer here than on the host
         const isStreaming = isGenerating(sessionId) && Boolean(chats.messagesOf(sessionId)?.length);
         if (!isStreaming) restoreMessages(sessionId);
         void chats.get()._restoreChatState(sessionId);

@@ -24,7 +24,7 @@ interface TabProviderProps {
 export function TabProvider({ currentPath, children }: TabProviderProps) {
   const mode = useWorkspaceMode();
   const store = useMemo(() => acquireTabStore(currentPath, mode), [currentPath, mode]);
-  // Before any effect: the store that was shown must not switch chats from now on.
+  // Set while drawing, before any effect runs: the store shown until now must not switch chats any more.
   setMountedKey(tabStoreKeyForPath(currentPath, mode));
 
   useHeldProject(currentPath);
@@ -89,7 +89,7 @@ const layoutOfWindow = () => {
 function publishStore(store: TabStore): () => void {
   const { getState } = store;
   const actions = getState();
-  // Whoever writes in a chat speaks of the page beside it.
+  // While the user writes in a chat, the agent's browser tools are meant for the page beside it.
   webviewRegistry.setActiveTabIdProvider(() => {
     const { activeTabId, activeTabIdByPane } = getState();
     const shown = [activeTabId, ...Object.values(activeTabIdByPane)];

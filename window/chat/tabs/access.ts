@@ -10,8 +10,8 @@ import type { Tab, TabStoreFields, TabStoreState } from "./types";
 export interface TabAccess {
   get(): TabStoreState;
   /**
-   * Wakes nobody when nothing differs; equal tabs stay the objects they were. The active tab is always the one that
-   * the active pane shows: who names another one takes the user to its pane, whatever else changes.
+   * Changes fields of the store; listeners hear only of real differences. The active tab is always the one that
+   * the active pane shows, so naming another one also makes its pane the active one.
    */
   write(fields: Partial<Omit<TabStoreFields, "unsavedFiles">>): void;
   findTab(tabId: string | null | undefined): Tab | undefined;
@@ -37,7 +37,7 @@ export function createWrite(
     if (changed.length > 0) set(Object.fromEntries(changed));
   }
 
-  /** A page that is shown beside its chat goes wherever that goes. */
+  /** A page that is shown beside its chat moves to another pane together with it. */
   function withPagesBesideChats(fields: Partial<TabStoreFields>): Partial<TabStoreFields> {
     const { tabs, dockedBrowserTabs } = { ...get(), ...fields };
     const moved = Object.entries(dockedBrowserTabs).flatMap(([chatId, pageId]): [string, string][] => {

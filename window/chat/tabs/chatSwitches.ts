@@ -9,7 +9,9 @@ import { chatOfTab, shownTabOf } from "./shownTab";
 /** the chat that becomes active once the event that switched to it is over */
 let nextChatId: string | null = null;
 
-/** Of several switches in one event only the last one counts. */
+/**
+ * Makes a chat active once the present event is over. Of several switches in one event only the last one counts.
+ */
 export function publishChatSwitch(tabs: TabAccess, chatId: string): void {
   if (!tabs.isMounted()) {
     logger.debug(LogCategory.CHAT, "TabStore: no chat switch for a project in the background: {}", chatId);
@@ -42,8 +44,8 @@ const isOnScreen = (tabs: TabAccess, chatId: string | null): boolean =>
   );
 
 /**
- * The chat that the user is in: that of the active tab, or whose review it is. While they work in another kind of
- * tab, it's the last one as long as a pane shows it. Without one the composer is idle.
+ * Makes the active tab's chat the active one; a tab with a review has a chat too. In any other tab the last chat
+ * stays active while a pane shows it, and otherwise none is.
  */
 export function followActiveTab(tabs: TabAccess, tabId: string | null): void {
   const chatId = chatOfTab(tabs.findTab(tabId));

@@ -12,7 +12,9 @@ import { keepChoices } from "./unsentChoices";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
 
-/** A chat that was kept for its draft counts too: it goes with its tab, like one that only this window knows. */
+/**
+ * Whether nothing was ever sent in a chat. Such a chat goes with its tab, even if the host has it for its draft.
+ */
 export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
   if (type !== "chat") return false;
   const { _messagesBySession, getChatStateBySession } = chatStore.getState();
@@ -22,7 +24,7 @@ export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
 
 const leaving = new Map<string, Promise<unknown>>();
 
-/** What a closed tab leaves behind is removed later; one that came back sooner would lose its chat to that. */
+/** Waits for the clean-up after a closed tab. If the tab were reopened sooner, that would remove its chat. */
 export const hasLeft = async (tabId: string): Promise<void> => void (await leaving.get(tabId));
 
 export function createCloseActions(tabs: TabAccess): CloseActions {
@@ -30,7 +32,9 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     rememberChatGroup(projectPath, tab.id, group);
   }
 
-  /** The last tab of a group takes the group with it. */
+  /**
+   * Remembers a closed tab, so that it can be reopened, and its group too when the tab was the last one in it.
+   */
   function pushClosed(tab: Tab, group: TabGroup | undefined, wasEphemeral: boolean): void {
     const isLastOfGroup = group && tabs.get().getTabsInGroup(group.id).length === 1;
     const entry: ClosedTabEntry = isLastOfGroup
@@ -50,9 +54,9 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     });
   }
 
-  /** What a closed tab leaves behind, once the views no longer show it. */
+  /** Removes what a closed tab leaves behind, once the views no longer show it. */
   async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, forgetsUnsent: boolean) {
-    // What the user did with a file's unsaved text was settled before.
+    // A file's unsaved text was already saved or dropped, as the user chose.
     if (tab.type === "file") return;
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {

@@ -13,7 +13,7 @@ export type FileTabActions = Pick<TabActions, "handleFileOpened">;
 const isAskedByUser = ({ focus, fromInlineFileLink }: OpenFileOptions) => focus || fromInlineFileLink;
 
 export function createFileTabActions(tabs: TabAccess): FileTabActions {
-  /** two paths that differ in signs only would share an id */
+  /** Paths that differ only in signs such as "-" and "_" give the same id, so the later ones get a number. */
   function freeTabId(path: string): string {
     const id = `file-${withSlashes(path).replace(/[^A-Za-z0-9]/g, "-")}`;
     let free = id;
@@ -21,7 +21,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     return free;
   }
 
-  /** Links in the text of a file belong to that file. */
+  /** The tab that a file is opened from. For a link in an open file's text it's that file's tab, not a chat. */
   function findSource(sourceChatId: string | null | undefined, isInlineLink = false): string | undefined {
     const active = tabs.findTab(tabs.get().activeTabId);
     return isInlineLink && active?.type === "file" ? active.id : (sourceChatId ?? undefined);
@@ -107,7 +107,8 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       logger.info(LogCategory.CHAT, `TabStore: Handling file open request for ${path}`);
       try {
         const source = findSource(sourceChatId, options.fromInlineFileLink);
-        // Or the rest of the user's sentence would go into the file.
+        // A file that an agent opens waits until the user stops typing, or the rest of their sentence would go
+        // into it.
         if (source && !isAskedByUser(options)) await whenRested();
         const open = tabs
           .get()

@@ -16,11 +16,12 @@ export const followRemovedChats = (): void =>
       isSameProjectPath(currentPath, projectPath),
     );
     const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
-    // Somebody closed it unsent, and perhaps it's being written here.
+    // Another window closed the chat unsent. Where it's open here, it stays as a chat that only this window
+    // knows.
     if (why === "unsent") {
       if (stores.length === 0) return;
       setEphemeralChat(projectPath, chatId, title);
-      // A draft needs its chat.
+      // Storing the draft again has the host create the chat again, as long as something is written in it.
       return promptInputStore.getState().storeInput(chatId, projectPath);
     }
     for (const { removeTab } of stores) removeTab(chatId);

@@ -8,10 +8,12 @@ import type { TabActions } from "./types";
 export type LayoutActions = Pick<TabActions, "saveTabState" | "loadTabs" | "_restoreTabs">;
 
 const SAVE_DELAY_MS = 100;
-/** A page that goes doesn't wait for the delay. */
+/** The events that save the layout at once, since the page is about to go. */
 const LEAVING = ["beforeunload", "pagehide"];
 
-/** A routine's page starts empty and saves nothing: the project's tabs are those of the user's window. */
+/**
+ * A page that runs a routine neither restores nor saves tabs: the project's tabs are those of the user's window.
+ */
 const keepsNoLayout = (): boolean => globalThis.window?.routinesAPI?.isExecutorWindow === true;
 
 export function createLayoutActions(tabs: TabAccess): LayoutActions {
@@ -19,7 +21,7 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let restore: { projectPath: string | null; done: Promise<void> } | undefined;
 
-  /** Until the layout has been read nothing is saved: the saved one would be lost. */
+  /** Reads the saved layout. Until that has worked nothing is saved, or the saved layout would be lost. */
   async function restoreTabs(): Promise<void> {
     const { currentPath, loadTabs } = tabs.get();
     if (!(await loadTabs()) || tabs.get().currentPath !== currentPath)

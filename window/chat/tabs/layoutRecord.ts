@@ -18,7 +18,7 @@ const isNeverSaved = ({ id, type }: Tab, projectPath: string | null): boolean =>
 
 export function buildSavedTabState(state: TabStoreState, layout: PaneLayout): SavedTabState {
   const saved = state.tabs.filter((tab) => !isNeverSaved(tab, state.currentPath));
-  // A pane whose tabs all go with the window would come back with nothing in it.
+  // A pane is left out when none of its tabs are saved, since it would come back empty.
   const isIn = (paneId: string) => (tab: Tab) => paneOf(tab) === paneId;
   const { rootPane, activePaneId } = listPaneLeafIds(layout.rootPane)
     .filter((id) => state.tabs.some(isIn(id)) && !saved.some(isIn(id)))

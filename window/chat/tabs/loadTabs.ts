@@ -53,7 +53,7 @@ async function restoreLayout(
   knownIds: ReadonlySet<string>,
 ): Promise<void> {
   const layout = readSavedTabState(saved);
-  // First: what is drawn reads the chats' drafts, and this window may know them in the folder's old place.
+  // This comes first: views look for drafts in the chat's project, and the window may still know its old folder.
   for (const chatId of chatTabIds(layout.tabs)) recordChatProject(chatId, projectPath);
   const savedTabs = mergeInFlightChatTabs(layout.tabs, tabs.get(), knownIds);
   tabs.write({ ...layout, tabs: savedTabs, activeTabId: tabInFront(savedTabs, saved) });
@@ -68,14 +68,14 @@ async function restoreLayout(
   const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
   const isOpen = (id: string | null) => list.some((tab) => tab.id === id);
   const before = tabs.get();
-  // Where the user has gone meanwhile, they stay.
+  // A tab that the user chose while the layout was loading stays chosen.
   const chosen = Object.entries(before.activeTabIdByPane).filter(([paneId, id]) => id !== shownFirst[paneId]);
   const activeTabIdByPane = { ...layout.activeTabIdByPane, ...Object.fromEntries(chosen) };
   const { activePaneId } = tabs.panes.layout();
   tabs.write({
     tabs: list,
     activeTabId: tabInFront(list, { ...saved, activePaneId, activeTabIdByPane }),
-    // Beside a chat that is gone nobody would find a page.
+    // A page whose chat is gone gets a tab of its own, or nobody would find it.
     dockedBrowserTabs: Object.fromEntries(
       Object.entries(tabs.get().dockedBrowserTabs).filter(([chatId]) => isOpen(chatId)),
     ),
@@ -94,7 +94,10 @@ async function restoreLayout(
   syncOpenChats(tabs, projectPath, restoreIds);
 }
 
-/** What the active pane showed. The saved active tab is another one where a chat too new to be saved was in front. */
+/**
+ * The tab that the active pane showed. It can differ from the saved active tab, which is any other one when the
+ * chat in front was too new to be saved.
+ */
 function tabInFront(
   list: Tab[],
   { activePaneId, activeTabIdByPane = {}, activeTabId }: Partial<SavedTabState>,

@@ -17,7 +17,7 @@ export function triggerGroupNameGeneration(
     if (group && (!group.name || group.name === GROUP_NAME_PLACEHOLDER))
       getState().renameGroup(groupId, name);
   };
-  // The studio shows no tabs.
+  // The studio shows no tabs, so the model isn't asked for a name there.
   const isShown = useGlobalStore.getState().workspaceMode !== "studio";
   if (titles.length === 0 || !isShown) return rename(FALLBACK_NAME);
   askForName(groupId, titles, getState().currentPath ?? "").then(

@@ -18,7 +18,10 @@ import type { AddChatOptions, Tab, TabActions } from "./types";
 export type NewChatActions = Pick<TabActions, "handleAddChat">;
 
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
-  /** A chat that comes from another tab takes the focus only where the user is at that work. */
+  /**
+   * Whether a new chat comes to the front. One that another tab started does only while the user is at that tab
+   * or group.
+   */
   function takesFocus(options: AddChatOptions, paneId: string): boolean {
     if (options.background) return false;
     if (!options.sourceChatId) return true;
@@ -52,7 +55,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     if (!isFocused && tab.groupId) tabs.get()._maybeAutoCollapseGroup(tab.groupId);
   }
 
-  /** Each setting stands alone: the tab stays when one can't be made. */
+  /** Gives a new chat its model and permission mode. If one can't be set, the tab and the other setting stay. */
   async function applySettings(chatId: string, projectPath: string, options: AddChatOptions): Promise<void> {
     const { mainModelPreset, permissionMode } = options;
     if (mainModelPreset)
@@ -87,7 +90,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     }
     if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);
 
-    // The user may have closed it meanwhile.
+    // The user may have closed the pane meanwhile.
     const paneId = tabs.panes.hasLeaf(wantedPane) ? wantedPane : tabs.panes.activeLeafId();
     const groupId = chooseGroupOfNewChat(tabs, options);
     if (groupId)
@@ -111,7 +114,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
       ...(parentSessionId && { parentSessionId }),
     };
     const isFocused = takesFocus(options, paneId);
-    // The chat's work doesn't wait until the user has written their sentence.
+    // While the user is typing, the chat starts behind the active tab and comes to the front afterwards.
     const comesLater = isFocused && options.sourceChatId != null && isTyping();
     insert(tab, isFocused && !comesLater);
     if (comesLater)

@@ -62,7 +62,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
         tabs.write({
           tabs: list,
           tabGroups: withoutEmptyGroups(tabGroups, list),
-          // A page whose chat was deleted gets a face of its own.
+          // A page that stood beside a deleted chat becomes a tab of its own.
           dockedBrowserTabs: Object.fromEntries(
             Object.entries(dockedBrowserTabs).filter((docking) => !docking.includes(tabId)),
           ),

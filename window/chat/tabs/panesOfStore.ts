@@ -52,7 +52,7 @@ export function createStorePanes(): StorePanes {
     hasLeaf: (paneId) => listPaneLeafIds(panes.layout().rootPane).includes(paneId),
     show: () => {
       const wasShown = isShown();
-      // First: whoever follows the window's panes must not fit the tabs of the project before to these.
+      // This comes first: otherwise those who follow the panes would fit the previous project's tabs to them.
       shown = panes;
       if (!wasShown) usePaneLayoutStore.setState(remembered);
       return () => {

@@ -91,7 +91,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     return revived;
   }
 
-  /** One that is open already comes over from its pane. */
+  /** Opens the tab in the pane. One that is open already only moves there when its group is reopened. */
   function open(tab: Tab, groupId: string | undefined, paneId: string): void {
     const held = tabs.findTab(tab.id);
     if (!held) return tabs.get().addTab({ ...withGroup(tab, groupId), isActive: true, paneId });
@@ -132,7 +132,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     return false;
   }
 
-  // Each takes the entry that the one before has left.
+  // Reopenings run one after another, so that each takes the next closed tab.
   let last: Promise<unknown> = Promise.resolve();
   return {
     reopenLastClosedTab: () => {

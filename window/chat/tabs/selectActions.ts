@@ -5,7 +5,7 @@ import type { TabActions } from "./types";
 
 export type SelectActions = Pick<TabActions, "handleSelectTab">;
 
-/** Takes the tab out of the focus of the pane that it leaves. */
+/** Notes that a pane no longer shows this tab, because the tab is leaving it. */
 export function releasePaneEntry(tabs: TabAccess, paneId: string, tabId: string): void {
   const { activeTabIdByPane } = tabs.get();
   if (activeTabIdByPane[paneId] !== tabId) return;

@@ -32,7 +32,7 @@ export async function sendFirstPrompt(
   }: AddChatOptions,
 ): Promise<void> {
   const id = sentAs ?? crypto.randomUUID();
-  /** It comes back into the new chat's composer, where it can be sent again. */
+  /** Puts the prompt into the new chat's composer, where it can be sent again, and tells the user why. */
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, [{ id, text: prompt }], projectPath);
     onPromptKept?.();
@@ -44,13 +44,14 @@ export async function sendFirstPrompt(
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
-    // A page that goes now leaves the chat with its tab, and the next one finds the text there.
+    // The host gets the prompt and the chat first. If this page is closed now, the next one finds both.
     const draft = { ...EMPTY_DRAFT, text: prompt };
     await attemptStep(() =>
       Promise.all([sendMessage(projectPath, chatId, draft, id), ensureChatExists(projectPath, chatId)]),
     );
     onPromptKept?.();
-    // The host keeps what a model wrote. Only the user's own words can call commands and skills.
+    // A prompt with `sentAs` was written by a model and is sent as it is: only the user's words call commands and
+    // skills.
     const message: Awaited<ReturnType<typeof needs.readPrompt>> = sentAs
       ? { userText: prompt }
       : await needs.readPrompt(chatId, prompt, { project: projectPath });
@@ -80,7 +81,7 @@ export async function sendFirstPrompt(
     });
   } catch (error) {
     logger.error(LogCategory.CHAT, "TabStore: Failed to send prompt to new chat: {}", String(error));
-    // What got into the chat tells there what went wrong.
+    // If the message got into the chat, its reply there says what went wrong.
     const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
     if (!wasSentInto(messages, id)) giveBack(getHostErrorMessage(error));
   }

@@ -1,7 +1,7 @@
 import { getTabsInPane } from "./tabKinds";
 import type { Tab, TabStoreState } from "./types";
 
-/** The tab that a pane shows: the chosen one, else the first. For a page beside a chat it's the chat. */
+/** The tab that a pane shows: the chosen one, else the first. Instead of a page beside a chat it's that chat. */
 export function shownTabOf(
   {
     tabs,

@@ -30,7 +30,7 @@ export const reviewTabTitle = (title: string): string => i18n.t("chat:tabStore.r
 export function getDisplayTabTitle(title: string, type: TabType): string {
   if (type in SINGLETON_TITLES) return singletonTitle(type as SingletonTabType);
   if (type === "review") {
-    // In every language it is stored as a word, a colon and the chat's title.
+    // A review's title is stored as a word, a colon and the chat's title, in every language.
     const chatTitle = title.replace(/^[^:]*:\s*/, "");
     return reviewTabTitle(getDisplayTabTitle(chatTitle, "chat"));
   }

@@ -424,7 +424,7 @@ describe("what a chat opens", () => {
   });
 
   it("takes nobody out of a sentence", async () => {
-    // Later tests would begin before these keys were pressed.
+    // The keys below are pressed at time 0. Otherwise later tests would begin while the user still seems to type.
     vi.setSystemTime(0);
     const type = () => document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
     type();
@@ -438,7 +438,7 @@ describe("what a chat opens", () => {
     const made = vi.fn();
     void tabs().handleAddChat({ sourceChatId: "file-a-ts", onTabCreated: made });
     await vi.advanceTimersByTimeAsync(300);
-    // Its work begins already.
+    // The new chat starts its work at once; only its tab waits.
     expect(made).toHaveBeenCalled();
     expect(tabs().activeTabId).toBe("file-a-ts");
     await settle();
@@ -510,7 +510,7 @@ it("stays where the user went while the host still looked up the chats of a save
   answer();
   await restoring;
   expect([ids(), tabs().activeTabId]).toEqual([["b", "c", "page"], "c"]);
-  // Its chat is gone.
+  // The chat beside which the page stood is gone.
   expect(tabs().dockedBrowserTabs).toEqual({});
 });
 

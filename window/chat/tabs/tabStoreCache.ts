@@ -80,7 +80,7 @@ export function keepHoldingProject(projectPath: string): void {
   if (hasStoreOf(projectPath)) holdProject(projectPath, true);
 }
 
-/** The store in which something that comes from a chat happens: that of the chat's project. */
+/** The tab store for what a chat opens: that of the chat's own project. */
 export function storeForSourceChat(
   sourceChatId: string | null | undefined,
   sourceProjectDir: string | null | undefined,

@@ -36,7 +36,7 @@ export interface AddChatOptions {
   background?: boolean;
   excludeFromRestore?: boolean;
   onTabCreated?(chatId: string): void;
-  /** The host has the prompt, or it's back in the new chat's composer. */
+  /** called when the prompt is safe: with the host, or back in the new chat's composer */
   onPromptKept?(): void;
 }
 
@@ -145,7 +145,10 @@ export interface TabActions {
   handleAddChat(options?: AddChatOptions): Promise<string | undefined>;
   promoteToTab(request: PromoteToTabRequest): void;
   handleSelectTab(tabId: string, options?: { moveToActivePane?: boolean }): void;
-  /** An unsent chat goes with its tab, unless the tab is closed without a trace. */
+  /**
+   * Closes a tab. The host forgets its chat if nothing was sent in it, unless `forgetsUnsent` is false, as it is
+   * by default with `skipStackCapture`.
+   */
   handleCloseTab(
     tabId: string,
     options?: { skipStackCapture?: boolean; forgetsUnsent?: boolean },

@@ -1,7 +1,10 @@
 import type { ChatSessionState } from "../store/chatState";
 import { chatStore } from "../store/chatStore";
 
-/** What was chosen in chats that were closed unsent: the host forgets them, and their tabs can be opened again. */
+/**
+ * The model, files and mode of chats that were closed unsent. The host forgets such chats, but their tabs can be
+ * reopened.
+ */
 const choices = new Map<string, Partial<ChatSessionState>>();
 
 export function keepChoices(chatId: string): void {

@@ -39,8 +39,8 @@ export const partsOfChange = ({ line, before, after }: ChangedLines): DiffPart[]
 ];
 
 /**
- * The parts with every line of the file, when it is as these decisions leave it. Nothing else may stand where
- * the edit has its own lines; what others changed far from them, without moving them, is taken as it is.
+ * The edit's parts with the lines that they leave out, taken from the file. Nothing when the file isn't as these
+ * decisions leave it. Changes that others made far from the edit's own lines are allowed, unless they move those.
  */
 export function completeParts(
   parts: readonly DiffPart[],

@@ -114,9 +114,9 @@ interface LinesProps {
   isAtTop: boolean;
 }
 
-/** So many lines are drawn and taken away together. */
+/** How many lines are drawn and taken away together. */
 const SECTION_ROWS = 100;
-/** Sections far from the view stand for themselves in groups. */
+/** How many lines a group of sections holds. Far from the view, one empty element stands for the whole group. */
 const GROUP_ROWS = 5000;
 const LINE_PX = 18;
 const NEAR_PX = 1500;
@@ -124,7 +124,7 @@ const BLOCKS_AT_TOP = 10;
 
 const Lines = memo(({ block, wraps, isAtTop, ...drawn }: LinesProps) => {
   const marks = useMemo(() => findMarks(block), [block]);
-  // The width mustn't change with the lines that happen to be drawn.
+  // The widest line sets the width, so that it doesn't change with the lines that happen to be drawn.
   const minWidth = useMemo(() => (wraps ? undefined : `${longestLine(block)}ch`), [wraps, block]);
   return (
     <div style={{ minWidth }}>
@@ -158,7 +158,7 @@ function Sections({ from, to, isAtTop, ...drawn }: SectionProps) {
   ));
 }
 
-/** Holds its place while it's far from the view: a file may have a hundred thousand lines. */
+/** Some lines of a block. Far from the view they are only an empty element of the same height. */
 const Section = memo((props: SectionProps) => {
   const { block, marks, column, colours, from, to, isAtTop } = props;
   const element = useRef<HTMLDivElement>(null);

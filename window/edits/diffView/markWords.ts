@@ -20,7 +20,9 @@ function compareWords(before: string, after: string): [Range[], Range[]] {
   return marks;
 }
 
-/** By halves: whole pieces are compared much faster than characters. */
+/**
+ * The greatest length that fits, found by halving: comparing whole pieces is much faster than single characters.
+ */
 function longestThat(longest: number, fits: (length: number) => boolean): number {
   let [known, most] = [0, longest];
   while (known < most) {

@@ -7,7 +7,7 @@ import { useHighlighterPool } from "./highlighting/DiffHighlighterProvider";
 
 const NO_COLOURS: LineColours = new Map();
 
-/** Longer texts stay plain. */
+/** Texts with more characters than this get no colours. */
 const LONGEST_TEXT = 500_000;
 
 /**
@@ -36,7 +36,7 @@ export function useLineColours(name: string, hunks: readonly DiffHunk[]): LineCo
       for (const { text, tokens } of sides)
         for (const [place, line] of splitLines(text).entries())
           if (tokens[place]) known.set(line, tokens[place]);
-      // Without colours nothing needs to be drawn anew.
+      // An empty answer would only have the diff drawn again.
       if (known.size) setColours(known);
     });
     return () => {

@@ -46,7 +46,9 @@ export function buildSideBySideRows(parts: readonly DiffPart[], decisions: Accep
 
 type Step = ReturnType<typeof diffSteps>[number];
 
-/** Stands for lines that only the file has, when it's no longer the one that was edited. */
+/**
+ * Shown for unchanged lines that the edit left out and that can't be read from the file, since it was changed.
+ */
 const LEFT_OUT = "⋯\n";
 
 function lineCount(step: Step, data: string | null): number {
@@ -54,7 +56,10 @@ function lineCount(step: Step, data: string | null): number {
   return data === null ? 0 : splitLines(data).length;
 }
 
-/** As long as nothing is accepted, unchanged lines keep the white space of the old text. */
+/**
+ * The old and the new text of a row. Until something is accepted, unchanged lines keep the old text's white
+ * space.
+ */
 function sidesOf(step: Step, decisions: AcceptedMap, isUntouched: boolean): [string | null, string | null] {
   if (step.kind === "unchanged") {
     const { omitted, value: ownValue } = step.part;

@@ -71,7 +71,10 @@ export function useBlockDecisions(inputs: DecisionInputs) {
   const save = (action: SaveAction) => {
     saved.current = Promise.resolve(fileSaveManager.applySaveAction(action)).catch(() => {});
   };
-  /** Shows the file as it is with all decisions. One that couldn't be written is open again by then. */
+  /**
+   * Shows the finished file once the decisions are written. If that failed, the file is open again by then, and
+   * its changes stay in view.
+   */
   const finishOnceSaved = async () => {
     await saved.current;
     finish.current = setTimeout(() => {

@@ -104,7 +104,7 @@ async function ask(
   bookCost(cost);
 }
 
-/** Explanations count with the chat's last reply. */
+/** Adds an explanation's cost to the chat's last reply. */
 function bookCost(cost: number): void {
   const { getActiveSessionId, chatMessages, updateMessageExplanationCost } = chatStore.getState();
   const chatId = getActiveSessionId();

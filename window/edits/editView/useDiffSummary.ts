@@ -13,7 +13,7 @@ export function useDiffSummary({
   const [summary, setSummary] = useState<LineChanges | null>(null);
   useEffect(() => {
     if (state !== "done") return setSummary(null);
-    // The header stands before its figures do.
+    // Counting can take a while, so the header is drawn first.
     const timer = setTimeout(() => {
       try {
         setSummary(countDiffLineChanges(diffTexts(originalContent, result)));

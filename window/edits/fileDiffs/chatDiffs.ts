@@ -4,11 +4,11 @@ import type { ChatDiffs, FileDiff, FileDiffId, MessageDiffState } from "./types"
 export const isOfTool = ({ toolCallId }: Pick<FileDiffId, "toolCallId">): boolean =>
   Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
 
-/** Several edits that a reply proposed as text are decided on together, by a bar of their own. */
+/** Whether a reply proposed several edits as text. Those have a bar that decides on all of them. */
 export const areProposedTogether = (diffs: readonly FileDiff[] = []): boolean =>
   diffs.length > 1 && diffs.every(({ status, diffId }) => status === "done" && !isOfTool(diffId));
 
-/** By the path, or by the one that the model gave for it. */
+/** Whether it's the edit of this path, or of the one that the model named for the same file. */
 export const hasPath = ({ diffId, askedFilepath }: FileDiff, filepath: string): boolean =>
   diffId.filepath === filepath || askedFilepath === filepath;
 
@@ -41,8 +41,8 @@ export function addDiff(state: MessageDiffState, diffId: FileDiffId, description
 }
 
 /**
- * Drops what other messages proposed for a file as text: that is gone. A call's edit stays, to be read with its reason.
- * Tells whose.
+ * Drops the edits that other messages proposed as text for this file, since a newer edit replaces them. Edits by
+ * tools stay, to be read with their reasons. Answers the messages that lost one.
  */
 export function removeStaleDiffs(
   diffs: ChatDiffs,

@@ -20,7 +20,8 @@ export function createDiffActions(memory: DiffMemory, get: () => FileStateStore)
     const key = `${chatId}/${messageId}`;
     const work = async () => {
       const projectPath = memory.projectOf(chatId);
-      // The host compares with what it has: another window may have decided meanwhile.
+      // The host checks a decision against its own record, which must be up to date: another window may have
+      // decided.
       await memory.save(chatId);
       const state = get().getDiffStateByMessage(chatId, messageId);
       if (!projectPath || !state) return;

@@ -8,7 +8,7 @@ interface Load {
   done: Promise<void>;
   /** messages whose edits memory knows better than the host's answer */
   changed: Set<string>;
-  /** edits that made those of other messages stale, also of messages that are still to come */
+  /** edits made during the load, which drop older edits of the same files from what it brings */
   superseding: FileDiffId[];
 }
 
@@ -24,9 +24,9 @@ export interface DiffMemory {
   changed(chatId: string, messageId: string, diffs?: readonly FileDiff[]): void;
   dropStale(diffId: FileDiffId): void;
   load(chatId: string, projectPath?: string | null): Promise<void>;
-  /** Another window has decided on some of them. */
+  /** loads the edits again after another window has decided on some of them */
   follow(chatId: string): Promise<void>;
-  /** A failed write only costs what is stored; the edits in memory stay. */
+  /** stores what has changed; if that fails, the edits stay in memory and go with the next write */
   save(chatId: string): Promise<void>;
   forget(chatId: string): void;
 }
@@ -119,7 +119,7 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
 
     follow: async (chatId) => {
       if (!loaded.has(chatId)) return;
-      // What is on its way may be from before.
+      // An answer that is already on its way may be older than the other window's decision.
       await loads.get(chatId)?.done;
       await memory.load(chatId);
     },
@@ -127,9 +127,9 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
     save: async (chatId) => {
       const project = memory.projectOf(chatId);
       if (!project) return;
-      // What is stored may hold more than this window has seen.
+      // The stored edits are loaded first, since they may include some that this window hasn't seen.
       await (loaded.has(chatId) ? loads.get(chatId)?.done : memory.load(chatId));
-      // What changes during one write goes with the next.
+      // Whatever changes during a write goes with the next one.
       while (saves.has(chatId)) await saves.get(chatId);
       const changes = takeUnsaved(chatId);
       if (!changes) return;
@@ -164,7 +164,7 @@ function join(stored: Record<string, unknown>, held: ChatDiffs, { changed }: Loa
   const diffs: ChatDiffs = new Map();
   for (const [messageId, state] of Object.entries(stored))
     if (isMessageState(state)) diffs.set(messageId, { ...state, _actionStack: state._actionStack ?? [] });
-  // A stop or a reload cut these off, unless this window still works on them.
+  // Edits that a stop or reload cut off count as ended, unless this window still works on them.
   for (const [messageId, { fileDiffs }] of diffs)
     if (!held.get(messageId)?.fileDiffs.some(isUnfinished))
       for (const diff of fileDiffs.filter(isUnfinished)) diff.status = "early-exit";

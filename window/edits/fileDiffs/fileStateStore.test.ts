@@ -104,7 +104,7 @@ test("a file that can't be read now counts as neither new nor mergeable", async 
 
 test("an edit keeps the path that was meant when the chat's edits are loaded during its merge", async () => {
   disk["/app/lib/util.ts"] = "x\n";
-  // Another edit has this one stored under the path that the model gave.
+  // Storing another edit of the chat also stores this one, still under the path that the model gave.
   host.answer("chat:staysInProject", async () => {
     await store().streamNewFileDiff(edit("a.ts", "m2"), { editDescription: "" });
     stored = structuredClone(stored);
@@ -124,7 +124,7 @@ test("a wrong path means the one file of the context that has its name", async (
   disk["/app/lib/util.ts"] = "x\n";
   await merge(edit("src/util.ts"), pair("x", "y"), ["lib/util.ts", "a.ts"]);
   expect(diffsOf("m1")).toMatchObject([{ status: "done", diffId: { filepath: "/lib/util.ts" } }]);
-  // The end of the reply asks for the block again, by the path that it gave.
+  // When the reply ends, the block is merged again under the path that the model gave.
   await merge(edit("src/util.ts"), pair("x", "y"), ["lib/util.ts"]);
   expect(diffsOf("m1")).toHaveLength(1);
 

@@ -16,7 +16,8 @@ export const createMergeFileDiff =
     const messageState = () => obtainMessageState(memory.obtain(chatId), messageId);
     const known = findBlockDiff(messageState(), diffId.filepath);
     const block = { id: diffId.toolCallId ?? "", text: textToMerge };
-    // The end of a reply asks again for what is done; the user may have decided on it by now.
+    // When a reply ends, all its blocks are merged again. One that is done stays: the user may have decided on
+    // it.
     if (known?.status === "done" && block.id && known.blocks?.[block.id] === block.text) return;
 
     const diff = known ?? addDiff(messageState(), diffId, fileEditDescription);
@@ -68,7 +69,10 @@ export const createMergeFileDiff =
       diffMergeResults: { diffPartsList: diffTexts(fileText ?? "", merged.result) },
     });
 
-    /** One file keeps one record, also when blocks named it in different ways. */
+    /**
+     * Moves an edit to the file that the model meant. Blocks that name one file in different ways share one
+     * record.
+     */
     function takeMeantPath(asked: string, meant: string): void {
       const state = messageState();
       const asAsked = findBlockDiff(state, asked);
@@ -79,7 +83,7 @@ export const createMergeFileDiff =
       if (!record) return;
       record.diffId = { chatId, messageId, filepath: meant };
       record.askedFilepath = asked;
-      // Or a load would bring back the stored record, and the merge would never find it again.
+      // Marks the record as changed, or a load would replace it by the stored one, which has the wrong path.
       memory.changed(chatId, messageId);
     }
   };

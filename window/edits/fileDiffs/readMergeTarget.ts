@@ -20,8 +20,8 @@ const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
   logger[level](LogCategory.RENDERER, `[FileDiff] ${message}`, ...values);
 
 /**
- * Reads the file. One that isn't there is made by the block, unless its search names a text and exactly one
- * file of the chat's context has that name: then the model meant that file.
+ * Reads the file that a block edits. If there's none, the block creates it, unless it searches for a text and
+ * exactly one file of the chat's context has that name: then the model meant that file.
  */
 export async function readMergeTarget(source: MergeSource): Promise<MergeTarget> {
   const { diffId, projectPath, block, selectedPaths } = source;
@@ -29,7 +29,7 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
   const fullPath = editedFilePath(projectPath, diffId);
   let fileText: string | null;
   try {
-    // Nobody was asked, and what is read here is stored with the chat, where the model can find it.
+    // Only files of the project are read: the text is stored with the chat, where the model could see it unasked.
     if (
       projectPath &&
       (await window.hostAPI?.ipc?.invoke("chat:staysInProject", projectPath, fullPath)) === false

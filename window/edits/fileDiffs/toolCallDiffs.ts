@@ -29,7 +29,7 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
       memory.dropStale(diffId);
       memory.changed(chatId, messageId, [recorded]);
 
-      // The stream's next events don't wait for the comparison.
+      // The comparison comes later, so that it doesn't hold up the stream's next events.
       setTimeout(() => {
         const diff = find(diffId);
         if (!diff) return;
@@ -75,7 +75,7 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
   };
 }
 
-/** A description that comes too late would change what the user has already decided on. */
+/** Why a new description isn't taken: the edit has one already, or the user has decided on it. */
 function reasonToSkip(diff: FileDiff, { _actionStack }: MessageDiffState): string | undefined {
   if (diff.fileEditDescription !== EDIT_DESCRIPTION_PLACEHOLDER) return "placeholder already replaced";
   for (const { actionToUndo } of _actionStack) {

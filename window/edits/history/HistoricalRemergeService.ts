@@ -97,7 +97,7 @@ export async function revalidateHistoricalUndo(
     return failure("FILE_DELETED", `Cannot undo: the file "${diffId.filepath}" has been deleted.`);
 
   const inverse = pairs.map(({ search, replace }) => ({ search: replace.trim(), replace: search.trim() }));
-  // Nothing in the file tells any more where a text was that the edit took out.
+  // A text that the edit only removed can't be put back: nothing in the file tells where it stood.
   const lost = inverse
     .filter(({ search }) => !search)
     .map(({ replace }) => ({ errorType: MergeErrorType.NO_MATCH, searchString: replace }));

@@ -73,7 +73,7 @@ export function MessageDiffView(props: MessageDiffViewProps) {
   );
 }
 
-/** One edit for each file: of several, the newest says what the file holds. */
+/** The edits to show, one for each file. Of several the newest counts, since it tells what the file holds. */
 function shownDiffs(diffs: readonly FileDiff[], toolCallId?: string | null): FileDiff[] {
   const wanted = toolCallId ? diffs.filter(({ diffId }) => diffId.toolCallId === toolCallId) : diffs;
   return [...new Map(wanted.map((diff) => [diff.diffId.filepath, diff])).values()];
@@ -96,7 +96,7 @@ function useMessageBlocks(chatId: string, diffs: readonly FileDiff[], isHistoric
   return built;
 }
 
-/** Edits whose merge never came to an end are merged now. */
+/** Merges the edits whose merge was cut off. */
 function mergeUnfinished(chatId: string, diffs: readonly FileDiff[], projectPath: string | null): void {
   const selectedPaths = chatStore.getState().getChatStateBySession(chatId)?.selectedPaths ?? [];
   for (const { diffId, status, rawSearchReplaceText, fileEditDescription, diffMergeResults } of diffs) {

@@ -103,7 +103,7 @@ export class ReviewSession implements SaveManager {
     this.unsubscribeFromDiffConfig();
   }
 
-  // Writing: each of these goes through the host, and tells the user what couldn't be written.
+  // Writing. Each of these goes through the host, and tells the user what couldn't be written.
 
   computeAcceptedMerge(path: string): AcceptedMerge | null {
     return computeAcceptedMerge(this, path);
@@ -122,7 +122,7 @@ export class ReviewSession implements SaveManager {
   writeMerged(path: string, content: string, mapping: AcceptedMap): Promise<boolean> {
     return writeMerged(this, path, content, mapping);
   }
-  /** Takes back what isn't accepted. */
+  /** Takes back the changes that the user hasn't accepted. */
   revertFile(path: string): Promise<RevertResult | null> {
     return revertFile(this, path);
   }
@@ -137,7 +137,7 @@ export class ReviewSession implements SaveManager {
     await undoLastAction(this);
   }
 
-  // The ways by which a view saves its own texts are closed here.
+  // The edit view asks its save manager for these; a review writes through the methods above instead.
   async applySaveAction(): Promise<void> {}
   computeExpectedFileSaveContents(): null {
     return null;
@@ -182,7 +182,7 @@ export class ReviewSession implements SaveManager {
   canUndo(): boolean {
     return this.undoStack.length > 0;
   }
-  /** An undo would only open files again that were accepted, and change none. */
+  /** Whether an undo would only open accepted files again, without changing any. */
   undoesAcceptance(): boolean {
     const last = this.undoStack.at(-1);
     if (last?.kind === "bulk") return last.action === "acceptAll";
@@ -197,7 +197,7 @@ export class ReviewSession implements SaveManager {
   pushUndo(entry: ReviewUndoEntry): void {
     this.setUndoStack([...this.undoStack, entry]);
   }
-  /** What was reverted in another window, or in this one before it was closed, can be undone here too. */
+  /** Adds reverts from another window, or from before a reload, to what can be undone here. */
   followReverts(reverts: readonly RevertedFile[]): void {
     const stack = joinReverts(this.undoStack, reverts);
     if (stack !== this.undoStack) this.setUndoStack(stack);
@@ -227,10 +227,7 @@ export class ReviewSession implements SaveManager {
     for (const path of this.collapsedByPath.keys()) if (!next.has(path)) this.collapsedByPath.delete(path);
     this.reconcileCompleteByPath(entries);
   }
-  /**
-   * What another window has decided, or this one before it was loaded anew, counts here too. So does a text
-   * that the host has and this review hasn't.
-   */
+  /** Takes over decisions from another window, or from before a reload, and newer texts that the host has. */
   followDecisions(entries: readonly ReviewSnapshotEntry[]): void {
     const others = entries.filter(
       ({ filePath, decisions, version }) =>
@@ -245,12 +242,12 @@ export class ReviewSession implements SaveManager {
     const states = others.map(({ filePath, decisions = {} }) => [filePath, decisions]);
     this.setDecisions({ ...this.saveFileStates, ...Object.fromEntries(states) });
     for (const { filePath, completed } of others) {
-      // An undo of this window would take the others' decisions with it.
+      // Undoing here would also undo what the other window has decided.
       this.dropFileFromStack(filePath);
       if (!completed) this.markFilesOpenLocally([filePath]);
     }
   }
-  /** The next list brings the file back as it is then. */
+  /** Forgets a file until the host's next list brings it back as it is then. */
   dropFromFrozen(path: string): void {
     if (this.frozen.has(path)) this.setFrozen(new Map([...this.frozen].filter(([known]) => known !== path)));
     this.removeFromCompleteByPath(path);
@@ -293,13 +290,13 @@ export class ReviewSession implements SaveManager {
     this.storeCompletion(path, true);
     this.notifyComplete();
   }
-  /** The host knows it already. */
+  /** Marks files as finished without telling the host, which knows it already. */
   markFilesCompleteLocally(paths: readonly string[]): void {
     const added = paths.filter((path) => !this.completeByPath.has(path));
     for (const path of added) this.completeByPath.add(path);
     if (added.length) this.notifyComplete();
   }
-  /** The host knows it already. */
+  /** Marks files as open without telling the host, which knows it already. */
   markFilesOpenLocally(paths: readonly string[]): void {
     const removed = paths.filter((path) => this.completeByPath.delete(path));
     if (removed.length) this.notifyComplete();
@@ -310,8 +307,8 @@ export class ReviewSession implements SaveManager {
     this.notifyComplete();
   }
   /**
-   * What was finished here counts, also where the host hasn't heard of it. A file without a decision was
-   * opened again in another window.
+   * Compares the finished files with the host's list. One that the host has as undecided was opened again in
+   * another window. Any other stays finished, and the host is told again.
    */
   reconcileCompleteByPath(entries: readonly ReviewSnapshotEntry[]): void {
     this.markFilesCompleteLocally(

@@ -10,7 +10,7 @@ export async function listUndecidedFiles(chatId: string, ofLastReply = false): P
   return entries.filter(({ completed }) => !completed).map(({ filePath }) => filePath);
 }
 
-/** The chat goes on without the reply and its changes. Answers the files for which that worked. */
+/** Takes back the changes of a reply that is about to be replaced. Answers the files for which that worked. */
 export async function takeBackReplacedReply(chatId: string): Promise<string[]> {
   const session = getReviewSession(lastReplyOf(chatId));
   const results = await session.revertAll({ isUnseen: true, isReplaced: true });

@@ -7,11 +7,13 @@ const MOST_CHARACTERS = 2_000_000;
 
 const keyOf = (chatId: string) => `reviewUndo:${chatId}`;
 
-/** What was decided can be undone after a reload too. The oldest actions go first where their texts are too long. */
+/**
+ * Keeps a review's undo stack over a reload of the page. The oldest actions are left out when it gets too long.
+ */
 export function rememberUndo(session: ReviewSession): () => void {
   const key = keyOf(session.chatId);
   const { entries = [], decisions = {} } = readStored(key);
-  // Where the host has other decisions by now, they count, and the undo of these goes.
+  // If the host has other decisions by now, those count, and these can't be undone any more.
   session.setDecisions(decisions);
   session.setUndoStack(entries);
   const store = () => {
@@ -29,7 +31,7 @@ export function rememberUndo(session: ReviewSession): () => void {
         sessionStorage.setItem(key, `{"decisions":${decisions},"entries":[${entries.join(",")}]}`);
       else sessionStorage.removeItem(key);
     } catch {
-      // the decisions themselves are with the host
+      // only the undo is lost: the host has the decisions themselves
     }
   };
   window.addEventListener("pagehide", store);
@@ -39,7 +41,7 @@ export function rememberUndo(session: ReviewSession): () => void {
   };
 }
 
-/** Of a revert the host has the bytes. */
+/** The entry without the texts of reverted files, since the host keeps those. */
 function withoutKeptTexts(entry: ReviewUndoEntry): ReviewUndoEntry {
   const items = itemsOf(entry).map((item) =>
     item.deletedSnapshot

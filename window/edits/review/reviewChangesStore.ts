@@ -44,7 +44,7 @@ const requestFor = (chatId: string) => ({
   projectDir: chatStore.getState().getSessionProject(chatId) ?? undefined,
 });
 
-/** What can be undone is asked for beside the changes: a chat without a review has nobody to tell. */
+/** Asks the host which reverts can be undone. A chat without a review session doesn't need to know. */
 function followReverts(chatId: string): void {
   const session = findReviewSession(chatId);
   if (!session) return;
@@ -186,7 +186,9 @@ export async function clearCompletedReviewSnapshots(chatId: string): Promise<voi
   }
 }
 
-/** What is on its way may be from before the change, so a new list or new totals follow it. */
+/**
+ * Loads the changes again. An answer already on its way may be older than the change, so it's waited for first.
+ */
 async function reload(chatId: string): Promise<void> {
   const { loadForChat, loadStatsForChat } = useReviewChangesStore.getState();
   await lists.get(chatId);

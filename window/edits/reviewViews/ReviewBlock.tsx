@@ -65,18 +65,21 @@ export function ReviewBlock(props: ReviewBlockProps) {
     return { count: changes, height: (added + removed + changes * LINES_AROUND) * LINE_HEIGHT };
   }, [originalContent, result, filename]);
   const completeByPath = useSubscribed(session.subscribeToCompleteByPath, session.completeByPath);
-  // An empty new file has no change to decide on, only itself.
+  // An empty new file has no changes to decide on, so it's done once the user has finished the file itself.
   const allDecisionsSet = count
     ? !undecidedHunkIndices(count, decisions).length
     : completeByPath.has(filename);
   const wasDecided = useRef(false);
   useEffect(() => {
-    // A file may be finished without decisions of this window, so only a change takes that back.
+    // Only a change of the decisions reports here: a file can be finished without any made in this window.
     if (count && allDecisionsSet !== wasDecided.current) session.setFileComplete(filename, allDecisionsSet);
     wasDecided.current = allDecisionsSet;
   }, [session, filename, count, allDecisionsSet]);
 
-  /** The buttons go with what they decide on. The keyboard goes on to that change, or to the file's name. */
+  /**
+   * Deciding removes the button that has the focus. It goes on to the same button of `change`, or to the file's
+   * name.
+   */
   const keepFocus = (change?: number, action?: string) => {
     const find = (selector: string) => element.current?.querySelector<HTMLElement>(selector);
     passFocusOn(
@@ -150,7 +153,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
   );
 }
 
-/** The host hears of what the block does, and the block of what the host does. */
+/** Whether the file is folded. The view that holds it is told of each change, and can fold it too. */
 function useCollapsed(props: ReviewBlockProps): [boolean, (isCollapsed: boolean) => void] {
   const { block, getInitialCollapsed, onCollapseChange } = props;
   const { subscribeToCollapseAll, subscribeToCollapsedByPath } = props;

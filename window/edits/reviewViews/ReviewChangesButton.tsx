@@ -29,7 +29,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const { totalAdded, totalRemoved, visible, pendingVisible } = useStats(chatId);
   useStats(lastReplyOf(chatId));
   const isAccepted = visible > 0 && pendingVisible === 0;
-  // Of two buttons for "all", nobody could tell which is about what.
+  // Beside the bar for proposed edits, a second button for "all" would be ambiguous.
   const hasOtherBar = fileStateStore(({ getDiffStateByMessage }) =>
     areProposedTogether(getDiffStateByMessage(chatId, messageId)?.fileDiffs),
   );
@@ -116,7 +116,7 @@ function useStats(id: string) {
   return useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(id) ?? NO_STATS);
 }
 
-/** Asked for again whenever they are pointed at, since a commit in a terminal tells nobody. */
+/** Loads the changes again when the user points at the buttons, since a commit in a terminal isn't reported. */
 function loadBoth(chatId: string): void {
   const { loadForChat } = useReviewChangesStore.getState();
   for (const id of [chatId, lastReplyOf(chatId)]) void loadForChat(id);

@@ -37,8 +37,8 @@ export interface FileDiffRowProps {
 }
 
 /**
- * One edited file of a reply: how it ended, what was done, and its changes on demand. Each edit tells all rows of
- * the reply of itself; those that it doesn't concern aren't drawn anew.
+ * One edited file of a reply: how it ended, what was done, and its changes on demand. All rows of a reply hear of
+ * each edit, so the handlers stay the same objects and only the row concerned is drawn again.
  */
 export function FileDiffRow(props: FileDiffRowProps) {
   const latest = useRef(props);
@@ -70,7 +70,7 @@ const Row = memo((props: FileDiffRowProps) => {
   const fullPath = editedFilePath(props.currentPath, diffId);
   const path = toShownPath(props.currentPath, fullPath);
   const openFile = () => void openClickedFile(fullPath, { chatId: diffId.chatId });
-  // What the user is still asked about isn't in the file yet.
+  // With `onOpenDiffView` a click shows the changes and not the file, which may not have them yet.
   const open = canPreview && ((!isHistorical && onOpenDiffView) || openFile);
 
   const toggle = (event: MouseEvent) => {

@@ -22,16 +22,16 @@ function writeExpandedFiles(chatId: string, messageId: string, expanded: Expande
   try {
     sessionStorage.setItem(storageKey(chatId, messageId), JSON.stringify(expanded));
   } catch {
-    // the rows start afresh next time
+    // without storage, the rows are as the settings say next time
   }
 }
 
-/** The user's choices, which live as long as the window; a row without one is as the settings say. */
+/** Which rows the user has opened or closed, kept as long as the window. Any other row is as the settings say. */
 export function useExpandedFiles(chatId: string, messageId: string) {
   const startExpanded = !useGlobalStore(({ autoCollapseOnFinalOutput }) => autoCollapseOnFinalOutput);
   const [chosen, setChosen] = useState(() => readExpandedFiles(chatId, messageId));
   const setExpandedFiles = (change: ExpandedFiles | ((expanded: ExpandedFiles) => ExpandedFiles)) => {
-    // Each row of a reply may have chosen since.
+    // Read again, since another row of the reply may have stored a choice meanwhile.
     const next = typeof change === "function" ? change(readExpandedFiles(chatId, messageId)) : change;
     setChosen(next);
     writeExpandedFiles(chatId, messageId, next);

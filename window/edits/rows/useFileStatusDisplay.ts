@@ -46,7 +46,7 @@ const outcomesOf = (diffs: readonly FileDiff[]): Record<string, FileEditOutcome>
 /** The state of the rows that show a reply's file edits, and what their controls do. */
 export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDisplay {
   const { chatId, messageId, messageDiffState, isLatestMessage, isGenerating } = inputs;
-  // A reply without edits needn't hear of those of others.
+  // A reply without edits isn't drawn again when another one's edits change.
   const version = fileStateStore(({ _version }) => (messageDiffState ? _version : 0));
   const diffs = messageDiffState?.fileDiffs ?? NO_DIFFS;
 
@@ -55,7 +55,7 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
   // biome-ignore lint/correctness/useExhaustiveDependencies: as above
   const diffSummaries = useMemo(() => summarize(diffs), [diffs, version]);
 
-  // What an action is about to bring shows at once, until the store tells what it brought.
+  // The outcome that an action is expected to have is shown at once, until the store has the real one.
   const [expected, setExpected] = useState<Record<string, FileEditOutcome>>({});
   // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the store settles it
   useEffect(() => setExpected((before) => (Object.keys(before).length > 0 ? {} : before)), [outcomes]);

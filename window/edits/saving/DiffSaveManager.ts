@@ -89,7 +89,7 @@ async function saveFiles(edits: readonly FileDiff[], saving: Saving): Promise<Ma
   return failed;
 }
 
-/** One request for one decision, with its record: the window may be closed before it has heard of the files. */
+/** Sends the files and the record of a decision in one request, since the window may close before the answer. */
 async function writeDecided(
   files: DecidedFile[],
   { actionStack: _actionStack, projectPath: project }: Saving,

@@ -28,7 +28,7 @@ export function collectDecisions(diffs: readonly FileDiff[]): DecisionMaps {
   return maps;
 }
 
-/** The edits that an action is about. A change belongs to one edit only. */
+/** The edits that an action decides on. A single change belongs to only one edit. */
 export function editsOf(action: DiffAction, diffs: readonly FileDiff[]): FileDiff[] {
   if (action.level === "messageAction") return diffs.filter(({ diffId }) => diffId.filepath);
   const ofFile = diffs.filter(({ diffId }) => diffId.filepath === action.action.filename);

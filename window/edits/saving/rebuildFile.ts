@@ -11,14 +11,16 @@ export interface DecidedEdit {
 
 const partsOf = (diff: FileDiff): readonly DiffPart[] => diff.diffMergeResults?.diffPartsList ?? [];
 
-/** What the file holds with these decisions; null when the edit made it and nothing of that is kept. */
+/** The file's text with these decisions; null when the edit created the file and none of it is kept. */
 function textOf({ diff, decisions }: DecidedEdit, parts = partsOf(diff)): string | null {
   const text = mergeDiffParts(parts, decisions);
   const isKept = Object.values(decisions).includes(true);
   return diff.isNewFile && !isKept && !text.trim() ? null : text;
 }
 
-/** The edit's parts with all lines of the file, when it is a text that the edit itself can have left. */
+/**
+ * The edit's parts with all lines of the file. Nothing if no decisions on this edit could have left that text.
+ */
 export function findPartsIn(diff: FileDiff, text: string | null): readonly DiffPart[] | undefined {
   const parts = partsOf(diff);
   const possible = [diff.currState ?? {}, decideAll(parts, true), {}];
@@ -37,14 +39,14 @@ function firstOf<Value, Result>(values: readonly Value[], find: (value: Value) =
   return undefined;
 }
 
-/** An edit that a reply proposed as text, in a file of which somebody has changed other lines since. */
+/** The new text when somebody has changed other lines of the file since a reply proposed the edit. */
 function besideOthersChanges(onDisk: string | null, edit: DecidedEdit): { text: string } | undefined {
   const { diffId, currState = {} } = edit.diff;
-  // A tool writes its edit itself, so the decisions don't tell what the file held.
+  // A tool writes its edit without the user's decisions, so those don't tell what the file held.
   if (diffId.toolCallId && !isLegacyToolCallId(diffId.toolCallId)) return undefined;
   const [written, wanted] = [textOf({ ...edit, decisions: currState }), textOf(edit)];
   if (onDisk === null || written === null || wanted === null) return undefined;
-  // Bytes of another encoding would be lost by being written back.
+  // This character stands for bytes that couldn't be read as text; writing it back would lose them.
   if (onDisk.includes("\uFFFD")) return undefined;
   const text = withOthersChanges(wanted, written, onDisk);
   return text === null ? undefined : { text };

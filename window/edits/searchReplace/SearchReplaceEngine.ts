@@ -33,7 +33,7 @@ export function applyPairs(
     log("warn", "No valid SEARCH/REPLACE pairs found.");
     return { result: null, errors: [{ errorType: MergeErrorType.NO_PAIRS }] };
   }
-  // An empty search alone makes the file, or makes it anew.
+  // A single pair with an empty search holds the whole text of a file.
   if (pairs.length === 1 && !pairs[0].search.trim())
     return { result: withLineEndsOf(originalText, wholeFile(pairs[0].replace)), errors: [] };
 
@@ -60,7 +60,7 @@ export function applyPairs(
   return { result: withLineEndsOf(originalText, text), errors, ...(isGuess && { isGuess }) };
 }
 
-/** Without the empty lines around it. */
+/** The text of a whole file, without empty lines at its beginning and end. */
 const wholeFile = (text: string): string => toPlainEnds(text.trimEnd().replace(/^(?:[^\S\n]*\n)+/, ""));
 
 function tryPair(text: string, filepath: string, { search, replace }: SearchReplacePair) {

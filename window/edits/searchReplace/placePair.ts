@@ -18,7 +18,7 @@ export function placePair(written: SearchReplacePair, fileText: string): Placed 
   const pair = unescaped(written, fileText);
   const byLines = replaceLines(pair, fileText);
   if (byLines !== undefined) return { text: byLines, isGuess: false };
-  // The first line of a search often lacks its indentation.
+  // The first line of a search often lacks its indentation, so from here on the outer white space doesn't count.
   const text = applyStrategyCascade(pair.search.trim(), pair.replace.trim(), fileText);
   if (text === undefined) return undefined;
   return { text, isGuess: !withoutSpace(fileText).includes(withoutSpace(pair.search)) };
@@ -26,7 +26,7 @@ export function placePair(written: SearchReplacePair, fileText: string): Placed 
 
 const withoutSpace = (text: string) => text.replace(/\s+/g, "");
 
-/** Some models escape their answer. Only the file tells whether a reference is one, or what the code says. */
+/** Some models escape `<` as `&lt;`. Such references are resolved unless the file itself has them. */
 function unescaped(pair: SearchReplacePair, fileText: string): SearchReplacePair {
   const references = pair.search.match(REFERENCE);
   if (!references || holds(fileText, pair.search.trim())) return pair;
@@ -37,8 +37,8 @@ function unescaped(pair: SearchReplacePair, fileText: string): SearchReplacePair
 }
 
 /**
- * Whole lines to the letter, where the white space around them counts: a first line may change its
- * indentation, and lines that give way to nothing go with their break.
+ * Replaces whole lines that match exactly, where the white space around the texts matters: the replacement may
+ * indent the first line differently, and lines replaced by nothing lose their line break too.
  */
 function replaceLines({ search, replace }: SearchReplacePair, fileText: string): string | undefined {
   if (replace && search === search.trim() && replace === replace.trim()) return undefined;

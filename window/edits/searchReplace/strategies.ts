@@ -48,9 +48,14 @@ function patchLike(
   return applied.every(Boolean) ? patched : undefined;
 }
 
-/** Below this, what a search names isn't in the file: unrelated code comes to 0.77, near misses rarely so low. */
+/**
+ * Below this similarity the searched text isn't in the file. Unrelated code reaches 0.77, near misses are rarely
+ * so low.
+ */
 const LEAST_SIMILARITY = 0.78;
-/** A new line must be one that the replacement asks for, up to the slips of the search text. */
+/**
+ * How much a new line must be like one of the replacement; slips in the search text can leave small differences.
+ */
 const LEAST_LINE_SIMILARITY = 0.95;
 
 /**
@@ -84,7 +89,7 @@ export const dmpApply: Strategy = ({ searchText, replaceText, originalText }) =>
   return before + patched + originalText.slice(before.length + target.length);
 };
 
-/** The algorithms use the codes below for padding. */
+/** The diff library pads texts with the character codes below this one. */
 const FIRST_LINE_CODE = 256;
 const MOST_LINES = 0x10000 - FIRST_LINE_CODE;
 

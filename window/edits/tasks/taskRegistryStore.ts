@@ -17,7 +17,7 @@ interface TaskRegistryStore {
   getTasksBySession(sessionId: string): BackgroundTask[];
   /** Follows the host's tasks until the returned function is called. */
   initListener(): () => void;
-  /** Reads a task anew that may have ended unheard. */
+  /** Reads a task from the host again, as it may have ended without this window hearing of it. */
   reconcileTaskFromMain(taskId: string): Promise<void>;
 }
 

@@ -41,7 +41,7 @@ export function createHighlighterPool(
       }),
     end: () => {
       for (const worker of workers) worker.terminate();
-      // Who still waits draws plain text.
+      // Views that still wait for colours get none and draw plain text.
       for (const resolve of waiting.values()) resolve([]);
       waiting.clear();
     },

@@ -1,7 +1,7 @@
 import "./prismSettings";
 import Prism from "prismjs";
 
-// The languages look for it here; in a worker it doesn't put itself there.
+// The language files look for Prism among the globals, where it doesn't put itself in a worker.
 Object.assign(globalThis, { Prism });
 
 export default Prism;

@@ -58,17 +58,20 @@ const isBridged = (operation: Operation): boolean => {
 
 export async function undoFile(session: ReviewSession, filePath: string): Promise<void> {
   const items = itemsOfFile(session.undoStack, filePath);
-  // What another window decided, or this one before it was closed, the host alone can undo.
+  // Decisions from another window or from before a reload aren't on the stack, but the host can undo them.
   const isDecided = session.completeByPath.has(filePath) || filePath in session.saveFileStates;
   const oldest = items[0] ?? (isDecided && { filePath, previousMapping: {} });
   if (!oldest || !isBridged("undoFile")) return;
-  // A later revert may have taken the snapshot away; it must be back before the file can be written.
+  // A later revert may have removed the file's snapshot; the host needs it back before it can write the file.
   const deletedSnapshot = items.findLast((item) => item.deletedSnapshot)?.deletedSnapshot;
   const restored = await restore(session, "undoFile", [{ ...oldest, deletedSnapshot }]);
   if (restored.size) session.dropFileFromStack(filePath);
 }
 
-/** What can't be restored stays on the stack: it holds the only copy of the earlier text. */
+/**
+ * Undoes the newest action. Files that couldn't be restored stay on the stack, which has the only copy of their
+ * text.
+ */
 export async function undoLastAction(session: ReviewSession): Promise<void> {
   const entry = session.undoStack.at(-1);
   if (!entry || !isBridged("undoLastAction")) return;
