@@ -41,7 +41,7 @@ export interface ChatChange {
   title?: string;
   historyRevision?: number;
   permissionMode?: PermissionMode;
-  /** the list of the project's chats is another one now */
+  /** the list of the project's chats has changed */
   isListChanged?: boolean;
   isRemoved?: boolean;
   /** nothing was ever sent in the removed chat */
@@ -64,7 +64,9 @@ export interface Chats {
   records(project: Project): Promise<ListedChat[]>;
   /** leaves a chat that exists as it is */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
-  /** A project without saved tabs shows its open chats. Answers false when there is no such chat. */
+  /**
+   * Closes a chat: a project without saved tabs shows only its open ones. Answers false when there is no such chat.
+   */
   close(project: Project, chatId: string): Promise<boolean>;
   /** Makes a chat and keeps its first message, for a page that is about to send it. */
   start(

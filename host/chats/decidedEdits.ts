@@ -26,7 +26,7 @@ const placesOf = (chats: Pick<Chats, "folder">, project: Project, chatId: string
   return { edits: join(folder, "file-diffs.json"), underWay: join(folder, "decision-under-way.json") };
 };
 
-/** Puts what changed of a chat's edits into their record. */
+/** Adds changes of a chat's edits to their record. */
 export const keepEdits = async (
   chats: Pick<Chats, "folder" | "sideRecords">,
   project: Project,
@@ -37,7 +37,7 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/** A decision that is just being made is waited for; one that was cut off is settled first. */
+/** Reads the edits once no decision is under way. One that a killed host had begun is finished first. */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
@@ -54,10 +54,10 @@ interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** A record that couldn't be written is made good by the window, which stores its decisions once more. */
+/** A record that couldn't be written does no harm: the window stores its decisions once more. */
 const leaveToWindow = () => {};
 
-/** Answers for each file nothing, or why it couldn't be written. */
+/** Writes the files of a decision and records it. Answers null for each file, or why it couldn't be written. */
 export const recordDecision = (
   chats: Chats,
   project: Project,
@@ -97,7 +97,7 @@ export const recordDecision = (
   });
 };
 
-/** Of two windows that decide at once, the second one hasn't seen what the first has done. */
+/** Throws if another window has decided on these edits since this one has read them. */
 function refuseOutdated({ filePath, edits, known }: DecidedFile, stored?: MessageDiffState): void {
   for (const [place, edit] of edits.entries()) {
     const before = stored?.fileDiffs.find((diff) => isSameEdit(diff, edit));
@@ -120,7 +120,10 @@ async function record(
   await chats.sideRecords.write(placesOf(chats, project, chatId).underWay, null);
 }
 
-/** Each file was written whole or not at all, and so its edits are decided or open. */
+/**
+ * Finishes a decision that a killed host had begun: the edits of files that it had written are decided, the others
+ * stay open.
+ */
 async function settleCutOff(chats: Chats, project: Project, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);
   const { value, isOwn } = await chats.sideRecords.readSealed(underWay, chats.seal(project));

@@ -29,7 +29,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // Not waited for, since a message that is in the chat isn't handed back anyway.
+      // Not waited for: if this fails, the record is dropped later, since the chat has the message.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;

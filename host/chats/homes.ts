@@ -55,7 +55,7 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
     "moved?": { "*": { from: "string", to: "string" } },
   });
-  /** by the copy's folder; what a killed host has begun goes on, or half of the names would lead nowhere */
+  /** by the copy's folder; stored, so that the next start finishes what a killed host has begun */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
   /** by chat: the histories to change when they are opened, since all at once would take long */
   const movedHistories = new Map(
@@ -99,11 +99,14 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
       await renameIn(layoutsIn(chats), changeOwn);
       await moved?.(ids, from, to);
     }
-    // A full disk, or a folder that takes no writes, can still be read.
+    // Without the mark, a project on a full or read-only disk can still be read.
     await known.leaveMark(project).catch(() => {});
   }
 
-  /** Chats without a mark may have come with a copy that was made before the original was first opened. */
+  /**
+   * Those of the chats that another project has too. A folder without a mark may be a copy that was made before the
+   * original was first opened.
+   */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
     for (const other of ids.length > 0 ? known.all() : [])
@@ -112,7 +115,7 @@ export async function openHomes(options: HomesOptions): Promise<Homes> {
     return ids.filter((id) => others.has(id));
   }
 
-  /** All that names the old ids, and the old project's files, follows. */
+  /** Gives chats their new ids, and corrects whatever names the old ids or the old project's files. */
   async function giveNewIds(
     chats: string,
     newIds: ReadonlyMap<string, string>,
@@ -175,7 +178,7 @@ export async function recordsIn(folder: string): Promise<string[]> {
   );
 }
 
-/** Renames, in JSON, whatever lies in a folder. */
+/** Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`. */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
   return (text) => text.replaceAll(inJson(from), inJson(to));

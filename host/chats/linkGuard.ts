@@ -3,7 +3,10 @@ import { dirname, join } from "node:path";
 import { hostText } from "../../contract";
 import { INDEX_FILE } from "./records/recordIndex";
 
-/** A pull can bring a link at any time, and a look at every use would cost too much. */
+/**
+ * Links are looked for again after this time: a `git pull` can bring one, but looking at every use would cost too
+ * much.
+ */
 const LOOK_AGAIN_MS = 5000;
 
 /**
@@ -11,9 +14,9 @@ const LOOK_AGAIN_MS = 5000;
  * none; one that came with the project is removed, which leaves its target as it is, and the user is told.
  */
 export interface LinkGuard {
-  /** the way to the folder of all chats, and their list */
+  /** removes links on the way to the folder of all chats, and one in place of their list */
   clearProject(chats: string): void;
-  /** a chat's folder with all that is in it */
+  /** removes links in place of a chat's folder and within it */
   clearChat(folder: string): void;
 }
 

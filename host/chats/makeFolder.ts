@@ -53,7 +53,7 @@ export async function makeFolder(path: string): Promise<void> {
     await writeFile(join(dirname(path), ".gitignore"), IGNORED, { flag: "wx" }).catch(() => {});
 }
 
-/** Folders that an earlier version made are open to other accounts. */
+/** Closes the chats' folders to other accounts; an earlier version left them open. */
 export async function closeToOthers(chats: string): Promise<void> {
   for (const folder of [dirname(chats), chats]) {
     // A link would lead the change elsewhere.

@@ -87,7 +87,7 @@ export class OpenChats implements Chats {
   }
 
   projectFolder(project: Project): string {
-    // It may just have been renamed.
+    // Finds the folder again if it was just renamed.
     this.options.homes?.known.isThere(project);
     const folder = chatsFolder(project.folder, this.options.profile);
     this.links.clearProject(folder);
@@ -118,16 +118,16 @@ export class OpenChats implements Chats {
     return makeFolder(this.projectFolder(project));
   }
 
-  /** Makes the chats that lie in a project's folder its own. */
+  /** Makes the chats in a project's folder its own. If the folder is a copy, they get new ids. */
   async settle(project: Project): Promise<void> {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
     await (await this.homes)?.settle(project, chats);
-    // A backup may have been put in its place.
+    // A backup may have been put in the folder's place, so the list is compared with it.
     if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
 
-  /** The records of a project, opened once in each of its folders. */
+  /** The records of a project's chats. They are opened once, and again when its folder has moved. */
   of(project: Project): Promise<ChatRecords> {
     const [{ id }, folder] = [project, this.projectFolder(project)];
     const known = this.projects.get(id);
@@ -191,8 +191,8 @@ export class OpenChats implements Chats {
     if (!before) return null;
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
-    // A mode doesn't wait for the disk, and is told even if the record had it already: the turn that runs
-    // may have begun with another.
+    // Listeners hear of a mode before it's on the disk, and even if the record had it already: the running turn may
+    // have begun with another.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;
@@ -227,7 +227,7 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.state(project, chatId));
   }
 
-  /** The history without a look into its messages. */
+  /** The history with its messages as stored lines, which are only parsed when somebody looks into them. */
   state(project: Project, chatId: string): Promise<HistoryState> {
     return this.histories.read(this.folder(project, chatId).path);
   }
@@ -285,12 +285,12 @@ export class OpenChats implements Chats {
     this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
   }
 
-  /** For the end of a chat's turn: if the chat was deleted meanwhile, the turn has still written something. */
+  /** Deletes what a turn has still written after its chat was deleted. Called at the end of the turn. */
   async clearRemains(project: Project, chatId: string): Promise<void> {
     await (await this.of(project)).clearRemains(chatId);
   }
 
-  /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
+  /** Removes a chat in which nothing was ever sent, unless another window needs it. Answers whether it did. */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
     if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;
@@ -342,7 +342,7 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // The agents' chats are removed before their own chat, without which they would count as left behind.
+    // Agents' chats go before the chat that they worked for; without it they would count as left behind.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -358,7 +358,8 @@ export class OpenChats implements Chats {
     const [records, record] = [await this.of(to), await this.record(from, id)];
     if (!record) throw new Error(`There is no chat ${id} in ${from.folder}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
-    // The record and the history are made anew. They are written through files that come and go beside them.
+    // The record and the history are made anew below. The files through which they are written begin with their
+    // names.
     const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {
@@ -374,13 +375,15 @@ export class OpenChats implements Chats {
     await copyHistory(await this.state(from, id), copy, (text) =>
       rename(text.replaceAll(inJson(source), inJson(target))),
     );
-    // A title may have come meanwhile.
+    // The record is read again, since the chat may have got a title meanwhile.
     const { grants: _grants, allowedCommands: _commands, ...kept } = (await this.record(from, id)) ?? record;
     await records.create({ id, title: kept.title });
     await records.change(id, () => kept);
   }
 
-  /** Before a project's folder is taken away: a new one in its place mustn't find these chats in memory. */
+  /**
+   * Has to be called before a project's folder is removed: a new one in its place mustn't find these chats in memory.
+   */
   async closeProject(project: Project): Promise<void> {
     await this.histories.forget(this.projectFolder(project));
     this.projects.delete(project.id);
@@ -407,10 +410,13 @@ export class OpenChats implements Chats {
   }
 }
 
-/** What is just being written goes on under another name, and would break off the copying of its folder. */
+/**
+ * Whether a file is finished. One that is still being written soon gets another name, which would break off the
+ * copying.
+ */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
-/** The chat's grants without this one, and then with `added`: each is kept once. */
+/** The chat's grants without this one, followed by `added`, so that none is there twice. */
 function withoutGrant(
   { allowedCommands = [], grants = [] }: ChatRecord,
   kind: string,

@@ -52,7 +52,7 @@ const isPaneTree = (node: unknown): boolean =>
   typeof node.id === "string" &&
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
-/** A window draws its layout before anything else, so a damaged one would fail it at every start. */
+/** The sound parts of a stored layout. A window draws it first of all, so a damaged one would break every start. */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);
@@ -110,7 +110,10 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       const inside = await Promise.all(paths.map((path) => staysInside(path, project.folder)));
       return paths.filter((_path, index) => inside[index]);
     });
-  /** Most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a file. */
+  /**
+   * Sealed, since most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a
+   * file.
+   */
   const layout = (project: Project, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
       join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
@@ -127,7 +130,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** A window whose project was renamed names files in the old folder until its reply is complete. */
+  /** Corrects paths of the project's former folder: a window uses that until its reply is complete. */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));
@@ -145,7 +148,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-chat-file-diffs": (_caller, project, chatId) => readEdits(chats, project, chatId),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": async (caller, project, chatId, state) => {
-      // A deleted chat's plan may still be ending.
+      // The plan of a deleted chat may still be coming to its end, and isn't stored any more.
       if (chats.plans.isElsewhere(caller, chatId) || !(await chats.record(project, chatId))) return false;
       await taskGraph(project, chatId).save(state);
       chats.plans.noteChange(chatId, caller);

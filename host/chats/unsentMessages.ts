@@ -67,7 +67,7 @@ export class UnsentMessages {
     return this.change(chatId, (messages) => {
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
-      // Of a draft whose window has closed, the changed copy is what the user goes on with.
+      // A changed copy replaces its original if nobody has that open any more.
       if (!message.copyOf && messages[original] && this.isLeftTo(page, messages[original]))
         delete messages[original];
     });
@@ -77,7 +77,7 @@ export class UnsentMessages {
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
-      // Somebody may have gone on with it in its own window.
+      // The original is only sent along if it's unchanged: somebody may have gone on writing it in its own window.
       if (copyOf && messages[copyOf.id]?.modifiedAt === copyOf.modifiedAt) sent.push(copyOf.id);
       const includes = [...(message.includes ?? []), ...sent];
       put(messages, { ...message, includes }, { isSent: true, ...page });
@@ -121,7 +121,7 @@ export class UnsentMessages {
       for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt)) takeIn(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.isLeftTo(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
-      // Whoever has the message itself has kept, sent or deleted it.
+      // A copy that was left behind is deleted: the window with the original decides what becomes of the message.
       for (const id of abandoned) if (messages[id]?.copyOf) delete messages[id];
       for (const [id, message] of Object.entries(messages).sort(byTime)) {
         const { draft, modifiedAt } = message;
@@ -159,7 +159,7 @@ export class UnsentMessages {
     );
   }
 
-  /** The chat was deleted. */
+  /** Deletes the unsent messages of a chat that was deleted. */
   forget(chatId: string): Promise<void> {
     return this.inOrder(chatId, () => rm(this.placeOf(chatId), { force: true }));
   }
@@ -185,7 +185,7 @@ export class UnsentMessages {
     });
   }
 
-  /** A chat has its id in every project, so its messages needn't move with it. */
+  /** The file is named after the chat's id alone, which stays the same in another project. */
   private placeOf(chatId: string): string {
     return join(this.folder, `${createHash("sha256").update(chatId).digest("hex").slice(0, 32)}.json`);
   }
@@ -208,7 +208,7 @@ function put(
 function takeIn(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // Whether its page still lives shows when that writes the next letter.
+  // A page that isn't known here is noted when it writes the next letter.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

@@ -32,7 +32,7 @@ export async function readAccepted(chat: ReviewedChat, row: Snapshot): Promise<s
 export const readWritten = async ({ snapshots }: ReviewedChat, { snapshotId, written }: Snapshot) =>
   written ? snapshots.read(snapshotId, "written") : null;
 
-/** What the user has accepted of a file needs no review any more; the other changes are open again. */
+/** Moves the accepted changes of a file into its baseline; the others are undecided again. */
 export async function settleDecisions(chat: ReviewedChat, row: Snapshot): Promise<void> {
   if (isAcceptedInPart(row)) await setAccepted(chat, row, await readAccepted(chat, row));
   row.decisions = undefined;

@@ -8,7 +8,7 @@ export interface ChangedLines {
 /** Two texts that have little in common would take minutes to compare line by line. */
 const PATIENCE_MS = 2000;
 
-/** Counts as the review draws it. */
+/** Counts the added and removed lines as the review shows them. */
 export function countChangedLines(before: string, after: string): ChangedLines {
   const parts = diffLines(before, after, { timeout: PATIENCE_MS });
   if (!parts) return { added: lineCount(after), removed: lineCount(before) };

@@ -12,7 +12,10 @@ import { undoReview } from "./writeReviewed";
 
 type Reviews = Pick<FileChanges, "review" | "decide">;
 
-/** The review of the last reply begins with the next one. */
+/**
+ * Empties the review of the last reply for the next one. Its reverts stay, so that the whole chat's review can undo
+ * them.
+ */
 export async function beginAnew(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   for (const row of openRows(chat)) await snapshots.forget(row);
@@ -30,7 +33,7 @@ async function listWithReplies({ review }: Reviews, id: string): Promise<Reverte
 
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
   const reverts = [...(await listOwn(reviews, id)), ...(await listWithReplies(reviews, id))];
-  // A task's agents have one review for both.
+  // The agents of a task have one review, so both lists hold the same reverts.
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }
 
@@ -50,7 +53,7 @@ export async function undoAny(
       chat.snapshots.rows.flatMap(({ snapshotId, reverted }) => (reverted?.isEarlier ? snapshotId : [])),
     );
     const undone = await undoReview(chat, others);
-    // The present reply didn't write them.
+    // An earlier reply wrote these files, so they don't belong in the review of the present one.
     for (const row of openRows(chat)) if (earlier.has(row.snapshotId)) await chat.snapshots.forget(row);
     return undone;
   });

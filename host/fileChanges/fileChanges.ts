@@ -37,18 +37,21 @@ export interface FileChanges {
   writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
   /** Carries out a write of the user, which stays the user's also while a command of a chat runs. */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
-  /** What was changed until now isn't the command's work. `checkAfterCommand` has to follow. */
+  /**
+   * Has to be called before a command of the chat starts, so that earlier changes don't count as the command's, and
+   * `checkAfterCommand` after it.
+   */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
   /** A command of the chat has ended: finds out which of the files under review it changed. */
   checkAfterCommand(chatId: string): Promise<void>;
-  /** Does one piece of reviewing; those of one chat follow one another. */
+  /** Runs `work` on a chat's review. Works on the same review follow one another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
   /** What the user has reviewed since the model was last told. It waits for no other work on the chat. */
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
-   * The same for what writes files: while a command of another chat runs, they aren't taken for its work. What is
-   * `isUntold` needn't be told to the model.
+   * Like `review`, for work that writes files: its changes don't count as the work of commands that other chats run
+   * meanwhile. With `isUntold`, the model isn't told of them.
    */
   decide<Result>(
     chatId: string,
@@ -57,11 +60,11 @@ export interface FileChanges {
   ): Promise<Result>;
   /** The user has sent a message, so the review of the last reply begins anew. */
   beginReply(chatId: string): void;
-  /** The chat's agent works on the same task as that of the other chat, and they have one review. */
+  /** Gives both chats one review, since their agents work on the same task. */
   share(chatId: string, firstChatId: string): Promise<void>;
   /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
   watch(chatId: string): () => void;
-  /** What the chats changed lies elsewhere now: `rename` gives the JSON of its paths with the new ones. */
+  /** The files that the chats changed were moved: `rename` replaces the old paths in the JSON of a stored list. */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
@@ -92,23 +95,23 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
-  /** Commits are the user's own, not made by the program. */
+  /** Whether the user makes the commits, and not the program. */
   commitsByHand(): boolean;
   reportDamage(what: string): void;
 }
 
 /** Several changes in a row ask the windows for one new list. */
 const GATHER_MS = 100;
-/** Those used last. Agents and routines leave many chats that nobody reviews. */
+/** How many chats stay in memory, those used last. Agents and routines leave many that nobody reviews. */
 const MOST_IN_MEMORY = 100;
 
-/** A file has one snapshot, also when a link gives it a second name. */
+/** The file's real path: it has one snapshot, even when a link gives it a second name. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
 
 export function createFileChanges(options: Options): FileChanges {
   const { dataDir, windows, threads, reportDamage } = options;
   const inOrder = createQueues();
-  /** Several chats may write one file: what each of them has changed shows only between two writes. */
+  /** Writes of one file follow one another: only between them can be told which chat has changed what. */
   const inFileOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
@@ -120,7 +123,7 @@ export function createFileChanges(options: Options): FileChanges {
   const folderOf = (id: string) => join(dataDir, "file-changes", id);
   const whichReview = openWhichReview(join(dataDir, "file-changes", "shared.json"), reportDamage);
 
-  /** The same file or command, for each of the chat's reviews at once: both wait for the disk. */
+  /** Runs `work` on each review that the chat has, side by side, since they mostly wait for the disk. */
   async function reviewEach(chatId: string, work: (chat: ReviewedChat) => Promise<void>): Promise<void> {
     const ids = await whichReview.allOf(chatId);
     const ended = await Promise.allSettled(ids.map((id) => review(id, work)));
@@ -169,7 +172,10 @@ export function createFileChanges(options: Options): FileChanges {
     });
   }
 
-  /** What the user has decided on in the review of the chat isn't taken back with the last reply. */
+  /**
+   * Takes files that the user has decided on in the chat's review out of that of the last reply, so that reverting
+   * the reply doesn't undo the decision.
+   */
   async function leaveLastReply(id: string, files: ReadonlySet<string>): Promise<void> {
     const [, reply] = await whichReview.allOf(id);
     if (!reply || reply === id || !existsSync(listOf(folderOf(reply)))) return;
@@ -184,7 +190,7 @@ export function createFileChanges(options: Options): FileChanges {
     chats.set(chatId, chat);
   }
 
-  /** Between two pieces of work a chat is on disk as it stands, unless it waits for the end of something. */
+  /** Drops a chat from memory, since it's all on disk; not while it's watched or something of it is under way. */
   const letGo = (chatId: string) =>
     inOrder(chatId, async () => {
       const opened = chats.get(chatId);
@@ -216,7 +222,9 @@ export function createFileChanges(options: Options): FileChanges {
     for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
   }
 
-  /** Writes files beside running commands of chats, which haven't made these changes. */
+  /**
+   * Writes files while chats may be running commands, and keeps the changes from counting as those commands' work.
+   */
   async function besideCommands<Result>(
     paths: ReadonlySet<string>,
     write: () => Promise<Result>,
@@ -256,7 +264,7 @@ export function createFileChanges(options: Options): FileChanges {
       const write = chatId
         ? () =>
             review(chatId, async (chat) => {
-              // Then all that is different afterwards comes from this work.
+              // Others' changes are set aside first, so that all that differs afterwards comes from `work`.
               for (const row of openRows(chat)) if (files.has(row.filePath)) await setOthersAside(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);
@@ -370,7 +378,7 @@ export function createFileChanges(options: Options): FileChanges {
       for (const entry of entries) {
         if (!entry.isDirectory()) continue;
         const id = entry.name;
-        // A chat's copies are checked for their age whenever they're opened.
+        // Opening a chat's snapshots deletes the copies that are too old.
         await inOrder(id, async () => {
           if (!chats.has(id)) await openSnapshots(folderOf(id), reportDamage);
         }).catch(() => {});

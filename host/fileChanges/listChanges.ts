@@ -13,7 +13,10 @@ export interface ChangeList {
   knownPaths: string[];
 }
 
-/** The chat's files that differ from what they were, or were reviewed. What it answers counts as seen. */
+/**
+ * Lists the files that differ from before the chat or were reviewed. A later decision only writes to a file that is
+ * still as it was listed here.
+ */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
   let seen = false;
@@ -37,7 +40,10 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
 }
 
-/** Asked for after every edit of a chat, so only the files that have changed since are compared again. */
+/**
+ * Counts the changed files and lines. This is asked for after every edit of a chat, so only the files that have
+ * changed since are compared again.
+ */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = openRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
@@ -60,7 +66,7 @@ const counts = new WeakMap<Snapshot, { state: string; count: Count }>();
 async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   const { written, completed, decisions } = row;
   const file = await stampOf(row.filePath);
-  // What is accepted or committed becomes the text that the file is compared with.
+  // Accepting or committing a change replaces the baseline, which changes the count too.
   const baseline = row.baselineExisted
     ? await stampOf(chat.snapshots.pathOf(row.snapshotId, "baseline"))
     : "none";
@@ -69,16 +75,16 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   if (state && known?.state === state) return known.count;
   const { entry } = await compare(chat, row);
   const count = entry && { completed: entry.completed, added: entry.added, removed: entry.removed };
-  // The comparison takes up what others have changed; then the next one is the first to count.
+  // The comparison changes the snapshot when others have changed the file. Then `state` is out of date.
   const isSettled = state && row.written === written && !chat.beingWritten.has(row);
   if (isSettled) counts.set(row, { state, count });
   return count;
 }
 
-/** A file system's clock ticks slowly: a file may change twice and show one time. */
+/** File times are coarse: two changes in quick succession can leave the same time. */
 const CLOCK_TICK_MS = 100;
 
-/** Differs whenever the file does; nothing while that can't be told. */
+/** A text that differs whenever the file does; nothing just after a change, when the file's time can't tell yet. */
 async function stampOf(filePath: string): Promise<string | undefined> {
   const stats = await stat(filePath, { bigint: true }).catch(() => null);
   if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;
@@ -86,7 +92,7 @@ async function stampOf(filePath: string): Promise<string | undefined> {
 }
 
 interface Comparison {
-  /** nothing for a file that is as it was */
+  /** null when the file is as it was before the chat */
   entry: ReviewSnapshotEntry | null;
   hash: string | null;
 }
@@ -111,7 +117,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   return { entry, hash };
 }
 
-/** What is accepted doesn't count any more. */
+/** Counts the changed lines that the user hasn't accepted yet. */
 async function countOpenLines(
   chat: ReviewedChat,
   row: Snapshot,

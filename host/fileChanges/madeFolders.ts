@@ -10,7 +10,7 @@ export async function findMissingFolder(filePath: string): Promise<string | unde
   return missing;
 }
 
-/** Folders that came with a file go with it, unless something else lies in them. */
+/** Removes the folders that were made for a deleted file, unless something else lies in them. */
 export async function removeMadeFolders({ filePath, madeFolder }: Snapshot): Promise<void> {
   if (!madeFolder) return;
   for (let folder = dirname(filePath); folder.startsWith(madeFolder); folder = dirname(folder))

@@ -7,7 +7,7 @@ import { writeNoted } from "./writeNoted";
 interface Restoring {
   filePath: string;
   snapshotId: string;
-  /** nothing for the very bytes that the revert replaced */
+  /** the text to put back, or null for no file; if left out, the bytes that the revert replaced */
   previousOnDiskContent?: string | null;
 }
 
@@ -35,7 +35,7 @@ export async function putBack(
   const { existed, mode } = row.reverted;
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
   const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
-  // The kept bytes are the file's own; the text that went through a window may not be.
+  // If the text is the same, the kept bytes are written: a text alone can't restore a file that isn't plain UTF-8.
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;

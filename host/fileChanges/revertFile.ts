@@ -6,7 +6,7 @@ import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { carryOut, hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
-/** Puts the file back to its accepted text, to the byte; one that the chat made goes. */
+/** Puts the file back to its accepted bytes; a file that the chat made is deleted. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
   const [result] = await takeBack(chat, [filePath]);
   if (!result.reverted) throw new Error(result.reason);
@@ -23,7 +23,8 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
-  // The file may be what the user has seen, and have been another one since, when its baseline was last told apart.
+  // Somebody may have changed the file and changed it back. It's what the user saw then, but its baseline may still
+  // hold the change in between.
   await setOthersAside(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {
@@ -44,7 +45,7 @@ async function finishRevert(
   await carryOut(chat, row, { content: accepted, mode, becomes });
   chat.decided.add(filePath);
   row.lastSeen = hashOf(await readContent(filePath));
-  // Of a file whose changes were all rejected before, nothing is left to take back.
+  // The model only hears of it if the file has changed: all its changes may have been rejected before.
   if (isAcceptedInPart(row)) chat.snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);
   else if (hashOf(current) !== row.lastSeen) chat.snapshots.noteReview(filePath, false);
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";
@@ -56,7 +57,7 @@ async function finishRevert(
   };
 }
 
-/** One decision on all of these files. One that can't be put back doesn't keep the others. */
+/** Reverts these files as one decision. If one of them can't be reverted, the others still are. */
 async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promise<RevertResult[]> {
   const at = Date.now();
   const begun: (Revert | RevertResult)[] = [];
@@ -81,12 +82,15 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
 
 const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
 
-/** A file that was committed, or was changed back, has nothing to take back. */
+/** Whether there's anything to revert: a file that was committed or changed back has nothing. */
 const isChanged = async (chat: ReviewedChat, row: Snapshot): Promise<boolean> =>
   row.decisions !== undefined ||
   hashOf(await readContent(row.filePath)) !== hashOf(await readBaseline(chat, row));
 
-/** What the user has accepted stays, and unseen also a file that holds somebody else's work. */
+/**
+ * Reverts all files but those that the user has finished reviewing. When it's done unseen, files that also hold
+ * somebody else's work are left alone.
+ */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];
   for (const row of openRows(chat)) if (!row.completed && (await isChanged(chat, row))) rows.push(row);
@@ -100,7 +104,9 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
   return [...taken, ...left];
 }
 
-/** The reverts that can be undone, for windows that didn't make them. Of a file's, only the last one can. */
+/**
+ * Lists the reverts, so that windows that didn't make them can offer the undo. Only a file's last one can be undone.
+ */
 export async function listReverts({ snapshots }: ReviewedChat, withEarlier = false): Promise<RevertedFile[]> {
   const latest = new Map(snapshots.rows.map((row) => [row.filePath, row]));
   const reverts: RevertedFile[] = [];

@@ -7,10 +7,10 @@ export interface ReviewText {
   isExact: boolean;
 }
 
-/** Larger files are named, not shown. */
+/** Of larger files, the review only shows the size. */
 export const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
 
-/** How a file that can't be reviewed line by line stands in the review; each content has its own line. */
+/** The line that the review shows in place of a large or binary file. It differs whenever the content does. */
 export const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
   text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
   isExact: false,

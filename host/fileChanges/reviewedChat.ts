@@ -9,35 +9,35 @@ export type CountedText = Pick<Content, "text" | "hash">;
 /** One chat under review, as the operations on it need it. */
 export interface ReviewedChat {
   snapshots: ChatSnapshots;
-  /** The windows forget their decisions on this file and look at it afresh. */
+  /** Has the windows forget their decisions on this file and read it again. */
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
-  /** The windows ask for the list again, soon after the answer that is under way. */
+  /** Has the windows ask for the list of changes again, a moment later. */
   changed(): void;
   /** Files on which the user has just decided, as a whole or in part. */
   decided: Set<string>;
   acceptedText(baseline: string, proposed: string, decisions: AcceptedMap): Promise<string>;
   countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
   withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
-  /** While one runs, a change of a file counts as the chat's. */
+  /** How many commands of the chat are running. Until they end, any change of a file counts as the chat's. */
   runningCommands: number;
-  /** The chat itself is about to write them. */
+  /** The snapshots of files that the chat is writing right now. */
   beingWritten: Set<Snapshot>;
 }
 
 export const hashOf = (content: Content | null): string | null => content?.hash ?? null;
 
-/** The snapshots that stand for a change: those taken back only wait for an undo. */
+/** All snapshots but the reverted ones, which are only kept for an undo. */
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 
-/** Reviewing writes only to files that the chat has changed. */
+/** The file's snapshot. Throws for a file that the chat hasn't changed, so that a review never writes to one. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
   const row = openRows(chat).find((known) => known.filePath === filePath);
   if (!row) throw new Error(`${filePath} isn't among the files that this chat changed.`);
   return row;
 }
 
-/** The file now. It must be what the window last saw, or a click would destroy somebody else's work. */
+/** Reads the file, and throws if it isn't what the window last saw: a click would destroy somebody else's work. */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);
   if (hashOf(content) === row.lastSeen && !chat.beingWritten.has(row)) return content;

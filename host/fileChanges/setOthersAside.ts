@@ -39,11 +39,11 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
   await noteOwnWrite(chat, row);
 }
 
-/** What stands in a file this soon after a change may be half of what another editor is saving. */
+/** A file that changed less than this ago may be half saved by another program, so it's read again. */
 const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
-/** What differs from the chat's own text is surely somebody else's. */
+/** Does the work of `setOthersAside`. Called directly, it needs to be certain that the change isn't the chat's. */
 export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
   if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
@@ -72,7 +72,7 @@ export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Pr
   await snapshots.save();
 }
 
-/** Of a deleted file, its folder tells. */
+/** A deleted file has no time, so its folder's is taken. */
 async function wasJustChanged(filePath: string): Promise<boolean> {
   const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));
   return stats !== null && Math.abs(Date.now() - stats.ctimeMs) < SAVE_MS;

@@ -69,7 +69,7 @@ export interface ChatSnapshots {
   dropNews(filePath: string): void;
   /** Answers what the model hasn't been told yet, for the turn with this token. It's kept until `noteTold`. */
   takeNews(turnToken: string): Promise<ReviewNews[]>;
-  /** The message that tells what the turn took is in the chat. */
+  /** Drops the news that this turn took. Call it when the message that tells them is in the chat. */
   noteTold(turnToken: string): Promise<void>;
   /** a turn has taken something that isn't in the chat yet */
   isTelling(): boolean;
@@ -103,7 +103,7 @@ export async function openSnapshots(
   const news = new Map(
     ((untold ?? []) as ReviewNews[]).map(({ filePath, isPutBack }) => [filePath, isPutBack]),
   );
-  /** what the model believes of files that were reviewed in part */
+  /** for each file that was reviewed in part, the hash of the text that the model believes it has */
   const believed = new Map(
     ((storedBeliefs ?? []) as { filePath: string; hash?: string }[]).map(({ filePath, hash }) => [
       filePath,
@@ -113,7 +113,7 @@ export async function openSnapshots(
   const listNews = () => [...news].map(([filePath, isPutBack]) => ({ filePath, isPutBack }));
   const listBeliefs = () =>
     [...believed].map(([filePath, hash]) => ({ filePath, ...(hash !== null && { hash }) }));
-  /** what a turn is just telling */
+  /** the news that a turn has taken, until `noteTold` */
   let telling:
     | { turnToken: string; news: Map<string, boolean>; believed: Map<string, string | null> }
     | undefined;
@@ -132,7 +132,7 @@ export async function openSnapshots(
     await save();
     for (const part of PARTS) await discard(snapshot.snapshotId, part);
   };
-  // A window outlives the host, and can undo its reverts after a restart too.
+  // Reverts are kept for a week: a window can still undo them after the host was restarted.
   const oldest = Date.now() - KEEP_REVERTED_MS;
   for (const row of rows.filter(({ reverted }) => reverted && (reverted.at ?? 0) < oldest)) await forget(row);
 
@@ -187,7 +187,7 @@ export async function openSnapshots(
       await mkdir(folder, { recursive: true, mode: 0o700 });
       const target = pathOf(snapshotId, part);
       await copyFile(path, `${target}.tmp`, constants.COPYFILE_FICLONE);
-      // A copy can be as closed to writing as its file, and Windows flushes only what is open for that.
+      // The copy of a read-only file is read-only too, but Windows only flushes a file that is open for writing.
       await chmod(`${target}.tmp`, 0o600);
       const copy = await open(`${target}.tmp`, "r+");
       await copy.datasync().finally(() => copy.close());

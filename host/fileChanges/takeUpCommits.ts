@@ -24,7 +24,7 @@ async function findRoot(filePath: string): Promise<string | undefined> {
 const NO_COMMIT = "0".repeat(40);
 const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
 
-/** Git writes its log a moment before the commit counts. */
+/** Only a log older than this is relied on: Git writes it a moment before the commit counts. */
 const SETTLED_MS = 1000;
 
 /** The present commit. Git is only asked again when its log has grown. */
@@ -40,13 +40,13 @@ async function readHeadOf(root: string): Promise<string | null> {
   return head;
 }
 
-/** The folder in which something changes with each commit of the file's repository. */
+/** The folder of Git's log for the file's repository; something in it changes with each commit. */
 export async function logFolderOf(filePath: string): Promise<string[]> {
   const root = await findRoot(filePath);
   return root ? [join(root, ".git", "logs")] : [];
 }
 
-/** The commit on which the file stands; null outside of a repository, and before its first commit. */
+/** The latest commit of the file's repository; null without a repository or a commit. */
 export async function headOf(filePath: string): Promise<string | null> {
   const root = await findRoot(filePath);
   return root ? readHeadOf(root).catch(() => null) : null;
@@ -87,7 +87,10 @@ export async function takeUpCommits(chat: ReviewedChat, areUsers: boolean): Prom
   if (isNews) chat.changed();
 }
 
-/** Takes up what was committed of one file. What wasn't, the user's own work too, stays as it is. */
+/**
+ * Counts what was committed of one file as accepted; its other changes stay as they are. Tells whether that changed
+ * the review.
+ */
 async function takeUp(
   chat: ReviewedChat,
   row: Snapshot,

@@ -19,14 +19,14 @@ export const hashOfBytes = (content: string | Buffer | null): string | null =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
 /**
- * Notes what the snapshot becomes when its file is written. Once that is saved, a host that was killed in between
- * finds out which of both the file is.
+ * Notes what the snapshot becomes when its file is written. If the host is killed after that was saved, its next
+ * start can tell by the file's hash whether the write was made.
  */
 export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
   row.underWay = { hash, ...becomes };
 }
 
-/** Carries out a write that was noted. Notes take their time, so it looks once more whether somebody was faster. */
+/** Carries out a noted write. Saving the note took time, so the file is checked again for changes by others. */
 export async function carryOut(
   chat: ReviewedChat,
   row: Snapshot,
@@ -41,7 +41,7 @@ export async function carryOut(
   Object.assign(row, becomes);
 }
 
-/** Without their notes, none of these writes is made. */
+/** Saves the notes of these writes. If that fails, it throws, and none of the writes may be made. */
 export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snapshot[]): Promise<void> {
   try {
     await snapshots.save();
@@ -51,7 +51,7 @@ export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snap
   }
 }
 
-/** Writes a file for the review. */
+/** Writes a file for the review: notes the write, saves the note and carries it out. */
 export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
   const { content, becomes } = write;
   noteWrite(row, hashOfBytes(content), becomes);
@@ -68,7 +68,7 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
     row.underWay = undefined;
     const present = hashOf(await readContent(row.filePath));
     if (present !== hash) {
-      // What the file becomes later is somebody else's work, so a snapshot for this write alone isn't needed.
+      // A snapshot that was taken only for a write that was never made isn't needed.
       const isNeedless = row.written === undefined && present === hashOf(await readBaseline(chat, row));
       if (isNeedless) await snapshots.forget(row);
       continue;

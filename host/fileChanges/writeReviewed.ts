@@ -29,7 +29,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
   }
   const current = await readUntouched(chat, row);
-  // The chat may have written since, or another window may have seen what this one hasn't.
+  // `readUntouched` only knows what some window saw last. This window may have seen an older text.
   if (version && version !== (await readVersion(chat, row, current))) {
     chat.changed();
     throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
@@ -68,7 +68,10 @@ async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | n
   chat.snapshots.notePartialReview(filePath, before, lastSeen);
 }
 
-/** The review of the last reply has written files of this one; that was nobody else's work. */
+/**
+ * Notes what the review of the last reply has written to this review's files, so that it doesn't count as somebody
+ * else's work.
+ */
 export async function takeOver(
   chat: ReviewedChat,
   paths: ReadonlySet<string>,
@@ -78,7 +81,7 @@ export async function takeOver(
     const before = row.written;
     if (!paths.has(row.filePath) || before === undefined) continue;
     if (hashOf(await readContent(row.filePath)) === before) continue;
-    // What was accepted stays so, and the rest is open.
+    // Accepted changes stay accepted; the others are undecided again.
     if (row.completed) await setAccepted(chat, row, await readWritten(chat, row));
     else await settleDecisions(chat, row);
     Object.assign(row, { completed: false, decisions: undefined });
@@ -90,7 +93,7 @@ export async function takeOver(
   chat.changed();
 }
 
-/** Accepts many files at once. Those written count as reviewed; one that fails doesn't keep the others. */
+/** Accepts many files at once. Those written count as reviewed; if one fails, the others are still written. */
 export async function writeAllReviewed(
   chat: ReviewedChat,
   files: ReviewedText[],

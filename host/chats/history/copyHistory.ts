@@ -3,7 +3,7 @@ import type { HistoryFile } from "./historyFile";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** Writes a chat's history for a copy of the chat. What the messages name by its path has another one there. */
+/** Writes a chat's history for a copy of the chat. `change` corrects the paths in its messages. */
 export async function copyHistory(
   history: HistoryState,
   to: HistoryFile,
@@ -13,7 +13,7 @@ export async function copyHistory(
   await (await to.prepareRewrite({ ...history, messages })).takePlace();
 }
 
-/** Does the same to a history in its place; most have nothing to change. */
+/** Corrects the paths in a history's own file, which is only written if there were any. */
 export async function changeHistory(file: HistoryFile, change: (text: string) => string): Promise<void> {
   const history = await file.read();
   const messages = await changeMessages(history.messages, change);

@@ -61,7 +61,7 @@ export class History {
     return true;
   }
 
-  /** Whether its file holds another history now, which nobody here has a part in. */
+  /** Whether somebody has put another history in the place of its file, while nothing here waits to be written. */
   async isReplaced(): Promise<boolean> {
     return !this.isBusy && (await this.file.isReplaced()) && !this.isBusy;
   }
@@ -109,8 +109,8 @@ export class History {
   }
 
   /**
-   * The step takes the file away and answers true, or leaves it. Whatever was asked for after it's gone fails, so
-   * that nothing comes back.
+   * Ends the history if `step` has removed its file and answers true. Whatever is asked for later fails, so that it
+   * doesn't bring the file back.
    */
   end(step: (now: HistoryState) => Promise<boolean>): Promise<void> {
     return this.inOrder(async () => {

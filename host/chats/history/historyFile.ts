@@ -43,7 +43,7 @@ interface Head {
 /** Where a message stands in the tree and in the file, so that the messages needn't be read to open a chat. */
 export interface Place extends TreeNode {
   bytes: number;
-  /** tells a damaged line without a look into it */
+  /** the checksum of its line, which shows damage without parsing it */
   sum: number;
 }
 
@@ -58,7 +58,7 @@ const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString(
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 50_000;
 
-/** Nothing when the line is damaged. */
+/** The id of the message in a line; undefined when the line is damaged. */
 function idIn(line: Buffer): { id?: string } | undefined {
   try {
     return { id: JSON.parse(line.toString())?.id };
@@ -117,7 +117,7 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // A file with this many changes is written anew at the next one.
+            // Has the file written anew after its next change, without the former form.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);
@@ -174,7 +174,7 @@ export class HistoryFile {
     this.changes = MANY_CHANGES + 1;
   }
 
-  /** Nothing is copied or changed when nothing can be read: such a chat must not pass for a new one. */
+  /** Reads what is sound in a damaged file. Throws if that's nothing, since the chat must not pass for a new one. */
   private async salvage(file: Buffer): Promise<HistoryState> {
     const history = await salvage(file);
     if (history.messages.every(isStandIn))
@@ -213,7 +213,7 @@ export class HistoryFile {
     const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
-      // The change wouldn't fit what is there now.
+      // Somebody put another file here, which the change doesn't fit. It's kept as a copy.
       const path = this.nameOfCopy("replaced");
       await copyFile(this.path, path);
       this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));
@@ -233,7 +233,10 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /** Somebody renamed the project, or cleaned it up, while the chat was open. */
+  /**
+   * Writes the whole history, since its file was replaced or is gone: somebody may have renamed or cleaned up the
+   * project.
+   */
   private async writeAnew(history: HistoryState): Promise<void> {
     this.lookForIt(this.path);
     await makeFolder(dirname(this.path));

@@ -16,14 +16,17 @@ export interface HistoryState extends HistoryContent {
 
 export const EMPTY_HISTORY: HistoryState = { messages: [], activeBranchPath: [], revision: 0 };
 
-/** The change as everyone understands it: to { activeBranchPath, messages }, with plain messages. */
+/**
+ * The change from one history to another, in the form that windows understand: to { activeBranchPath, messages },
+ * with plain messages.
+ */
 export function changeBetweenHistories(before: HistoryContent, after: HistoryContent): ValueChange {
   const path = changeBetween(before.activeBranchPath, after.activeBranchPath);
   const messages = changeBetweenMessages(before.messages, after.messages);
   return { fields: { ...(path ? { activeBranchPath: path } : {}), ...(messages ? { messages } : {}) } };
 }
 
-/** What is left of both lists without the very same messages at their beginning and end. */
+/** Cuts off the messages that both lists share at their beginning and end. */
 export function differingMessages(before: StoredMessage[], after: StoredMessage[]) {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
@@ -78,12 +81,14 @@ export async function toSnapshot(state: HistoryState): Promise<ConversationSnaps
   return { ...state, messages: await readEach(state.messages, ({ message }) => message) };
 }
 
-/** The snapshot as an answer to a window, which reads the messages that aren't looked into here. */
+/**
+ * The history as an answer to a window. Its messages are sent as the stored lines, so the host needn't parse them.
+ */
 export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }
 
-/** One message can be long enough for a step of its own. */
+/** Other work is let in after each message, since a single one can be long. */
 async function readEach<Result>(
   messages: StoredMessage[],
   read: (message: StoredMessage) => Result,

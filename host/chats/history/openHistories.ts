@@ -9,8 +9,8 @@ export const HISTORY_FILE = "history.jsonl";
 /** The histories in use stay in memory, at most about this much of them. */
 const MAX_BYTES = 256 * 1024 * 1024;
 /**
- * Agents and routines leave many chats that nobody looks into again. A few rest here all the same: one that a window
- * shows is written anew when its file was cleaned away with the project's.
+ * Histories that nobody has used for this long may only fill an eighth of the memory. Some are kept since a window
+ * may still show them: if their file was cleaned away, it's written anew from here.
  */
 const REST_MS = 15 * 60_000;
 const RESTING_SHARE = 1 / 8;
@@ -37,7 +37,7 @@ export class OpenHistories {
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
 
-  /** The history is the only one of its chat for as long as the work takes. */
+  /** Runs `work` on a chat's history, which stays open for as long as that takes. */
   async use<Result>(folder: string, work: (history: History) => Promise<Result>): Promise<Result> {
     const entry = this.open.get(folder) ?? this.start(folder);
     this.open.delete(folder);
@@ -52,7 +52,7 @@ export class OpenHistories {
     }
   }
 
-  /** What the file holds, also when it's another one than before: a restored backup counts from then on. */
+  /** Reads a history, from the disk if its file was replaced, for example by a backup. */
   async read(folder: string): Promise<HistoryState> {
     const entry = this.open.get(folder);
     const isReplaced = await entry?.history?.isReplaced();
@@ -87,8 +87,7 @@ export class OpenHistories {
   }
 
   /**
-   * `step` takes the folder away, or answers false; the next one who asks finds a new chat. It gets nothing when the
-   * history can't be read.
+   * Ends a history if `step` has removed its folder and answers true. `step` gets null if the history can't be read.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
     const isReadable = await this.use(folder, async () => true).catch(() => false);
@@ -104,7 +103,7 @@ export class OpenHistories {
 
   /** Writes and lets go of the histories in `parent`, which is about to be taken away. */
   async forget(parent: string): Promise<void> {
-    // The user may have cleaned one of them away, and the others still have to be written to their end.
+    // A missing file is no failure: the user may have cleaned it away, and the others still have to be written.
     await this.flush(parent, ignoreMissing);
     this.leave(parent);
   }
@@ -119,7 +118,7 @@ export class OpenHistories {
     }
   }
 
-  /** Those of the folders that lie in `parent`. */
+  /** Writes the histories in the folder `parent` to the disk. */
   async flush(parent: string, failed?: (error: NodeJS.ErrnoException) => void): Promise<void> {
     const folders = [...this.open.keys()].filter((folder) => folder.startsWith(join(parent, "/")));
     await Promise.all(folders.map((folder) => this.use(folder, (history) => history.flush()).catch(failed)));

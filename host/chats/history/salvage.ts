@@ -37,7 +37,7 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // A revision that no window knows has each of them read everything anew.
+  // Takes a revision that no window knows, so that each of them reads the whole history again.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 
@@ -63,7 +63,7 @@ function applyWhatFits(history: HistoryState, { changed = [], ...rest }: StoredC
 /** Gives each message its parent, and has each parent know its children. */
 function connected(history: HistoryState, above: Map<string | null, string | null>): HistoryState {
   const all = new Map(history.messages.map((message) => [message.id, message]));
-  // The loop reaches the notes too that it adds.
+  // A lost parent gets a stand-in, which this loop then visits too.
   for (const { id, parent_id, isUser, time } of all.values()) {
     if (!parent_id) continue;
     const place = { id: parent_id, parent_id: above.get(parent_id) ?? null, children_id: [] };

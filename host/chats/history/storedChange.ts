@@ -18,7 +18,10 @@ export interface StoredChange {
 /** Three lost messages in a row can still be put in their places, since the next change names the four above it. */
 const SHOWN_BEFORE = 4;
 
-/** `change` is the same one, by positions. What it says of a long message needn't be found out again. */
+/**
+ * Puts a change into its stored form. `change` is the same one by positions, which saves comparing long messages
+ * again.
+ */
 export function toStoredChange(
   before: HistoryContent,
   after: HistoryState,

@@ -19,9 +19,9 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
-/** The answers of so many folders come in one round of the host's loop. */
+/** How many folders are read at once. Few, so that their answers don't hold up the host. */
 const READ_AT_ONCE = 16;
-/** The window that closed the chat can have its tab back as long as it's open. */
+/** How long the attachments of a closed chat are kept that never had a message: its tab can be opened again. */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
@@ -29,7 +29,7 @@ const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
  * way there; folders with nothing but attachments belong to drafts.
  */
 export class ChatRecords {
-  /** chats whose first turn was admitted, but which hold nothing yet: in no list, and gone at the end */
+  /** chats that are about to get their first message: no list has them, and they end with the host */
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
@@ -57,7 +57,10 @@ export class ChatRecords {
     return records;
   }
 
-  /** A seal is looked at here, when a chat's rights are first asked for: thousands would hold up the list. */
+  /**
+   * Answers a chat's record. Its seal is checked when it's first asked for: checking thousands would hold up the
+   * list.
+   */
   get(chatId: string): ChatRecord | undefined {
     const record = this.content.chats.get(chatId);
     if (!record) return this.unstored.get(chatId);
@@ -68,7 +71,9 @@ export class ChatRecords {
     return checked;
   }
 
-  /** Looks into the folders of chats that the list doesn't have, since a tab without its chat is dropped. */
+  /**
+   * Finds chats even if the list lacks them, by looking into their folders: a tab whose chat isn't found is dropped.
+   */
   async find(chatIds: string[]): Promise<ChatRecord[]> {
     const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
     return found.filter((record) => record !== null);
@@ -98,7 +103,7 @@ export class ChatRecords {
       throw new Error(hostText("chatDeleted"));
   }
 
-  /** Leaves a chat that exists as it is, except for a title that nobody chose. */
+  /** Creates a chat and stores its record. A chat that was stored before stays as it is. */
   async create(chat: NewChat): Promise<ChatRecord> {
     const known = this.get(chat.id);
     const expected = this.unstored.get(chat.id);
@@ -121,7 +126,7 @@ export class ChatRecords {
     };
   }
 
-  /** Answers nothing when there is no such chat. */
+  /** Answers null when there is no such chat. */
   async change(
     chatId: string,
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,
@@ -224,7 +229,7 @@ export class ChatRecords {
     const { chats } = this.content;
     const listed = [...chats.keys()];
     const removedBefore = [...this.removed.keys()];
-    // Behind the writes that have begun: a chat is listed before it has its folder.
+    // Waits for the writes that have begun, since a new chat is listed before it has its folder.
     const names = await this.inOrder(async () => (await readdir(this.folder).catch(ignoreMissing)) ?? []);
     // A deleted chat that has a folder again was brought back.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
@@ -255,7 +260,7 @@ export class ChatRecords {
     return { added, removed: gone.length };
   }
 
-  /** Files that were attached to a chat which was closed before its first message, and not opened again. */
+  /** Deletes what was attached to a chat that was closed before its first message and not opened again. */
   private async clearAbandoned(chatId: string): Promise<void> {
     const { path, media } = chatFolder(this.folder, chatId);
     const [names, files] = await Promise.all([readdir(path), stat(media)]).catch(() => []);

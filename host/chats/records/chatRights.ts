@@ -11,7 +11,7 @@ export interface ChatRights {
   checked(record: ChatRecord): ChatRecord;
 }
 
-/** For whoever only reads what was said. */
+/** Rights that are neither sealed nor checked, for programs that only read what was said. */
 export const rightsAsStored = (newChatMode: () => PermissionMode): ChatRights => ({
   newChatMode,
   sealed: (record) => record,

@@ -9,13 +9,13 @@ import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
-/** A record is sealed under its place in the project. */
+/** The name under which a record is sealed: its path within the project. */
 const nameOf = (path: string) => path.slice(path.lastIndexOf(`${sep}.vantre${sep}`) + 1);
 
 const sealedText = (path: string, text: string, seal: Seal) =>
   `{"seal":"${seal.make(nameOf(path), text)}","value":${text}}`;
 
-/** Changes a stored record. A sealed one is sealed anew, and stays as it is when that isn't its seal. */
+/** Changes a record's text. A sealed one gets a new seal, or is left as it is if its seal doesn't fit. */
 export function changeRecord(
   path: string,
   text: string,
@@ -73,7 +73,7 @@ export class SideRecords {
     });
   }
 
-  /** Puts the fields over those that are there. */
+  /** Adds the fields to the stored record, in place of those with the same names. */
   merge(path: string, fields: Record<string, unknown>): Promise<true> {
     return this.change(path, (stored) => ({ ...(stored as object | null), ...fields }));
   }
@@ -93,8 +93,8 @@ export class SideRecords {
   }
 
   /**
-   * Keeps the folders still while they are copied. A window writes late and to the place it knew: that waits,
-   * and then goes to the copy.
+   * Keeps the folders still while they are copied. What a window writes to an old place meanwhile waits, and then
+   * goes to the copy.
    */
   whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
     const copied = Promise.all(this.work.values()).then(copy);
