@@ -128,7 +128,7 @@ export async function openRoutines(
   projects.onBind((windowId) => {
     lastBound = projects.of(windowId)?.folder ?? lastBound;
     scheduler?.wake();
-    // The window may have begun anew in a project that was renamed.
+    // The window's project may have been renamed, which Git has to be told for its worktrees.
     tidyWorktrees();
   });
   turns.onStop((chatId, { by }) => {
@@ -137,7 +137,7 @@ export async function openRoutines(
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({
-    // Whoever goes on in a run's chat makes it one of their own, and finds it among them.
+    // When the user writes in a run's chat, it becomes an ordinary chat and is listed among the others.
     admitted({ project, chatId, userPrompt }) {
       if (userPrompt === undefined || runner.isChat(chatId)) return;
       const makeOwn = async () => {
@@ -148,7 +148,7 @@ export async function openRoutines(
     },
     ended: () => {},
   });
-  // A run whose chat is deleted would work on and leave no record of it.
+  // Stops a run whose chat was deleted: it would work on and leave no record of it.
   chats.onChange(({ project, chatId, isListChanged }) => {
     const run = isListChanged && runner.find((record) => record.chat_session_id === chatId);
     if (run && run.workplace?.id === project.id)
@@ -170,7 +170,7 @@ export async function openRoutines(
     scheduler?.wake();
   }
 
-  /** The user is told when a change wasn't saved, so then it must not hold. */
+  /** Changes a routine. If that can't be saved it's taken back, since the user is told that it wasn't saved. */
   async function change(
     stored: StoredRoutine,
     fields: Partial<Routine>,
@@ -226,7 +226,7 @@ export async function openRoutines(
       const stored = get(routineId);
       let { triggers } = stored;
       if (enabled && !stored.routine.enabled) {
-        // What fell into the pause isn't caught up.
+        // Times that passed during the pause aren't caught up.
         triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
         stored.failedTries = 0;
       }

@@ -15,7 +15,10 @@ export interface CheckedInput {
   triggers: RoutineTrigger[];
 }
 
-/** What is stored is drawn by every window, so one value of another type would break the list for good. */
+/**
+ * The fields that must be texts. Every window draws them, so a stored value of another type would break the list for
+ * good.
+ */
 const TEXTS = [
   "name",
   "description",
@@ -26,7 +29,10 @@ const TEXTS = [
   "behaviorJson",
 ] as const;
 
-/** What an input makes of a routine with these triggers; throws, in words for the user, when it can't be one. */
+/**
+ * Checks an input, and answers the fields and triggers that it gives a routine, which had the triggers `before`.
+ * Throws, in words for the user, when it isn't valid.
+ */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;
   const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");

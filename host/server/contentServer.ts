@@ -13,7 +13,7 @@ export interface ContentServer {
   address: string;
   /** An address that opens this file and its folder only, for pages that mustn't learn of `address`. */
   addressOf(path: string, project: string | null): string | null;
-  /** Writes such addresses in a text as the files they stand for, since each holds a key. */
+  /** Replaces such addresses in a text by the files they stand for, since each address holds a key. */
   withoutKeys(text: string): string;
   close(): void;
 }
@@ -96,7 +96,7 @@ const newKey = () => randomBytes(24).toString("base64url");
 
 const CHAT_MEDIA = /^(.*[/\\]\.vantre[/\\]chats(?:\.guest)?[/\\]chat-[^/\\]+[/\\]media)[/\\][^/\\]+$/;
 
-/** The folder that a file is shown from; null for a file that no window has to do with. */
+/** The folder from which a file is shown: the chat's media or an open project. Null for any other file. */
 function locate(
   path: string,
   project: string | null,

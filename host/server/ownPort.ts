@@ -4,7 +4,10 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { join } from "node:path";
 import { replaceFile } from "../storage/replaceFile";
 
-/** Below the ports that systems give to outgoing connections, and above the ones that local servers like. */
+/**
+ * The port is chosen in this range: below those that systems give to outgoing connections, and above those that local
+ * servers like.
+ */
 const CHOICE = [20_000, 32_000] as const;
 
 /**
@@ -38,7 +41,7 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 
 function listen(port: number): Promise<Server | null> {
   const server = createServer();
-  // The port is taken before the host can answer. Whoever asks this early is heard then.
+  // The port is taken before the host can answer. Requests that come this early are kept until it can.
   const early: [IncomingMessage, ServerResponse][] = [];
   const keep = (...asked: (typeof early)[number]) => void early.push(asked);
   server.on("request", keep);

@@ -2,7 +2,10 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/** Each piece takes a round of the host's loop, and a window waits for its scripts. */
+/**
+ * The size of the pieces in which a file is read. Large ones, since each takes a round of the host's loop and a
+ * window waits for its scripts.
+ */
 const PIECE_BYTES = 512 * 1024;
 
 /** Streams a file, or the one range of it that a player asks for. Rejects when there is no such file. */
@@ -39,7 +42,9 @@ export async function sendFile(
   }
 }
 
-/** Several ranges at once aren't served; the whole file is a valid answer to them. */
+/**
+ * The range that a request asks for. Several ranges at once aren't served: the whole file is a valid answer to them.
+ */
 function readRange(
   header: string | undefined,
   size: number,

@@ -15,7 +15,8 @@ export function windowPolicy(port: number, contentOrigin: string, page: string):
     "font-src 'self' data:",
     `connect-src 'self' ws://127.0.0.1:${port}`,
     "worker-src 'self' blob:",
-    // Apps, on origins of their own. Wherever else a page in a frame wanted to go, it could take data along.
+    // Frames may only show apps, which have origins of their own. A page in a frame could take data along to any
+    // other place.
     `frame-src http://*.localhost:${port}`,
     "frame-ancestors 'none'",
     "base-uri 'none'",

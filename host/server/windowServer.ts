@@ -21,7 +21,7 @@ import { windowPolicy } from "./windowPolicy";
 export interface WindowServerOptions {
   server: Server;
   addresses: WindowAddresses;
-  /** shared with the pages, to which the host proves itself by it */
+  /** the key by which the host proves to its pages that it's the same host */
   hostKey: string;
   /** the built window */
   root: string;
@@ -36,9 +36,9 @@ export interface WindowServerOptions {
   };
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;
-  /** throws when the bytes are no frame */
+  /** throws when the bytes aren't a frame */
   receive(caller: Caller, frame: Uint8Array): void;
-  /** keeps what comes in a chat's folder; answers where */
+  /** stores an attachment in a chat's folder; answers where */
   saveMedia(
     project: string,
     chatId: string,
@@ -46,7 +46,7 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** a later start hands over what it was asked to do; answers the address for its user */
+  /** takes over what a later start was asked to do; answers the address for its user */
   open(request: string): Promise<string>;
 }
 
@@ -166,7 +166,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     response.end(JSON.stringify({ hostKey, reads }));
   }
 
-  /** The last frame of a page that is being closed. Its socket may not deliver that any more. */
+  /** Takes the last frame of a page that is being closed, since its socket may not deliver that any more. */
   async function takeLastFrame(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const page = readPage(url);
     if (!page) return refuse(response);
@@ -219,7 +219,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   return {
     close: async () => {
-      // Only the process's end frees the port: by then nothing writes in the data folder any more.
+      // The server isn't closed, so its port stays taken until the process ends. By then nothing writes in the data
+      // folder any more, and the next host may begin.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + GOODBYE_MS;
@@ -232,7 +233,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 }
 
 const SAFE = {
-  // Looking up the host of a link that a model wrote would carry its words away.
+  // Browsers look up the hosts of links in advance. A link that a model wrote could carry words of the chat away by
+  // that.
   "X-DNS-Prefetch-Control": "off",
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",
@@ -263,7 +265,10 @@ function redirect(response: ServerResponse, location: string): void {
   response.writeHead(302, { Location: location, ...NEVER_STORED }).end();
 }
 
-/** A redirect would keep the request's origin, and the page that opens a window is a file. */
+/**
+ * Sends a page that leads on, not a redirect: that would keep the request's origin, and the page that opens a window
+ * is a file.
+ */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });
   response.end(pageThatLeadsTo(location));

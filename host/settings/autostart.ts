@@ -28,7 +28,7 @@ export async function setAutostart(
   return true;
 }
 
-/** As an entry's Exec line wants it: what its quotes and field codes would change is escaped, twice. */
+/** Quotes an argument for an entry's Exec line. What quotes and field codes would change there is escaped, twice. */
 const quote = (argument: string) =>
   `"${argument
     .replace(/[\\"`$]/g, "\\$&")

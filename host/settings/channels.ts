@@ -15,7 +15,7 @@ interface SettingsServices {
 }
 
 export function settingsChannels({ settings, vault, windows, startCommand }: SettingsServices) {
-  // Never older than what a window was told of its own writes meanwhile.
+  // Sends the value as it's now: an older one could undo what the window has written meanwhile.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
   // A key never travels in an event; windows read the vault again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));

@@ -52,7 +52,7 @@ const SHAPES: Fields = {
 const systemLanguage = () =>
   normalizeUiLanguage(new Intl.DateTimeFormat().resolvedOptions().locale.split("-", 1)[0]);
 
-/** `tellUser` takes what it had told about the same thing back when it gets an empty text. */
+/** Opens the settings. `tellUser` shows a note; an empty text takes back what it said about the same thing. */
 export async function openSettings(
   path: string,
   tellUser: (text: string, about?: string) => void,

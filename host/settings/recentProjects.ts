@@ -8,11 +8,11 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
   return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
 }
 
-/** The list as it's stored, whatever folders windows have shown. */
+/** The list without folders that aren't the user's projects, which windows can show too. */
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
 
-/** A project's folder has another name now. */
+/** Changes a project's path in the list after its folder was renamed. */
 export async function renameRecentProject(
   settings: Pick<Settings, "get" | "set">,
   from: string,

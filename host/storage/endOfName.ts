@@ -1,4 +1,4 @@
-/** As much of a file's name as so many bytes hold, from its end, which tells its kind. Systems take 255. */
+/** The end of a file's name, which tells its kind, in at most this many bytes. Systems take names of 255. */
 export function endOfName(name: string, bytes: number): string {
   const all = Buffer.from(name);
   // The cut may go through a character.

@@ -15,14 +15,14 @@ import type { Seal } from "./seals";
 const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
 
-/** From each number to the next. A step that was cut short is done again. */
+/** The step from each number to the next. One that was cut short is done again. */
 const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
   1: nameProjectsById,
   // Each chat's history takes its present form with the chat's next change; `HistoryFile` reads both.
   2: async () => {},
 };
 
-/** Before anything in the data folder is read. */
+/** Brings the data folder into its present form. Has to be called before anything in it is read. */
 export async function bringUpToDate(dataDir: string): Promise<void> {
   const stored = await readRecord(join(dataDir, "format.json"));
   let format = Number(stored.format ?? 1);
@@ -102,7 +102,7 @@ async function nameProjectsById(dataDir: string): Promise<void> {
   await replaceFile(list, JSON.stringify({ projects: await Promise.all(projects) }, null, 2));
 }
 
-/** Among the chats, a mark named the folder in which its project was, with the disk's number for that. */
+/** Reads a mark of the former form, which named the project's folder and the disk's number for it. */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,
   seal: Seal,

@@ -30,7 +30,10 @@ export interface Project {
 export interface KnownProjects {
   /** For whoever opens a folder as a project. It fails when the disk doesn't answer, or the name is reserved. */
   open(folder: string): Promise<Project>;
-  /** Until the answer is called, this is a name of the project that was there, though another folder may have it by now. */
+  /**
+   * Keeps a folder's name for the project that was there, so that no other one is opened under it. The answer is a
+   * function that ends this.
+   */
   reserve(folder: string): () => void;
   /** The project that was opened in this folder, also when that has another name by now. */
   at(folder: string): Project;
@@ -39,14 +42,14 @@ export interface KnownProjects {
   /** Whether its folder is there, be it under another name. */
   isThere(project: Project): boolean;
   all(): readonly Project[];
-  /** what lies among the chats of a folder and says whose they are */
+  /** the mark among the chats of a folder, which says whose they are */
   readMark(folder: string): Project | undefined;
   leaveMark(project: Project): Promise<void>;
-  /** A project that was known in this folder is there no more: it has another one now, or is gone. */
+  /** Called when a project isn't in this folder any more: it has another one now, or is gone. */
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
-/** For a program of its own that only reads, and has no list of projects. */
+/** The project in a folder, for a separate program that only reads and has no list of projects. */
 export function projectIn(path: string): Project {
   const folder = realFolder(path);
   return { id: folder, folder };
@@ -88,7 +91,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // The data folder may be moved too.
+  // The seal doesn't depend on the data folder, since that may be moved too.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -105,7 +108,10 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     }
   }
 
-  /** Where the disk tells no time of birth, another folder may have got the number. */
+  /**
+   * Whether the disk's number shows that the folder is this project's. Where the disk tells no time of birth, another
+   * folder may have got the number, so the place or the mark has to fit too.
+   */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&
     number !== "" &&
@@ -113,7 +119,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   const isAt = (project: Known) => isSame(project, project.folder);
 
-  /** A renamed folder lies beside its old name. */
+  /** Whether the project's folder exists. If it isn't at its place, it's looked for beside it under another name. */
   function isThere(project: Known): boolean {
     if (isAt(project)) return true;
     if (!projects.includes(project)) return false;
@@ -144,19 +150,19 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   function decide(folder: string): Known {
     const number = numberOf(folder);
-    // The program's own folders come and go.
+    // Folders that the program made for itself aren't listed, since they come and go.
     if (folder.startsWith(dataDir + sep) || !isUsersProject(folder)) return { id: folder, folder, number };
     const last = projects.findLast((one) => one.folder === folder);
     if (!number) return last ?? { id: folder, folder, number };
     const same = projects.find((one) => isSame(one, folder, number));
-    // A folder can be at two places at once.
+    // The same folder can be reached at two places at once; then the project stays at the one that is known.
     if (same) return isAt(same) ? same : move(same, folder, number);
     const mark = readMark(folder);
     const marked = projects.find(({ id }) => id === mark?.id);
     if (marked && !isThere(marked)) return move(marked, folder, number);
-    // Whoever was here may only have another name now.
+    // The project that was here last may only have been renamed; `isThere` finds that out.
     const isReplaced = last && !isThere(last);
-    // The list of projects may have been lost.
+    // The id comes from the mark if no listed project has it, since the list may have been lost.
     const project = add(folder, number, marked ? folder : mark?.id);
     if (isReplaced) tellLeft(last, folder);
     return project;
@@ -185,7 +191,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return project;
     },
     get(id) {
-      // An id is the first folder of its project.
+      // A project's id is the first folder that it had, so a project that isn't listed is looked for there.
       const project = projects.find((one) => one.id === id) ?? decide(id);
       isThere(project);
       return project;

@@ -26,7 +26,7 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
-/** A report takes no more than 4 MB of it. */
+/** The most characters that `recent` answers, since an error report may only be 4 MB large. */
 const MAX_RECENT_LENGTH = 1_000_000;
 /** Shorter ones are keys that are still being typed; cutting them out would tear up ordinary words. */
 const MIN_SECRET_LENGTH = 8;

@@ -19,8 +19,8 @@ export async function replaceFile(
   content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
-  // In the same folder, or it couldn't take the place at once; and short, since the file's name may be as long as any.
-  // Each thread counts for itself.
+  // The content is first written beside the file, since only from there it can take the file's place at once. The
+  // name is short, as the file's own may be as long as any, and each thread has numbers of its own.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

@@ -44,7 +44,9 @@ function soundPart(value: unknown, shape: Shape, onFault: () => void): unknown {
   onFault();
 }
 
-/** Copies nothing: a list of thousands of records is checked at each start. */
+/**
+ * Whether a value has the shape. It copies nothing, since lists of thousands of records are checked at each start.
+ */
 export function hasShape(value: unknown, shape: Shape): boolean {
   if (typeof shape === "string") return typeof value === shape;
   if (Array.isArray(shape)) return Array.isArray(value) && value.every((entry) => hasShape(entry, shape[0]));

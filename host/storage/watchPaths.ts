@@ -28,7 +28,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
 
   const soon = () => {
     clearTimeout(timer);
-    // Laid first, so that nothing falls between the listener's reading and the watch of a new folder.
+    // New watches are laid before the listener is called, so that no change is missed after it has read a new folder.
     timer = setTimeout(() => lay().then(() => paths.length > 0 && changed()), quietMs).unref();
   };
 
@@ -42,7 +42,10 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     }
   }
 
-  /** The nearest parent that exists tells of the path's coming and going, and of its own under its own name. */
+  /**
+   * Watches the nearest parent that exists, which tells when the path comes or goes. It reports its own end under its
+   * own name, so that counts too.
+   */
   function watchWayTo(path: string) {
     const parent = dirname(path);
     if (parent === path) return;

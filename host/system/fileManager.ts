@@ -12,17 +12,17 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
   );
 
 /**
- * What some system runs, installs or takes settings from when it's to open it. The whole name counts: one such as
- * ".bat" is nothing but an ending, and Windows passes over dots and spaces behind it.
+ * Names of files that some system runs, installs or takes settings from when it opens them. A file may be called just
+ * ".bat", and Windows ignores dots and spaces after the ending.
  */
 const PROGRAMS =
   /\.(action|apk|app|appimage|appinstaller|application|appref-ms|appx(bundle)?|bat|chm|cmd|com|command|cpl|deb|desktop|diagcab|dmg|exe|fileloc|flatpak(ref|repo)?|ftploc|gadget|hta|inetloc|inf|jar|jnlp|jse?|kdelnk|lnk|mobileconfig|mpkg|ms[cip]|msix(bundle)?|pif|pkg|prefpane|ps1|py[cwz]?|pyzw|rb|reg|rpm|run|saver|scf|scptd?|scr|settingcontent-ms|sh|snap|terminal|tool|url|vb[es]?|webloc|website|workflow|ws[cfh]?|xll)[. ]*$/i;
 
-/** Also of a link, whatever its own name says. */
+/** Whether opening the file would run something. Of a link, the file that it leads to counts. */
 async function isProgram(path: string): Promise<boolean> {
   const file = await realpath(path);
   if (PROGRAMS.test(basename(file))) return true;
-  // Some disks call every file executable, so that alone says little.
+  // Some disks mark every file as executable, so that only counts for a file without an ending.
   const { mode } = await stat(file);
   return !extname(file) && !(await isFolder(file)) && (mode & 0o111) !== 0;
 }

@@ -1,6 +1,8 @@
 import { createRequire } from "node:module";
 
-/** Small libraries that code needs where it can't wait. An import would load them at every start. */
+/**
+ * Small libraries for code that can't wait for an asynchronous import. A static one would load them at every start.
+ */
 interface Libraries {
   croner: typeof import("croner");
   "cross-spawn": {

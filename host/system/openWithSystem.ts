@@ -7,12 +7,15 @@ export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);
   if (process.platform !== "win32") return startProgram("xdg-open", [target]);
-  // That function takes only the letters of the system's own language, and Explorer mistakes some addresses.
+  // Explorer mistakes some web addresses, so another program opens them. That one isn't used for files, since it only
+  // takes the letters of the system's own language.
   if (/^https?:/i.test(target)) return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
   return askExplorer(target);
 }
 
-/** Explorer wants backslashes, quotes around nothing but the path, and ends with 1 whatever it did. */
+/**
+ * Has Explorer open a path. It wants backslashes and quotes around the path alone, and ends with 1 whatever it did.
+ */
 export const askExplorer = (path: string, option = ""): Promise<void> =>
   new Promise((resolve, reject) => {
     const options = { detached: true, stdio: "ignore", windowsVerbatimArguments: true } as const;

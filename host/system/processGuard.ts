@@ -56,7 +56,7 @@ done
 insist 0 "$patient" 30 || { send TERM "$patient"; insist 0 "$patient" 20; } || insist KILL "$patient" 20
 `;
 
-/** Programs such as git come and go, and find the guard still there. */
+/** How long the guard stays when no program is left: the next one, such as git, often follows soon. */
 const RESTS_MS = 10_000;
 
 /** `patient` is for a program that would leave work half done: it may finish, and is asked before it's killed. */
@@ -67,8 +67,8 @@ let input: Socket | undefined;
 let resting: NodeJS.Timeout | undefined;
 
 function startGuard(): Socket | undefined {
-  // Windows ends the host's programs with it, but not what those have started. That sees the end of its input: the shells
-  // of commands wait for it, and so do MCP servers behind a wrapper such as npx.
+  // Windows ends the host's programs with it, but not what those have started. These end when their input does: the
+  // shells of commands wait for that, and so do MCP servers behind a wrapper such as npx.
   if (isWindows) return undefined;
   // With a socket for its input, bash would take itself for a remote shell and run the user's start-up file.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {

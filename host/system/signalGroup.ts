@@ -16,7 +16,7 @@ export function signalGroup(program: ChildProcess, signal: NodeJS.Signals): void
     }
     return;
   }
-  // Its number may already be another's.
+  // The number of a program that has ended may already be another's.
   if (exitCode !== null || signalCode !== null) return;
   const alone = () => void program.kill();
   spawn("taskkill", ["/pid", String(pid), "/t", "/f"], { stdio: "ignore" })

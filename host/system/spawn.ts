@@ -26,11 +26,12 @@ function locate<Its extends Options>(
   // A program that wasn't found is looked for in a folder that can't exist, so that it's reported as missing.
   const file = findProgram([named], options.env) ?? (isPath ? command : resolve("/", randomUUID(), command));
   if (!isWindows) return [file, args, options];
-  // What is to outlive the host mostly has a window of its own, which this would hide too.
+  // Hides the console windows that Windows would open. Programs that outlive the host mostly have windows of their
+  // own, which this would hide too.
   const isHidden = !options.detached;
   if (!/\.(bat|cmd)$/i.test(file)) return [file, args, { windowsHide: isHidden, ...options }];
   const line = library("cross-spawn")._parse(file, args);
-  // The file is a script, whose own bare names must not lead into the project either.
+  // The file is a script: the programs that it names mustn't come from the project's folder either.
   const env = { ...(options.env ?? process.env), NoDefaultCurrentDirectoryInExePath: "1" };
   return [line.command, line.args, { windowsHide: isHidden, ...options, ...line.options, env }];
 }

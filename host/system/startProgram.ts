@@ -1,7 +1,7 @@
 import { hostText } from "../../contract/hostTexts";
 import { spawn } from "./spawn";
 
-/** A program that can't do its work ends within this time. */
+/** A program that still runs after this time counts as started: one that can't do its work ends sooner. */
 const EARLY_END_MS = 5000;
 
 /** Resolves when the program runs on or has done its work; it outlives this one, unless the signal ends it. */

@@ -1,6 +1,9 @@
 import { delimiter } from "node:path";
 
-/** Ours, npm's, and those that describe the terminal in which the host was started. */
+/**
+ * Variables that aren't the user's: Vantre's, npm's, and those that describe the terminal in which the host was
+ * started.
+ */
 const NOT_THE_USERS = /^(VANTRE_.*|npm_.*|INIT_CWD|TMUX(_PANE)?|STY|COLUMNS|LINES|TERM_PROGRAM(_VERSION)?)$/;
 const ADDED_BY_NPM = /node_modules[\\/]\.bin$|node-gyp-bin$/;
 

@@ -45,7 +45,7 @@ export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);
   const child = fork(program, [String(mostMemory)], {
     execArgv: isBuilt ? [] : ["--import", "tsx"],
-    // Bytes travel as they are.
+    // Sends bytes as they are; the default would turn them into JSON.
     serialization: "advanced",
     stdio: ["ignore", "ignore", "ignore", "ipc"],
   });

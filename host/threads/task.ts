@@ -8,11 +8,14 @@ export interface Task<Work = unknown> {
   load(): Promise<Work>;
   limitMs: number;
   /**
-   * Tasks that name the same take turns in one thread: loading that once more would take longer than they do, and much
-   * memory.
+   * What the task loads that takes long and much memory. Tasks with the same name here share one thread, so that it's
+   * loaded only once.
    */
   loads?: string;
-  /** Done in a process of its own, with a limit for its memory. What is quick doesn't wait there for what is slow. */
+  /**
+   * Has the task done in a separate process with a limit for its memory. Quick and slow tasks have different ones, so
+   * that a quick one needn't wait.
+   */
   apart?: "quick" | "slow" | "by size";
 }
 

@@ -27,7 +27,7 @@ interface Thread {
   timer?: NodeJS.Timeout;
 }
 
-/** Of each kind, since every one may take much memory. */
+/** How many processes of each kind may run, since every one may take much memory. */
 const MOST_PROCESSES = 2;
 const LARGE_BYTES = 1024 ** 2;
 
@@ -46,7 +46,10 @@ export function createThreads(size = Math.max(1, Math.min(4, availableParallelis
   };
 }
 
-/** Of a file, by its path, or of bytes. What can't be read fails where it's tried. */
+/**
+ * The size of a file, given by its path, or of bytes. A file that can't be read counts as empty here, and fails in
+ * its task.
+ */
 const sizeOf = async (source: unknown): Promise<number> =>
   typeof source === "string"
     ? stat(source).then(

@@ -21,10 +21,10 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
-  // The agent and the commands of a removed chat would work on, where nobody can see or stop them.
+  // Ends what still works for a removed chat, since nobody could see or stop it.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
-    // The tab of an unsent chat can be opened again, as it was left.
+    // A moved chat keeps its unsent messages, and so does one that was never sent: its tab can be opened again.
     if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
@@ -91,7 +91,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       await unsent.drop(chatId, [queueId]);
       return true;
     },
-    // Only the window that runs the turn can send into it; any other has the message take the turn's place.
+    // Only the window that runs a turn can send a message into it. When another window asks, the turn is stopped and
+    // the message begins the next one.
     "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
       const isRunning = turns.running(chatId) !== null;
       if (!turns.moveToHead(chatId, queueId, rest)) return false;

@@ -12,12 +12,14 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Longer turns are told to the windows; a send that is blocked at once doesn't flash there. */
+/**
+ * Windows only hear of turns that last longer than this, so that a send that is blocked at once doesn't flash there.
+ */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
   queueChanged(): void;
-  /** The running turn isn't to have this message any more. */
+  /** A message was taken back that the running turn was about to take up. */
   calledBack(token: string): void;
   admitted(turn: RunningTurn): void;
   /** a turn has lasted for a moment */
@@ -102,7 +104,10 @@ export class ChatTurns {
     else this.listener.queueChanged();
   }
 
-  /** For the user. Answers whether the message was still waiting. */
+  /**
+   * Takes a waiting message back for the user, unless the model is being asked with it already. Answers whether it
+   * did.
+   */
   takeBack(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     return turn?.progress !== "given" && this.withdraw(token);

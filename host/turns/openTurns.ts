@@ -89,7 +89,7 @@ export class OpenTurns implements Turns {
     this.chats.get(chatId)?.release(token);
   }
 
-  /** For the user. Answers whether the message was still waiting. */
+  /** Takes a waiting message back for the user. Answers whether that was still possible. */
   takeBack(chatId: string, token: string): boolean {
     return this.chats.get(chatId)?.takeBack(token) ?? false;
   }
@@ -129,13 +129,13 @@ export class OpenTurns implements Turns {
     return { kind: "queue" as const, data: { messages: this.chats.get(chatId)?.queue ?? [] } };
   }
 
-  /** For a chat that is gone: a message that waits in it would begin it anew. */
+  /** Withdraws all that waits in a chat that is gone, or it would begin the chat anew. */
   withdrawAll(chatId: string): void {
     const turns = this.chats.get(chatId);
     for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
   }
 
-  /** The page has forgotten the calls that it was waiting for, so nobody would run these turns. */
+  /** Withdraws the page's waiting turns: it has given up its requests for them, so nobody would run them. */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())
       for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);
@@ -159,7 +159,7 @@ export class OpenTurns implements Turns {
   async stop(chatId: string, options: StopOptions): Promise<void> {
     const { by, keepBackgroundTasks } = options;
     const page = this.running(chatId)?.page;
-    // First: it would take the end of its request for the end of the answer.
+    // The page is told first, or it would take the end of its request for the end of the answer.
     if (page && page.pageId !== by?.pageId)
       this.windows.send(page, "chat:stopped", { chatId, keepBackgroundTasks });
     await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));

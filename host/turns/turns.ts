@@ -31,9 +31,9 @@ export interface StopOptions {
 export interface Turns {
   /** the turn that holds the chat now */
   running(chatId: string): RunningTurn | null;
-  /** for a message that waits for a turn, and that the running one is to have */
+  /** notes how far a waiting message has come that the running turn takes up */
   setProgress(chatId: string, token: string, progress: Progress): void;
-  /** such a message was taken back */
+  /** called when the user takes back a message that the running turn was about to take up */
   onCalledBack(listener: (chatId: string, token: string) => void): void;
   /** the user has stopped a chat: what still runs for it has to end, even if no turn does */
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;

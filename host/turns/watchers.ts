@@ -38,7 +38,7 @@ export class Watchers {
     return [...new Map((this.pages.get(chatId) ?? []).map((page) => [page.pageId, page])).values()];
   }
 
-  /** To every page that shows the chat, except the one that knows already. */
+  /** Sends an event to every page that shows the chat, except the one that knows already. */
   tell(chatId: string, event: SessionEvent, except?: Caller): void {
     const pages = this.of(chatId).filter(({ pageId }) => pageId !== except?.pageId);
     if (!pages.length) return;
@@ -46,13 +46,13 @@ export class Watchers {
     for (const page of pages) this.windows.send(page, "remote-session:event", { chatId, seq, event });
   }
 
-  /** To one page, which takes it whatever it has seen before. */
+  /** Sends an event to one page, which accepts it whatever it has seen before. */
   resync(page: Caller, chatId: string, event: SessionEvent): void {
     const seq = this.nextNumber(chatId);
     this.windows.send(page, "remote-session:event", { chatId, seq, resync: true, event });
   }
 
-  /** Windows drop lower numbers, also those of a host that was started anew; hence the clock. */
+  /** Windows drop events with lower numbers, also after a restart of the host. So the numbers follow the clock. */
   private nextNumber(chatId: string): number {
     const next = Math.max((this.lastNumbers.get(chatId) ?? 0) + 1, Date.now());
     this.lastNumbers.set(chatId, next);

@@ -16,7 +16,10 @@ interface WindowServices {
 }
 
 export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {
-  /** A page that works unseen would otherwise be saved, and come back as a window at the next start. */
+  /**
+   * Notes a window's project, but none for a page that works unseen, which would come back as a window at the next
+   * start.
+   */
   const bind = async (windowId: string, project: string | null) => {
     if (windows.isOpen(windowId)) await projects.bind(windowId, project);
   };

@@ -11,7 +11,7 @@ export interface EarlyWindow {
   once: string;
   /** which window it is; its page waits until that is known */
   windowId: Promise<string>;
-  /** The host can answer. Tells whether the window opens. */
+  /** Has to be called once the host can answer. Tells whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
   /** Resolves when the window's browser has ended, so the user has closed it. */
   closed: Promise<void>;
@@ -20,8 +20,8 @@ export interface EarlyWindow {
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
 /**
- * When the host ends before it could answer, the browser ends too, so no window is left that nobody answers. Null where
- * that can't be promised: another browser may take the window over.
+ * Opens the first window of a start. If the host ends before it can answer, the browser ends too, so that no dead
+ * window is left. Null when only the default browser could show it, which can't be ended like that.
  */
 export async function openEarlyWindow(server: Server, dataDir: string): Promise<EarlyWindow | null> {
   if (!findBrowser()) return null;

@@ -19,7 +19,7 @@ export interface Ending {
 
 /** npm passes on a Ctrl+C that the terminal has already sent; both are one request. */
 const SAME_REQUEST_MS = 500;
-/** Nothing that hangs may keep the process alive. */
+/** How long the last work may take, so that nothing that hangs keeps the process alive. */
 const MAX_WORK_MS = 5000;
 const LOOK_AGAIN_MS = 2000;
 const NOTHING: WorkUnderWay = { generations: 0, terminals: 0, backgroundTasks: 0 };
@@ -42,7 +42,7 @@ export function createEnding(
   async function end(): Promise<void> {
     const tooLong = new Promise((resolve) => setTimeout(resolve, MAX_WORK_MS));
     const finish = async () => {
-      // A feature that was just being loaded adds its work meanwhile.
+      // Work can be added while this runs, by a feature that was just being loaded.
       for (let begun = 0; begun < works.length; ) {
         const next = works.slice(begun);
         begun = works.length;
@@ -86,8 +86,9 @@ export function createEnding(
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // When a service or the machine ends, nobody is there to answer, and force follows soon. Only unsaved text waits.
-      // Windows does so too when the console is closed. Elsewhere a lost connection can be behind that.
+      // SIGTERM comes when a service or the machine ends. Nobody is there to answer then, and force follows soon, so
+      // only unsaved text is asked about. Windows sends SIGHUP when the console is closed, which is the same;
+      // elsewhere it can also mean a lost connection.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
       if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();
@@ -98,7 +99,7 @@ export function createEnding(
         return;
       }
       isAsking = true;
-      // until that is known
+      // Text counts as unsaved until the windows have answered.
       hasUnsaved = true;
       wasInterrupted = isFromConsole;
       const isAgreed = await mayEnd(isByForce).catch((error) => {

@@ -7,8 +7,8 @@ import { openWithSystem } from "../system/openWithSystem";
 import { pageThatLeadsTo } from "./pageThatLeadsTo";
 
 /**
- * Every account of the machine can read a program's command line. So a browser is only told of a file that nobody else
- * can read, and that file leads on to the address.
+ * Writes a page that leads on to an address, into a file that only the user can read. A browser gets that file on its
+ * command line, since every account of the machine can read what stands there.
  */
 export async function writeLead(address: string, folder: string, name: string): Promise<string> {
   const file = join(folder, `open-${encodeURIComponent(name)}.html`);
@@ -21,7 +21,9 @@ export async function writeLead(address: string, folder: string, name: string): 
 export const openPrivately = async (address: string, folder: string, name: string): Promise<void> =>
   openWithSystem(await writeLead(address, openToAll(folder), name));
 
-/** Firefox as a snap sees no hidden folder in the user's home, but has one of its own there. */
+/**
+ * The folder for that page. Firefox as a snap sees no hidden folder in the user's home, but has one of its own there.
+ */
 function openToAll(folder: string): string {
   const ofSnap = join(homedir(), "snap", "firefox", "common");
   return existsSync(ofSnap) ? ofSnap : folder;

@@ -33,8 +33,8 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * Pages that name a folder in which their project isn't any more. A reply that is being written goes on under that
-   * name, so each page stands here with what frees the name for other projects.
+   * Pages that have to be loaded anew, since their project has left the folder that they name. Each waits until its
+   * replies are written, and stands here with the function that then frees the folder's name for other projects.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {
@@ -67,7 +67,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     return withProject.findLast(holdsFile) ?? withProject.at(-1) ?? pages.at(-1);
   }
 
-  /** Whether an open window took it; otherwise the next one does. */
+  /** Opens a file in a window, or keeps it for the next one that opens. Answers whether a window took it. */
   function openFile(filePath: string): boolean {
     const page = windowFor(filePath);
     if (page) windows.send(page, "file-association-open", { filePath });
@@ -77,7 +77,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
 
   return {
     openFile,
-    /** For the first window of a start. */
+    /** Has the first window of a start show this folder. */
     async startWith(given: string): Promise<void> {
       const { folder } = await known.open(given);
       await makeRoomFor(folder);

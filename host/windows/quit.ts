@@ -9,7 +9,7 @@ interface Question {
   /** unsaved */
   files: string[];
   work: WorkUnderWay;
-  /** the one window that would end; without it, the program would */
+  /** the one page that would be loaded anew; without it, the program would end */
   page?: Caller;
 }
 
@@ -71,7 +71,10 @@ export function createQuitExchange(windows: Windows) {
     windows.send(page, "show-app-close-unsaved-modal", asked.files, { ends, work: asked.work });
   }
 
-  /** The dialog may stay open as long as the user likes. */
+  /**
+   * Asks the question in the windows and waits for the answer, however long that takes. An earlier question counts as
+   * cancelled.
+   */
   function ask(question: Question): Promise<Choice> {
     answer("cancel");
     return new Promise((resolve) => {
@@ -95,7 +98,7 @@ export function createQuitExchange(windows: Windows) {
   // When every window is closed nobody can answer, which counts as a no.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Answers what couldn't be saved. */
+  /** Has a window save its files, and answers those that couldn't be saved. */
   async function save({ page, files }: Unsaved): Promise<string[]> {
     haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");
@@ -110,7 +113,7 @@ export function createQuitExchange(windows: Windows) {
     return left;
   }
 
-  /** An empty text takes back what was said before. */
+  /** Tells the windows why the program didn't end. An empty text takes that back. */
   const tellOfFailure = (text: string) => {
     for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
   };
@@ -145,7 +148,8 @@ export function createQuitExchange(windows: Windows) {
     if (choice === "cancel") return false;
     if (choice === "save" && !(await saveAll(files))) return false;
     const [unsaved, workNow] = await Promise.all([findUnsaved(), countWork()]);
-    // The user wasn't told of what a window brought meanwhile, nor of a routine that has begun.
+    // Asks again if there is something by now that the question didn't name: a file of a window, or a routine that
+    // has begun.
     const answeredFor = choice === "discard" ? files : [];
     const hasNewFiles = unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file)));
     const hasNewWork = KINDS.some((kind) => work[kind] === 0 && workNow[kind] > 0);

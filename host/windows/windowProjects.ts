@@ -9,9 +9,11 @@ import type { Windows } from "./windows";
 /** Which project each window shows. A window has it again after a reload, and a restart. */
 export interface WindowProjects {
   of(windowId: string): Project | null;
-  /** null when the window shows no project any more. A folder that is no project of the user's isn't kept. */
+  /**
+   * Notes a window's project, or null for none. A folder that isn't a project of the user's is only kept in memory.
+   */
   bind(windowId: string, folder: string | null): Promise<void>;
-  /** gives a page that is no window its project, in memory only, until the answer is called */
+  /** gives a page that works unseen its project, in memory only; the answer is a function that ends this */
   lend(windowId: string, folder: string): () => void;
   /** called when a window shows another project than before */
   onBind(listener: (windowId: string) => void): void;

@@ -59,7 +59,10 @@ export class Windows {
     return id;
   }
 
-  /** The window's browser has ended. Some only start another one, which asks for the page at once. */
+  /**
+   * Notes that a window's browser has ended. Some only start another one, which asks for the page at once, so the
+   * window waits a moment before it counts as closed.
+   */
   noteBrowserEnd(windowId: string): void {
     if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);
   }
@@ -75,7 +78,7 @@ export class Windows {
     this.expected.set(windowId, { timer: setTimeout(giveUp, forMs).unref(), hadPage });
   }
 
-  /** Whether the page is known, or only has a few seconds left to come back. */
+  /** Whether the page is loaded. If its connection broke off, it counts for a few seconds more. */
   has(pageId: string): boolean {
     return this.pages.has(pageId);
   }
@@ -131,7 +134,7 @@ export class Windows {
     return this.list().length === 0 && this.expected.size === 0;
   }
 
-  /** Also while the window loads its page. */
+  /** Whether the window is open or is loading its page. */
   isOpen(windowId: string): boolean {
     return this.expected.has(windowId) || this.hasPage(windowId);
   }
@@ -150,7 +153,7 @@ export class Windows {
     return () => this.pageReadyListeners.delete(listener);
   }
 
-  /** A page hears an event from now on: the time to tell it what it has missed. */
+  /** Calls the listener when a page begins to listen to the event, so that it can be told what it has missed. */
   onListen(channel: EventChannel, listener: (page: Page) => unknown): void {
     this.listenListeners.push({ channel, listener });
   }

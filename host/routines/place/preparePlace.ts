@@ -11,7 +11,10 @@ import type { Worktrees } from "./worktrees";
 
 export type Place = RunConfigSnapshot & { target_project: string };
 
-/** Where a run works: in the project, or in a worktree when it wants one or another branch. Never in its stead. */
+/**
+ * Finds where a run works: in the project, or in a worktree if the routine wants one or another branch. When that
+ * can't be made the run fails, and never works in the project instead.
+ */
 export async function preparePlace(
   routine: Routine,
   runId: string,

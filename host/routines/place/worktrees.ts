@@ -12,24 +12,27 @@ export interface Worktree {
   routineId: string;
   /** of the project that it was made of */
   projectId: string;
-  /** where Git knows that project */
+  /** the project's folder as Git has noted it for this worktree */
   project?: string;
   path: string;
   branch: string;
-  /** stands for the project in it, where that isn't the whole repository */
+  /** the project's folder in it, which isn't the whole repository for every project */
   workFolder?: string;
   usedAt: number;
-  /** when it was last to go; it stayed then, for what it holds */
+  /** when its removal was last tried; it stayed for the work that it holds */
   triedAt?: number;
-  /** nothing has run in it yet */
+  /** it's still being made */
   isBegun?: true;
 }
 
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 const KEPT_OF_A_ROUTINE = 10;
-/** Git takes its time for each, and there may be thousands. */
+/**
+ * How long a worktree that holds work is left alone before its removal is tried again: Git takes its time for each,
+ * and there may be thousands.
+ */
 const TRY_AGAIN_MS = 24 * 60 * 60_000;
-/** The user hears of so many that hold work, and again whenever there are twice as many. */
+/** The user is told when so many worktrees hold work, and again whenever there are twice as many. */
 const MANY_HELD = 10;
 /** A line of `git status` for the program's own files, which go with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
@@ -88,8 +91,9 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * A step of its own, since a repository may have settings that hold only in the new folder or on its branch.
- * Hooks never run, and filters only for a routine that may run commands anyway.
+ * Writes the files of a new worktree. `git worktree add` doesn't do that, since a repository may have settings that
+ * hold only in the new folder or on its branch. Hooks never run, and filters only for a routine that may run commands
+ * anyway.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
@@ -113,8 +117,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Clears away what tools make anew, and answers whether anything is left that may be somebody's work. Git minds
-   * changes, but would take along ignored files, and commits that are on no branch.
+   * Clears away what tools make anew, and answers whether anything is left that may be somebody's work. Git itself
+   * only heeds changes: it would delete ignored files, and commits that are on no branch.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -139,13 +143,13 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
     return head.includes("(no branch)") || own.includes(false) ? "holds work" : "empty";
   }
 
-  /** an earlier host ended while it made them */
+  /** worktrees that an earlier host was still making when it ended */
   const leftBegun = new Set([...store.worktrees].filter(({ isBegun }) => isBegun));
 
   async function discard(worktree: Worktree): Promise<void> {
     const { path, branch } = worktree;
     const project = projectOf(worktree);
-    // Git locks what it has only begun, and that takes a second "-f".
+    // Git locks a worktree that it's still making, and removing that takes a second "-f".
     await runGit("unasked", project, ["worktree", "remove", "-f", "-f", "--", path]).catch(() => {});
     await rm(path, { recursive: true, force: true });
     await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
@@ -165,7 +169,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
       );
     }
-    // Refused while it has commits that are nowhere else, and then it stays.
+    // Git refuses this while the branch has commits that are nowhere else, and then the branch stays.
     await runGit("unasked", project, ["branch", "-d", worktree.branch]).catch(() => {});
     store.worktrees.delete(worktree);
   }
@@ -178,7 +182,10 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const countHeld = () => [...store.worktrees].filter(({ triedAt }) => triedAt).length;
 
   return {
-    /** Answers the folder that stands for the project in it. `start`: null for what is checked out. */
+    /**
+     * Makes a worktree for a run and answers the project's folder in it. `start` is the branch that it begins from;
+     * null for what is checked out.
+     */
     async add(
       { id: routineId, permission_mode }: Pick<Routine, "id" | "permission_mode">,
       runId: string,
@@ -186,13 +193,14 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       start: string | null,
     ) {
       const shortId = runId.slice(0, 8);
-      // Opened as a project, it shows this name.
+      // The folder is named after the project, since a window that opens it shows this name.
       const path = join(folder, `${basename(project)}-${shortId}`);
       const branch = `vantre/routine-${shortId}`;
       const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
       const workFolder = resolve(path, below);
-      // What isn't made here mustn't be discarded either.
+      // This has to fail before the worktree is noted, or a folder or branch that was there already would be
+      // discarded.
       const named = await runGit("unasked", project, ["for-each-ref", `refs/heads/${branch}`]);
       if (named || existsSync(path)) throw new Error(`${path} or the branch ${branch} is there already.`);
       const times = { usedAt: Date.now(), isBegun: true } as const;
@@ -209,7 +217,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         throw error;
       }
       worktree.isBegun = undefined;
-      // The project's folder may hold nothing that Git knows.
+      // Git doesn't make the project's folder if it knows no file in it.
       await Promise.all([store.save(), mkdir(workFolder, { recursive: true })]);
       return { folder: workFolder, branch };
     },

@@ -28,7 +28,7 @@ export interface RunSteps {
   /** stores that the run has begun, makes its folder, and opens it as the project in which the run works */
   begin(): Promise<{ place: Place; workplace: Project }>;
   openPage(folder: string): Promise<RunPage>;
-  /** the record has changed */
+  /** stores the changed record */
   save(): Promise<void>;
   storeOutcome(outcome: Outcome): Promise<void>;
   reportFailure(error: unknown): void;
@@ -49,7 +49,7 @@ export class ActiveRun {
   readonly finished: Promise<void>;
   /** where it works, once that is made */
   workplace: Project | undefined;
-  /** It's made before the page that shows it. */
+  /** the run's chat, which is made before the page that shows it */
   chatId: string | undefined;
   private readonly ending = new AbortController();
   private decide: (outcome: Outcome) => void = () => {};
@@ -137,10 +137,10 @@ export class ActiveRun {
     }
     const chatId = this.record.chat_session_id;
     if (outcome.status !== "done" || !chatId) return outcome;
-    // Only this page takes up what the chat's agents still bring.
+    // The page stays open until the chat's agents are done, since only this page takes up their results.
     this.isTurnDone = true;
     await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), (await this.opened)?.gone]);
-    // The turn that took it up isn't watched by the page, and may have failed.
+    // The page doesn't report the turns that took up these results, so a failure is looked for in the chat.
     const note = await this.steps.chatWork.lastFailure(workplace, chatId);
     return note ? { status: "failed", note } : DONE;
   }
@@ -183,7 +183,10 @@ export class ActiveRun {
     this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
-  /** Also after a good end, so that the servers which runs have started don't pile up. */
+  /**
+   * Ends all that the run has started, and closes its page. That's done after a good end too, or the servers that
+   * runs have started would pile up.
+   */
   private async cleanUp(): Promise<void> {
     const { id: runId, chat_session_id: chatId } = this.record;
     if (this.page && (this.takeReport || this.record.status === "stopped"))

@@ -12,15 +12,24 @@ import type { Project } from "../../storage/knownProjects";
 import type { OpenTurns } from "../../turns/openTurns";
 
 const POLL_MS = 50;
-/** Between a task's end, its notification and the turn that takes it up, a chat seems to rest. */
+/**
+ * How long a chat with tasks must be quiet before it counts as done: there are pauses between a task's end, its
+ * notification and the turn that takes it up.
+ */
 const REST_MS = 1500;
-/** A page holds a notification back for up to a minute; one that waits longer wakes nobody. */
+/**
+ * How long a chat waits for a turn that takes up its notifications. A page holds them back for up to a minute; later
+ * none will come.
+ */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
 
-/** What goes on in a run's chat. */
+/** Begins, watches and ends the work in a run's chat. */
 export interface ChatWork {
-  /** Makes the chat before any page can show the project. `fail` hears when something in it has to be asked. */
+  /**
+   * Makes the run's chat, before any page can show the project. `fail` is called when the chat would have to ask the
+   * user something.
+   */
   begin(
     project: Project,
     chat: { id: string; title: string; permissionMode: PermissionMode },
@@ -31,7 +40,10 @@ export interface ChatWork {
   /** the note for a last reply that failed, else null */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
-  /** Ends its commands and agents, and gives its page a moment to store the reply. A chat without one goes. */
+  /**
+   * Ends the chat's commands and agents, and gives its page a moment to store the reply. A chat without messages is
+   * removed.
+   */
   end(project: Project, chatId: string): Promise<void>;
 }
 
@@ -40,7 +52,7 @@ export function createChatWork(
   { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
   chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
-  /** by chat: ends that its questions are answered for nobody */
+  /** by chat, what ends that its questions are denied because nobody is there */
   const returns = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||

@@ -20,7 +20,7 @@ interface RunPagesNeeds {
   windows: Pick<Windows, "list" | "onPageGone">;
   projects: Pick<WindowProjects, "of" | "lend" | "hold">;
   browser: ExecutorBrowser;
-  /** of the window */
+  /** the address of the window's page */
   address(): string;
   reportFailure(error: unknown): void;
 }

@@ -22,9 +22,9 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * Of runs in which the model never answered only one counts in this time: its provider or the project's disk may be
- * away for a while. But nobody would want to hear only days later that a key isn't valid any more. It's a little less
- * than an hour, since the runs of an hourly routine don't end on the second.
+ * Failed runs in which the model never answered count only once in this time, since its provider or the project's
+ * disk may be away for a while. It isn't longer, so that the user soon hears of a key that isn't valid any more; and
+ * it's a little less than an hour, since the runs of an hourly routine don't end on the second.
  */
 const OUTAGE_MS = 55 * 60_000;
 
@@ -45,10 +45,10 @@ export interface RunnerNeeds {
   notices: Notices;
   owners: RoutineOwners;
   known: Pick<KnownProjects, "open" | "at" | "get" | "isThere">;
-  /** for a routine that names none */
+  /** the project for a routine that names none */
   currentProject(): Promise<string | null>;
   secrets(): string[];
-  /** a run has given its place back */
+  /** called when a run has ended, so that another one can start */
   afterRun(): void;
   reportFailure(error: unknown): void;
 }
@@ -64,7 +64,10 @@ export function createRunner(needs: RunnerNeeds) {
   const isAppDisabled = ({ app_id }: Routine) =>
     app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
 
-  /** Another folder may be in its place, in which the user never wanted the routine to work. */
+  /**
+   * Whether the routine's own project is there. Another folder may be in its place, in which the user never wanted
+   * the routine to work.
+   */
   const isProjectThere = ({ projectId }: StoredRoutine) =>
     !projectId || needs.known.isThere(needs.known.get(projectId));
 
@@ -102,7 +105,7 @@ export function createRunner(needs: RunnerNeeds) {
     await Promise.all([store.saveRun(record), store.save()]);
   }
 
-  /** Nothing starts before the run and `alsoStored` are on disk, so a crash never repeats one. */
+  /** Starts a run as soon as its record and `alsoStored` are on the disk, so that a crash never repeats one. */
   function start(
     stored: StoredRoutine,
     project: string | null,
@@ -160,7 +163,7 @@ export function createRunner(needs: RunnerNeeds) {
   return {
     find: (isIt: (record: RoutineRun) => boolean) => [...active.values()].find(({ record }) => isIt(record)),
     all: () => [...active.values()],
-    /** also before its page has reported it */
+    /** whether a run works in this chat, also before its page has reported that */
     isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
     /** `project`: that of whoever asks. A paused routine runs too. */
@@ -177,7 +180,7 @@ export function createRunner(needs: RunnerNeeds) {
       return { started: true };
     },
 
-    /** For the scheduler: a routine whose time isn't spent stays due. */
+    /** Starts a due routine if that's possible now. It stays due until `spend` is called. */
     async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
       const { routine } = stored;
       const project = routine.target_project ?? (await needs.currentProject());

@@ -2,7 +2,9 @@ import { earliestNextDue, readRoutineBehavior } from "../../../contract";
 import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { moveOn, withoutSkipped } from "./triggers";
 
-/** A long timer stands still while the machine sleeps, and knows nothing of a clock that was set. */
+/**
+ * No timer is longer than this: it stands still while the machine sleeps, and doesn't notice when the clock is set.
+ */
 const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;
 
@@ -25,12 +27,12 @@ export interface Scheduler {
 
 /** One timer for all routines, and none while nothing is scheduled. */
 export function startScheduler({ store, offer, timesMoved, reportFailure }: SchedulerNeeds): Scheduler {
-  /** due, and offered in vain: however late they start, they weren't missed */
+  /** routines that are due but couldn't start yet; however late they start, they don't count as missed */
   let waiting = new Set<StoredRoutine>();
   let timer: NodeJS.Timeout | undefined;
   let looking = Promise.resolve();
   let isStopped = false;
-  /** by the clock, which may have been ahead */
+  /** when routines were last looked at, by a clock that may have been ahead */
   let lookedAt = store.savedAt;
 
   const dueAt = ({ routine, triggers }: StoredRoutine) =>

@@ -8,13 +8,16 @@ export const scheduleOf = ({ kind, cron, run_at, tz }: RoutineTrigger): Schedule
   tz,
 });
 
-/** The trigger at its first time after `now`; one that has none left is switched off. */
+/** Sets a trigger to its first time after `now`, or switches it off when it has none left. */
 export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [next] = nextTimes(scheduleOf(trigger), now, 1);
   return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };
 }
 
-/** A clock that was ahead for a while has left a time that skips some. One is skipped: it may have run already. */
+/**
+ * Corrects a trigger after the clock was ahead: if it skips several times, it gets the first one after `now`. A
+ * single skipped time may have run already, so that stays skipped.
+ */
 export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
   return trigger.next_due_at > second ? { ...trigger, next_due_at: first } : trigger;

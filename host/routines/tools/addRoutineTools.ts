@@ -1,7 +1,10 @@
 import { onFirstUse, type ToolTable } from "../../agent/tools/toolTable";
 import type { Routines } from "../openRoutines";
 
-/** In a run nobody answers or looks, and what runs unwatched sets up no more of its kind. */
+/**
+ * Tools that a run doesn't get: nobody is there to answer it or to look, and what runs unwatched mustn't set up or
+ * start more routines.
+ */
 const NOT_IN_RUNS = new Set([
   "AskUserQuestion",
   "StartNewChat",

@@ -23,7 +23,10 @@ export const ROUTINE_ARGUMENTS: ArgumentSchema["properties"] = {
   },
 };
 
-/** A cron that says what one of the editor's simple kinds says is stored as that kind. */
+/**
+ * The trigger for a cron expression. If one of the editor's simple kinds says the same, such as "daily", it's stored
+ * as that.
+ */
 export function rowOfCron(text: string): TriggerRow {
   const cron = text.trim().split(/\s+/).join(" ");
   const [minute, hour = "", , , weekday] = cron.split(" ");
@@ -39,7 +42,8 @@ export function rowOfCron(text: string): TriggerRow {
 }
 
 function rowOfTime(text: string, tz: string): TriggerRow {
-  // Without an offset a time is read as one of this machine.
+  // A time without an offset is read in this machine's time zone, so it's only taken if that is the one that is
+  // meant.
   const isPlaced = /(?:Z|[+-]\d\d:?\d\d)$/i.test(text) || tz === localTimeZone();
   const runAt = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(text) && isPlaced ? Date.parse(text) : Number.NaN;
   if (Number.isNaN(runAt)) throw new ToolError('"run_at" must be an ISO 8601 date and time with its offset.');
@@ -55,7 +59,7 @@ function triggersOf({ cron, run_at, timezone }: ToolInput, before: TriggerRow[])
   return timezone ? before.map((row) => ({ ...row, tz })) : before;
 }
 
-/** `base` with what the arguments name. */
+/** `base` with the values that the arguments give. */
 export const withArguments = (base: RoutineInput, given: ToolInput): RoutineInput => ({
   ...base,
   name: given.name ?? base.name,

@@ -9,7 +9,7 @@ import { blankInput, ROUTINE_ARGUMENTS, withArguments } from "./routineArguments
 const ID = { id: { type: "string", description: "As ListRoutines gives it" } } as const;
 const BY_ID = { type: "object", properties: ID, required: ["id"] } satisfies Tool["parameters"];
 
-/** A refusal is something that the model can act on. */
+/** Passes a failure on as a `ToolError`, since the model can act on it. */
 async function refusing<Result>(work: () => Result | Promise<Result>): Promise<Result> {
   try {
     return await work();
@@ -27,7 +27,9 @@ function routineTools(routines: Routines): Tool[] {
   const saved = (id: string) =>
     `The routine is saved with the id ${id}. Next runs: ${describeNextTimes(routines.get(id), 3)}.`;
 
-  /** What the user has said yes to must be what is changed or run. */
+  /**
+   * Keeps what the user is asked about: `checkUnchanged` throws if the routine has changed by the time they say yes.
+   */
   function pin(id: string) {
     const stored = routines.get(id);
     const shown = JSON.stringify(inputOf(stored));

@@ -3,7 +3,7 @@ import type { GitErrorCode, GitResult } from "../../../contract";
 /** Addresses in git's messages may hold a user's name and token. */
 const withoutCredentials = (text: string): string => text.replace(/(:\/\/)[^/\s]*@/g, "$1");
 
-/** Of a hook's long output the end tells what went wrong. */
+/** Longer messages lose their beginning, since the end of a hook's output tells what went wrong. */
 const LONGEST_MESSAGE = 8000;
 
 export class GitFailure extends Error {
@@ -15,7 +15,7 @@ export class GitFailure extends Error {
   }
 }
 
-/** The window gets failures as answers. */
+/** Does the work, and answers a failure as a result for the window. */
 export async function toGitResult<Data>(work: () => Promise<Data>): Promise<GitResult<Data>> {
   try {
     return { ok: true, data: await work() };

@@ -58,7 +58,10 @@ const OPTIONS: Record<string, string[] | undefined> = {
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 
-/** The user's own filters stay, or every file of Git LFS would count as changed. */
+/**
+ * The settings that switch off the repository's programs. The user's own filters stay, or every file of Git LFS would
+ * count as changed.
+ */
 function overrides(settings: Setting[]): string[] {
   return settings.flatMap(({ name, isUsers }) => {
     const isProtocol = /^protocol\..*\.allow$/s.test(name);

@@ -1,8 +1,8 @@
 import { isUtf8 } from "node:buffer";
 
 /**
- * To Linux a name is bytes, which needn't be text. One that isn't stands in the text as a character that nobody
- * uses, and so finds its way back from the window.
+ * On Linux a file's name is bytes, which needn't be text. Each byte that isn't becomes a character that nobody uses,
+ * so that the name can go to the window and come back.
  */
 const BYTE = /([\u{10ff80}-\u{10ffff}])/u;
 const FIRST = 0x10ff00;
@@ -19,7 +19,7 @@ function decodeName(name: Buffer): string {
   return text;
 }
 
-/** Names that git separates with zero bytes. */
+/** Reads names that git separates with zero bytes. */
 export function decodePaths(names: Buffer): string {
   const text = names.toString();
   if (isUtf8(names) && !BYTE.test(text)) return text;
@@ -38,7 +38,10 @@ export const encodePaths = (text: string): Buffer =>
 
 const octal = (byte: number) => `\\0${byte.toString(8).padStart(3, "0")}`;
 
-/** How to start a program. Node only passes text on, so a shell makes the other names out of their bytes' numbers. */
+/**
+ * The command line that starts a program. Node only passes text on, so a shell makes names that aren't text, from the
+ * numbers of their bytes.
+ */
 export function commandLine(program: string, args: string[]): [string, string[]] {
   if (!args.some((arg) => BYTE.test(arg))) return [program, args];
   const words = args.map((arg) => `"$(printf %b '${[...encodePaths(arg)].map(octal).join("")}')"`);

@@ -17,7 +17,7 @@ export interface GitCall {
   input?: string;
   /** the output names files, separated with zero bytes */
   listsPaths?: boolean;
-  /** whose settings hold for an unasked call, when it isn't the folder's own */
+  /** the folder whose settings an unasked call heeds, when that's another one */
   settingsOf?: string;
   /** exit codes besides 0 that are no failure */
   accepts?: number[];
@@ -32,7 +32,10 @@ export interface GitCall {
 export const LONG_LIMIT_MS = 10 * 60_000;
 /** After a signal git takes its lock files away, unless it is killed first. */
 const KILL_AFTER_MS = 2000;
-/** What a hook leaves running may keep git's output open for ever. */
+/**
+ * How long the rest of the output is awaited after git has ended: a program that a hook left running may keep it open
+ * for ever.
+ */
 const LAST_OUTPUT_MS = 1000;
 
 export async function runGit(

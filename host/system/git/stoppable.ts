@@ -3,9 +3,9 @@ import { AsyncLocalStorage } from "node:async_hooks";
 const signals = new AsyncLocalStorage<AbortSignal>();
 const stops = new Map<string, AbortController>();
 
-/** What git does in this work, and what still waits for its turn there, ends with `stopGit`. */
+/** Runs work with git that `stopGit` can end, also while it still waits for its turn. */
 export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
-  // A part of such work ends with the whole.
+  // Work inside such work ends together with it.
   if (signals.getStore()) return work();
   const stop = stops.get(root) ?? new AbortController();
   stops.set(root, stop);
@@ -17,8 +17,8 @@ export function stopGit(root: string): void {
   stops.delete(root);
 }
 
-/** For what puts things in order after a stop. */
+/** Runs work that a stop doesn't end, since it puts things in order afterwards. */
 export const afterStop = <Result>(work: () => Promise<Result>): Promise<Result> => signals.exit(work);
 
-/** Of the work that is running. */
+/** The signal that ends the running work. */
 export const stopSignal = (): AbortSignal | undefined => signals.getStore();
