@@ -5,7 +5,10 @@ const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
-/** What a condition on this field looks at; any of the texts may fit. None when the event lacks the field. */
+/**
+ * The texts that a hook's condition on this field looks at; it's enough if one fits. None when the event lacks the
+ * field.
+ */
 export function fieldTexts(payload: HookPayload, field: string): string[] {
   if (payload.event === "user_message_submitted") return field === "prompt" ? [payload.prompt] : [];
   const { toolName, toolInput, output, success } = payload;
@@ -22,7 +25,10 @@ const KNOWN = new Set(
   ),
 );
 
-/** What stands for `{{name}}`. Double braces around another word are the user's own, as in a Go template. */
+/**
+ * The value of `{{name}}`. Undefined for an unknown word, whose double braces are the user's own, as in a Go
+ * template.
+ */
 export function placeholderValue(payload: HookPayload, name: string): string | undefined {
   const texts = fieldTexts(payload, name);
   if (texts.length) return name === "toolName" ? texts[0] : texts.join(" ");

@@ -3,13 +3,16 @@ import { extraHookConditions, type Hook, type HookPayload, selectedHookTool } fr
 import { fieldTexts } from "./hookValues";
 
 const LONGEST_MATCH_MS = 100;
-/** Without a repeated group, a pattern can't take long over a text as short as this. */
+/** Texts up to this length are matched without a time limit, unless the pattern has a repeated group. */
 const SHORT_TEXT = 200;
 const MAY_EXPLODE = /\)[*+{]|([*+?}].*){4}/s;
 
 let guarded: { context: Context; script: Script } | undefined;
 
-/** Some patterns take for ever over some texts, and the text comes from a model or a web page. */
+/**
+ * Matches within a time limit: some patterns take for ever over some texts, and the text comes from a model or a web
+ * page.
+ */
 function matchesInTime(pattern: string, text: string): boolean {
   const expression = new RegExp(pattern);
   // The time limit starts a thread, which costs more than most matches.
@@ -22,7 +25,7 @@ function matchesInTime(pattern: string, text: string): boolean {
 /** Throws for a regular expression that is broken or takes too long. */
 export function matchesHook(hook: Hook, payload: HookPayload): boolean {
   if (hook.event !== payload.event) return false;
-  // Stored as "contains", but "Write" doesn't mean TodoWrite.
+  // The chosen tool must have exactly this name, though it's stored as a "contains": "Write" doesn't mean TodoWrite.
   const tool = selectedHookTool(hook);
   if (tool && !fieldTexts(payload, "toolName").includes(tool)) return false;
   return extraHookConditions(hook).every(({ field, pattern, isRegex }) =>

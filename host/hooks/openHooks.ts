@@ -32,7 +32,7 @@ import { samplePayload } from "./samplePayload";
  * folder: kept in the project, they would come along with a clone and run.
  */
 export interface Hooks extends AgentHooks {
-  /** on a call of one of these tools, or on a prompt */
+  /** tries a hook on a sample call of one of these tools, or on a sample prompt */
   test(
     hook: Hook,
     project: Project | undefined,
@@ -43,7 +43,7 @@ export interface Hooks extends AgentHooks {
   close(): Promise<void>;
 }
 
-/** What a shell answers for a command that doesn't exist or is no program. */
+/** The exit codes of a shell for a command that doesn't exist or is no program. */
 const CANT_RUN = [126, 127];
 
 const commandOf = ({ action }: Hook) => (action.type === "command" ? action.command : []);
@@ -80,7 +80,10 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
     return { output: stdout.slice(0, LONGEST_HOOK_OUTPUT), truncated, exitCode, timedOut, complaint };
   }
 
-  /** The user waits for hooks without seeing them, and so hears once of each that doesn't work. */
+  /**
+   * The broken hooks that the user has heard of. Each is told once, since the user waits for hooks without seeing
+   * them.
+   */
   const toldOf = new Set<string>();
   function tellOf(hook: Hook, fault: "hookTookTooLong" | "hookDidntRun" | "hookFailed", reason = ""): void {
     const key = JSON.stringify([hook.id, hook.action]);

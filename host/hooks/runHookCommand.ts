@@ -37,7 +37,7 @@ export async function runHookCommand(
   try {
     signal?.throwIfAborted();
     const { text, env } = commandLine(command, payload);
-    // Read by itself, so that a mistake in the user's line is told as that line's.
+    // The user's line is read by an `eval` of its own, so that the shell's complaint names a place in that line.
     const running = shells.run({ text: `exec <${shellQuote(input)}; eval ${shellQuote(text)}`, cwd, env });
     let timedOut = false;
     const giveUp = () => {

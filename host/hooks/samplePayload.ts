@@ -3,7 +3,9 @@ import type { ArgumentType, Tool } from "../agent/tools/tool";
 import { fieldTexts } from "./hookValues";
 import { matchesHook } from "./matchHook";
 
-/** The file doesn't exist, so that a test of a hook that changes files changes none. */
+/**
+ * Sample values of a tool's inputs. The file doesn't exist, so that a test of a hook that changes files changes none.
+ */
 const PLAIN: Record<string, string> = {
   prompt: "Please run the tests.",
   command: "npm test",
@@ -33,7 +35,7 @@ export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters
 
   const inputOf = ([name, { type }]: [string, ArgumentType]) =>
     type === "array" ? [sampleOf(name)] : type && type !== "string" ? undefined : sampleOf(name);
-  // The server of such a tool may not be connected now.
+  // An MCP server's tool can be tried too while its server isn't connected.
   const awaited: typeof tools = [
     selectedHookTool(hook),
     ...conditions.map(({ field, pattern }) => (field === "toolName" ? pattern : undefined)),

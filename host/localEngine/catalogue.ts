@@ -7,13 +7,13 @@ export interface CatalogueModel {
   parameterLabel: string;
   repository: string;
   primaryFile: string;
-  /** for the eye; the hub tells the exact size, and the checksum */
+  /** shown before a download; the hub tells the exact size, and the checksum */
   roughBytes: number;
-  /** with a full context */
+  /** what the model takes in memory with a full context */
   memoryBytes: number;
 }
 
-/** The agent's prompt and tools must fit, with room to work. */
+/** The context of a served model, in tokens. The agent's prompt and tools must fit, with room to work. */
 export const CONTEXT_SIZE = 32_768;
 /** The share of the memory that a model may take. The rest is for the system and the user's other programs. */
 const SHARE_OF_MEMORY = 0.7;

@@ -10,7 +10,7 @@ import { rename } from "../storage/rename";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
 
-/** What has come so far is kept, and another try goes on from there. */
+/** A download that broke off. What has come so far is kept, and another try goes on from there. */
 export class BrokenDownload extends Error {}
 
 export interface Download {
@@ -24,7 +24,7 @@ export interface Download {
 const SILENCE_MS = 60_000;
 const BUFFER = { highWaterMark: 1024 * 1024 };
 
-/** Only a file with the right checksum ever gets the name `path`. */
+/** Downloads a file. Only one with the right checksum ever gets the name `path`. */
 export async function download(task: Download): Promise<void> {
   const { file, path, signal } = task;
   const part = partOf(path);
@@ -47,7 +47,7 @@ export async function download(task: Download): Promise<void> {
   throw new Error(hostText("downloadWrong"));
 }
 
-/** Answers the checksum of the whole. */
+/** Downloads what the partial file lacks, and answers the checksum of the whole. */
 async function completePart({ file, signal, onProgress }: Download, part: string): Promise<string> {
   let hash = createHash("sha256");
   let bytes = 0;
@@ -72,7 +72,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
-      // The hub has nothing after what lies here, so every try from there would end the same way.
+      // The hub has nothing beyond what lies here. That is removed, or every further try would end the same way.
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }

@@ -5,7 +5,7 @@ import { freePort, serverFlags, startServer } from "./serverProcess";
 
 export interface Engine {
   state(): LocalEngineState;
-  /** Takes the place of the model that runs. Answers the status that the start has led to. */
+  /** Serves this model in place of the one that runs. Answers the status that the start has led to. */
   start(program: string, model: ModelOnDisk): Promise<LocalEngineState["status"]>;
   stop(): Promise<void>;
 }
@@ -37,7 +37,10 @@ export function createEngine({ onChange, onEnd }: EngineListener): Engine {
     served = undefined;
   }
 
-  /** Resolves when it was stopped, and throws when it has crashed for good. */
+  /**
+   * Serves a model, and restarts a server that crashed. Resolves when it was stopped, and throws when it has crashed
+   * for good.
+   */
   async function serve(program: string, model: ModelOnDisk, signal: AbortSignal, onReady: () => void) {
     const names = { modelId: model.modelId, displayName: model.displayName };
     tell({ status: "starting", ...names });

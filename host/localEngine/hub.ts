@@ -10,7 +10,7 @@ export interface HubFile {
 
 const LISTING_LIMIT_MS = 60_000;
 
-/** What the hub says that a model's file is. A file without a checksum isn't taken. */
+/** Asks the hub for the address, size and checksum of a model's file. One without a checksum isn't taken. */
 export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
   const { repository, primaryFile } = model;
   const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");

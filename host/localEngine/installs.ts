@@ -15,7 +15,7 @@ interface InstallServices {
 
 const IDLE: LocalInstallProgress = { phase: "idle", files: [] };
 const TELL_EVERY_MS = 200;
-/** The speed is that of the last few seconds. */
+/** The speed is worked out from this many reports, which come to the last few seconds. */
 const SPEED_SAMPLES = 15;
 
 /** Brings one model at a time from wherever it is, the hub or the disk, to being served. */
@@ -83,7 +83,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const known = inCatalogue(modelId);
     if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
-    // The windows read the list of models again, and then say so where the model was wanted.
+    // The model is gone. The windows read the list of models again, and then say so where the model was wanted.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();
@@ -128,7 +128,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       return done;
     },
     async uninstall(modelId: string): Promise<void> {
-      // A model of the catalogue may lie there in part.
+      // A model of the catalogue may lie there in part, and counts as installed only when it's whole.
       if (!inCatalogue(modelId) && !(await files.find(modelId)))
         throw new Error(`There is no installed model "${modelId}".`);
       if (running?.modelId === modelId) await cancel();

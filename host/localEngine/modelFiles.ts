@@ -9,7 +9,7 @@ export type ModelFiles = ReturnType<typeof openModelFiles>;
 
 const QUANT = /(?<![a-z\d])(I?Q\d(_[A-Z\d]+)*|B?F16|F32|MXFP4)(?![a-z\d])/i;
 
-/** 0 for what isn't there. */
+/** The size of a file in bytes; 0 if there is none. */
 export const sizeOf = async (path: string): Promise<number> =>
   (await stat(path).catch(() => null))?.size ?? 0;
 

@@ -99,7 +99,8 @@ async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);
     await response?.arrayBuffer().catch(() => {});
-    // The port stands on the engine's command line, where another account may read it and be there first.
+    // A server of another account doesn't count: it may have read the port on the engine's command line, and been
+    // there first.
     if (response?.status === 200 && !(await isForeign(port))) return !signal.aborted;
     await sleep(HEALTH_EVERY_MS, undefined, { signal }).catch(() => {});
   }

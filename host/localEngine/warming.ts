@@ -16,7 +16,10 @@ interface WarmingServices {
 
 type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 
-/** After a chat's request the cache holds that chat, which is worth more than a bare beginning. */
+/**
+ * How long after a chat's request no other prompt is read. The cache holds that chat then, which is worth more than a
+ * bare beginning.
+ */
 const IN_USE_MS = 60_000;
 
 /**
@@ -92,13 +95,13 @@ export function createWarming({ tools, chats, known, callModel, onChange }: Warm
       warmPrompt = next;
       if (Date.now() >= inUseUntil) void warm();
     },
-    /** nothing while the engine isn't ready */
+    /** tells which model is served, or that none is */
     setServed(next: Served | undefined): void {
       served = next;
       inUseUntil = 0;
       void warm();
     },
-    /** A real request goes first. */
+    /** Breaks off the warming, since a real request goes first. */
     giveWay(): void {
       inUseUntil = Date.now() + IN_USE_MS;
       underWay.abort();

@@ -103,7 +103,7 @@ export function mcpChannels({ mcp, agent, known, projects }: McpServices) {
 
     "mcp:get-permissions": () => rules.list(),
     "mcp:set-permission": (_caller, pattern, action) => {
-      // A name may be another server's tomorrow.
+      // Only a refusal is set by name: another server may have that name tomorrow, and would get what was allowed.
       if (action !== "deny") throw new Error("A tool is allowed by the answer to its question.");
       return rules.switchOff(pattern);
     },

@@ -26,16 +26,16 @@ export const idleRecord = ({ name, scope, config, fault, state }: ServerEntry): 
   name,
   scope,
   config,
-  // Told at once, before the user approves something that can't start.
+  // What is wrong with the entry shows at once, before the user approves something that can't start.
   error: fault,
   status: state === "on" ? "disconnected" : "disabled",
   ...NO_OFFERS,
 });
 
-/** One server as it is configured, and its life. A changed entry gets a new one. */
+/** One configured server and its connection. A changed entry gets a new `Connection`. */
 export class Connection {
   record: McpServer;
-  /** with their schemas, which no window needs */
+  /** the server's tools with their schemas, which `record` lacks since no window needs them */
   tools: ServerTool[] = [];
   /** the configuration of the last attempt */
   filled: FilledConfig;
@@ -47,9 +47,9 @@ export class Connection {
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  /** it was ready when it failed, and hasn't failed again since */
+  /** the server failed while it was ready, and no attempt has failed since */
   isLost = false;
-  /** how long turns still wait for it: one that never does any work uses it up */
+  /** how long turns may still wait for the server; each answered call gives it the full time again */
   private patience = PATIENCE_MS;
   private lastListing = 0;
   private shownListing = 0;
@@ -62,7 +62,7 @@ export class Connection {
     this.filled = this.fill();
   }
 
-  /** Resolves when the server is no longer on its way, for better or worse. */
+  /** Resolves when the server is connected, has failed or waits for the user. */
   settled(): Promise<void> {
     return this.answered;
   }
@@ -125,7 +125,7 @@ export class Connection {
         answer();
         return needs.openSignIn(address);
       },
-      // A failure leaves the lists as they were; a server that is gone says so by closing.
+      // A failed refresh leaves the lists as they were. A server that is gone tells that by closing.
       onListChanged: () => void (signal.aborted || this.refresh().catch(() => {})),
       onClosed: () => void (signal.aborted || (this.session && this.fail(this.session.lastWords()))),
     });

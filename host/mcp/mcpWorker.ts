@@ -4,7 +4,7 @@ import { talk } from "../threads/talk";
 import { type Reached, reachServer } from "./client/reachServer";
 import type { HostSide } from "./reachInThread";
 
-/** Speaks with all MCP servers; each has a port of its own to the host. */
+/** The thread that speaks with all MCP servers. Each of them has a port of its own to the host. */
 
 export type ThreadSide = ReturnType<typeof serve>;
 
@@ -12,7 +12,7 @@ function serve(port: MessagePort) {
   const life = new AbortController();
   const calls = new Map<number, AbortController>();
   let reached: Reached;
-  // Once the port is closed, nobody is left to hear of it.
+  // Failures are ignored: once the port is closed, nobody is left to hear the news.
   const tell = (told: Promise<unknown>) => void told.catch(() => {});
 
   const own = {

@@ -23,7 +23,7 @@ import type { ServerEntry, ServerPlace } from "./config/serverEntry";
 import { openServerStore } from "./config/serverStore";
 import { ProjectServers } from "./projectServers";
 
-/** A window that is loading goes first. */
+/** Servers start this long after their window, so that they don't slow its loading. */
 const START_AFTER_MS = 1000;
 /** Servers of a project that no window shows are kept this long after an agent's last round. */
 const LINGER_MS = 15 * 60_000;
@@ -107,7 +107,10 @@ export async function openMcp(needs: McpNeeds) {
   });
   projectGrants.onChange((project) => running.get(project.id)?.changeRoots());
 
-  /** A user's server is one of every project. */
+  /**
+   * Reloads the servers of each project that a change concerns. A server in the user's scope belongs to every
+   * project.
+   */
   async function reloadAround(place: ServerPlace, restart?: string): Promise<void> {
     await of(place.project);
     const concerned = [...running.values()].filter(
@@ -120,7 +123,7 @@ export async function openMcp(needs: McpNeeds) {
     store,
     /** starts the project's servers, if they don't run yet */
     of,
-    /** starts nothing */
+    /** the project's servers if they run already; starts none */
     runningOf: (project: Project | null) => running.get(keyOf(project)),
     /** as `of`, and they stay for a while, whether or not a window shows the project */
     forAgent(project: Project): Promise<ProjectServers> {

@@ -17,11 +17,11 @@ export interface ProjectServerNeeds {
   localServers: LocalServers;
   /** the project's own folder, and those that the user allowed beside it */
   allowedDirectories(project: Project): Promise<string[]>;
-  /** to the windows of the project; answers whether there is one */
+  /** sends an event to the project's windows, and answers whether there is one */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
-/** what notices are about */
+/** The names of the notices, by which a later one takes their place or removes them. */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
 
@@ -39,11 +39,11 @@ export class ProjectServers {
   private addedRoots: McpRoot[] = [];
   /** why the project's file can't be read */
   fileFault = "";
-  /** a notice of entries that wait for the user's approval */
+  /** a notice of entries that wait for approval is on screen */
   private showsNews = false;
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
-  /** It may be renamed while they run. */
+  /** the project's folder as the servers know it; it may be renamed while they run */
   readonly folder: string | undefined;
   private readonly watch = createPathWatch(() => this.reload());
 
@@ -67,8 +67,8 @@ export class ProjectServers {
   }
 
   /**
-   * Gives servers that failed another chance: at each turn all of them, and within it those that were lost at work.
-   * Answers which.
+   * Connects failed servers again, and answers which. A turn begins with all of them; within it, `onlyLost` takes
+   * those that failed while they were in use.
    */
   tryAgain({ onlyLost = false } = {}): Connection[] {
     const failed = this.all().filter((one) => one.record.status === "error" && (one.isLost || !onlyLost));
@@ -110,7 +110,7 @@ export class ProjectServers {
     this.tellOfUnapproved();
   }
 
-  /** While the file is broken, its servers stay as they are. */
+  /** Reads the project's .mcp.json. While that is broken, its servers stay as they are. */
   private async readFile(): Promise<void> {
     if (!this.project) return;
     try {
@@ -124,7 +124,7 @@ export class ProjectServers {
     }
   }
 
-  /** Once for each entry as it stands, also over a restart: the user may not want it. */
+  /** Tells the user of entries that wait for approval: once of each, also over a restart, as they may not want it. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));

@@ -15,7 +15,9 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
 
 const openPort = portsTo("mcpWorker");
 
-/** `reachServer` in a thread: only to load the protocol's library would hold the host's loop far too long. */
+/**
+ * Runs `reachServer` in a thread, since loading the protocol's library alone would hold the host's loop far too long.
+ */
 export async function reachInThread(
   reach: Reach & { config: Checked<McpServerConfig> },
 ): Promise<Reached | Failure> {

@@ -5,7 +5,10 @@ import { ModelCallError, type ModelPart } from "./modelCall";
 import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
-/** The rounds of a run follow one another closely, and each repeats nearly all of the one before. */
+/**
+ * How long the thread stays after an answer. A run's next request comes soon, and repeats nearly all that the thread
+ * already has.
+ */
 const NEXT_ROUND_MS = 2000;
 
 const BROKEN_OFF: AnswerNews = {
@@ -15,7 +18,7 @@ const BROKEN_OFF: AnswerNews = {
 interface Line {
   port: MessagePort;
   listeners: Map<number, (news: AnswerNews) => void>;
-  /** what the thread has of the last request */
+  /** the last request's messages and tools, which the thread has too */
   last: Required<Pick<WireRequest["options"], "prompt" | "tools">>;
   unused: NodeJS.Timeout;
 }
@@ -46,8 +49,8 @@ export function expectModelCall(): void {
 }
 
 /**
- * `streamAnswer` in a thread: only to load the protocols' packages would hold the host's loop far too long, and
- * their memory goes with the thread when no model is asked any more.
+ * Runs `streamAnswer` in a thread, since loading the protocols' packages alone would hold the host's loop far too
+ * long. Their memory goes with the thread when no model is asked any more.
  */
 export async function* answerFromThread(
   request: WireRequest,

@@ -2,7 +2,7 @@ import { parseJson, tellsOfFullWindow } from "../../contract";
 import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
-/** What the packages and Node tell of a failure, read field by field since its classes differ. */
+/** The fields that an error of the packages or of Node may have. Its classes differ, so any field can be missing. */
 interface Failure {
   message?: string;
   code?: string | number | null;
@@ -19,7 +19,10 @@ interface Failure {
   metadata?: { raw?: unknown };
 }
 
-/** Local servers call it a failure of their own when a model can't see, and another try wouldn't help. */
+/**
+ * Local servers answer with status 500 when a model can't see pictures. That counts as a refusal, since another try
+ * wouldn't help.
+ */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
 /** A refused or failed request, told in the provider's own words. */
@@ -33,7 +36,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (connection) return failed(connection, { connectionLost: true });
   const { statusCode, responseBody = "", responseHeaders = {} } = failure;
   if (!statusCode) return failed(failure.message ?? String(thrown));
-  // Of an error in place of the first event, the packages only guess a status.
+  // When an error comes in place of the first event, the packages only guess its status, so it's read from the error.
   const isEvent = responseHeaders["content-type"]?.includes("event-stream");
   const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
   const words = refusalWords(responseBody) ?? failure.message ?? "";
@@ -44,9 +47,9 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * An error event in place of an answer, or inside one. What the provider refuses counts like a refusal in the
- * response's head, since it would only be refused again, after another answer that is billed. Trouble of its own can
- * pass, and so can what it gives no known name.
+ * Reads an error event that came in place of an answer, or inside one. A refusal counts like one in the response's
+ * head: trying again would only cost another answer. The provider's own trouble can pass, and so can an error without
+ * a known name.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
@@ -89,7 +92,7 @@ function connectionError(failure: Failure): string | undefined {
   return undefined;
 }
 
-/** Where the different interfaces put it. */
+/** Finds the error in an answer, wherever the different interfaces put it. */
 function errorIn(answer: unknown): Failure | string {
   const whole = (Array.isArray(answer) ? answer[0] : answer) ?? {};
   return whole.error ?? whole.response?.error ?? whole;
@@ -124,13 +127,16 @@ function limitsIn(body: string, headers: Record<string, string> = {}): ModelCall
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/** Google words all its limits alike; only the names of the quotas tell them apart. */
+/**
+ * Tells a quota that is soon back from one that is spent. Google words all its limits alike, so only the quotas'
+ * names tell.
+ */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;
 }
 
-/** Most providers say it in a header, some only in the body. */
+/** How long to wait before another try. Most providers say it in a header, some only in the body. */
 function retryAfter(headers: Record<string, string>, body: string): number | undefined {
   const milliseconds = Number(headers["retry-after-ms"]);
   if (milliseconds > 0) return milliseconds;
@@ -141,7 +147,7 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
     // Some servers say 0 at every refusal, which tells nothing.
     if (until > 0) return until;
   }
-  // Google's words come first, and are exact where its field is rounded down.
+  // Google tells the time twice: first in its words, which are exact, and then in a field that is rounded down.
   const [, minutes = 0, amount, unit] =
     /(?:retryDelay"?:\s*"|(?:try again|retry) in )(?:(\d+)m)?([\d.]+)(ms|s)/i.exec(body) ?? [];
   return amount ? Number(minutes) * 60_000 + Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;

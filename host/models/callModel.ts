@@ -39,10 +39,9 @@ interface Learnt {
 }
 
 /**
- * Calls models of every provider. What fails stays failed, with exceptions that cost nothing: a server that
- * doesn't know the way it was asked is asked in another, one that refuses an extra gets none, and one whose
- * credit doesn't cover the longest answer is asked for a shorter.
- * Presets are stored without their provider's key; `storedKey` finds it.
+ * Calls models of every provider. A failed request is only sent again where that costs nothing: in another protocol
+ * when the server doesn't know the first, without an extra that it refuses, or with a shorter limit when the credit
+ * doesn't cover the longest answer. Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
   localServers: Pick<LocalServers, "check" | "whyEnded">,
@@ -92,8 +91,8 @@ export function createCallModel(
   }
 
   /**
-   * The tool for which the server refuses every request: it names none. Tools that it takes it begins to read, and that
-   * can last, so silence counts as a yes.
+   * Finds the tool for which the server refuses every request, by halves, since the refusal doesn't name it. A server
+   * that accepts the tools may read them for long, so silence counts as a yes.
    */
   async function findRefusedTool(
     call: ModelCall,
@@ -145,7 +144,7 @@ export function createCallModel(
       const request = await prepare({ ...call, maxOutputTokens }, route, refused);
       try {
         const parts = await request.send();
-        // a later history may fit again
+        // signed reasoning may fit a later history again, so the next request holds it
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
         return { parts, found: route.protocol === expected ? undefined : route.protocol };
@@ -182,7 +181,7 @@ export function createCallModel(
   };
 }
 
-/** Waits for the first part: a gateway says 200 at once, and tells of a refusal in the stream. */
+/** Waits for the first part, since a gateway answers 200 at once and tells of a refusal only in the stream. */
 async function begun(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
   const first = await parts.next();
   return (async function* () {

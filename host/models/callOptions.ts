@@ -27,7 +27,7 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
     providerOptions: {
       [OPTION_KEYS[protocol]]: {
         ...options,
-        // a field on every tool that only the vendor itself is sure to know
+        // leaves out a field of every tool that only the vendor itself is sure to know
         ...(protocol === "anthropic-messages" && preset.provider_id !== "1" && { toolStreaming: false }),
       },
     },
@@ -42,14 +42,17 @@ const OPTION_KEYS: Record<Protocol, string> = {
   google: "google",
 };
 
-/** This protocol wants a limit; without one its package asks for answers too short for a file. */
+/**
+ * The limit over `anthropic-messages` where the model's isn't known. Without one the package asks for answers too
+ * short for a file.
+ */
 const UNKNOWN_LIMIT = 32_000;
 
 const limitOf = ({ preset, protocol }: Asked): number | undefined =>
   answerLimit(preset) ??
   (protocol === "anthropic-messages" && preset.provider_id !== "1" ? UNKNOWN_LIMIT : undefined);
 
-/** With room for a little thought before a title or the like. */
+/** The limit for small tasks such as a title, with room for a little thought. */
 export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(answerLimit(preset) ?? 4096, 4096);
 
 /** OpenAI's reasoning models refuse sampling settings, wherever they are served. */

@@ -42,7 +42,7 @@ export function modelsChannels({
       ]),
     "providers:change": async (_caller, changes) => {
       await store(withChanges(storedProviders(settings), changes));
-      // A key that another window typed meanwhile for a removed provider could never be taken away.
+      // A removed provider's key goes too: one that another window typed meanwhile could never be taken away.
       for (const [id, change] of Object.entries(changes))
         if (change === null && !vault.failure) await vault.setProviderKey(id, "");
     },
@@ -79,7 +79,10 @@ export function modelsChannels({
   return { requests, messages: {} };
 }
 
-/** What the server on this machine listed holds while it's known to run. The windows will look for it again. */
+/**
+ * Forgets the models that a server on this machine has listed: it may have ended, and the windows will look for it
+ * again.
+ */
 function forgetServedModels(settings: Settings): void {
   const stored = storedProviders(settings);
   const isServed = ({ isPredefined, models }: ModelProvider) =>

@@ -1,7 +1,7 @@
 /**
- * What a request can do without, when a server refuses it. "bare answers" are earlier answers that come back
- * without reasoning, and "words after results" the user's where the assistant has said nothing to a call's result:
- * a server that refuses those gets more, not less.
+ * Parts of a request that are left out when a server refuses them. With two of them the server gets more, not less:
+ * "bare answers" are earlier answers that come back without reasoning, and "words after results" are words of the
+ * user right behind a call's result, without one of the assistant between them.
  */
 export type Extra =
   | "sampling"
@@ -16,7 +16,7 @@ export type Extra =
 
 /** Words of refusals, the narrower ones first. */
 const REFUSALS: [Extra, RegExp][] = [
-  // an account without the right to see summaries, of a vendor that otherwise gives them
+  // some accounts mayn't see summaries, though their vendor gives them to others
   ["summary", /reasoning.?summar/i],
   [
     "bare answers",
@@ -36,7 +36,7 @@ const REFUSALS: [Extra, RegExp][] = [
   ["sampling", /temperature|top_p/i],
 ];
 
-/** What a refusal names of the things that the request may have held. */
+/** The extra that a refusal complains about, if the request held it. */
 export function refusedExtra(
   status: number | undefined,
   text: string,
@@ -46,7 +46,10 @@ export function refusedExtra(
   return REFUSALS.find(([extra, words]) => words.test(text) && wasSent(extra))?.[0];
 }
 
-/** The ways in which servers word it. What is taken off a whole window says nothing of the model's own limit. */
+/**
+ * Finds the longest answer in a refusal, in the words of many servers. A number before a minus is a whole window,
+ * from which the prompt is taken off, and tells nothing of the model's own limit.
+ */
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
 
@@ -54,8 +57,8 @@ const MOST_TOKENS =
 const SHORTEST_ANSWER = 256;
 
 /**
- * A shorter answer that the server would give. A gateway holds the whole limit against the credit; others refuse one
- * that their model can't reach. Both tell which they would take.
+ * The limit that the server would take after it refused a longer one: the credit doesn't cover that, or the model
+ * can't write so much.
  */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
   if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {

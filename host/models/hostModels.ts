@@ -61,7 +61,7 @@ export function createHostModels({
   };
 }
 
-/** Without keys. The stored list also tells what the user has set for the server on this machine. */
+/** The user's own providers, without keys. The stored list also holds settings for the server on this machine. */
 export const customProviders = (settings: Settings): ModelProvider[] =>
   storedProviders(settings).filter(({ isPredefined }) => !isPredefined);
 

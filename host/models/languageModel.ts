@@ -9,7 +9,7 @@ import { withLines } from "./withLines";
 
 let last: { key: string; model: LanguageModelV3 } | undefined;
 
-/** The model at the end of a route. The last one is kept: to make it would cost each round a millisecond. */
+/** The package's object for a model. The last one is kept: to make it would cost each round a millisecond. */
 export async function languageModel(
   route: Route,
   preset: ModelPreset,
@@ -37,7 +37,7 @@ async function makeModel(
   switch (protocol) {
     case "anthropic-messages": {
       const { createAnthropic } = await import("@ai-sdk/anthropic");
-      // the vendor takes its own header only, others may want either
+      // the vendor takes the key only in its own header, others may want either
       const headers = preset.provider_id === "1" ? undefined : { Authorization: `Bearer ${settings.apiKey}` };
       return createAnthropic({ ...settings, headers })(preset.model);
     }

@@ -15,7 +15,7 @@ declare const isChecked: unique symbol;
 /** A server that keys may be sent to. What sends takes only this type, and only the check below gives it. */
 export type Checked<Server> = Server & { readonly [isChecked]: true };
 
-/** A socket's file can't be taken by another account. */
+/** A server behind a socket's file needs no check, since another account can't take that. */
 export const behindSocket = <Server>(server: Server) => server as Checked<Server>;
 
 export type LocalServers = ReturnType<typeof createLocalServers>;
@@ -32,7 +32,7 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const port = localPortOf(endpoint) ?? 0;
     return this.engines.has(port) && this.engines.get(port) === undefined;
   },
-  /** Nothing for an engine that runs, and for any other server. */
+  /** Why the program's own engine no longer serves a model there. Nothing while it runs, and for any other server. */
   whyEnded(endpoint: string | undefined): Error | undefined {
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);

@@ -10,7 +10,7 @@ interface ResponseEvent {
 
 interface Item {
   id?: string;
-  /** the kind of event that its reasoning came in first; a server that sends both would show it twice */
+  /** the kind of event in which its reasoning came first; the other kind would only repeat it */
   reasoningEvent?: string;
 }
 
@@ -18,8 +18,8 @@ const SUMMARY = "response.reasoning_summary_text.delta";
 const REASONING = "response.reasoning_text.delta";
 
 /**
- * Other servers' streams of the Responses interface, as the package can read them: an item keeps the id it
- * began with, and reasoning in full comes as its summary would.
+ * Changes other servers' streams of the Responses interface so that the package can read them: an item keeps the id
+ * it began with, and reasoning in full comes as its summary would.
  */
 export function mendResponseEvents(response: Response): Response {
   const items = new Map<number | undefined, Item>();

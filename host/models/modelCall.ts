@@ -3,7 +3,7 @@ import type { ApiCompatibility, ModelPreset, ProviderMessage, TransientRetry } f
 /** One call of a model: messages and tools go in, parts of the answer come out as they arrive. */
 export interface ModelCall {
   preset: ModelPreset;
-  /** messages keep their identity from round to round, so that what was made of one can be kept */
+  /** a message is the same object in every round, so that what was made of it can be kept */
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
@@ -18,7 +18,7 @@ export interface ModelCall {
  * file blocks.
  */
 export interface ModelMessage extends ProviderMessage {
-  /** on answers of this run: what came with their finish part */
+  /** set on answers of this run: the `providerState` of their finish part */
   providerState?: unknown;
 }
 
@@ -49,7 +49,7 @@ export type ModelPart =
     };
 
 export interface ModelUsage {
-  /** with the cached ones */
+  /** all tokens of the prompt, also those from the cache */
   inputTokens?: number;
   outputTokens?: number;
   cachedInputTokens?: number;
@@ -64,7 +64,7 @@ export class ModelCallError extends Error {
     message: string,
     readonly details: {
       status?: number;
-      /** from the provider's header */
+      /** how long the provider wants to be left alone */
       retryAfterMs?: number;
       /** a quota that the provider names: one that is back within a minute, or one that is not */
       quota?: "passing" | "spent";
@@ -72,7 +72,7 @@ export class ModelCallError extends Error {
       connectionLost?: boolean;
       /** another try may do better, though no status says so */
       passing?: TransientRetry["kind"];
-      /** nobody knows whether it would */
+      /** it isn't known whether another try would help */
       isUnclear?: boolean;
     } = {},
   ) {

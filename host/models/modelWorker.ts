@@ -3,7 +3,10 @@ import { type ListChange, withChange } from "./listChange";
 import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
-/** Speaks with all model providers. A request's long lists come as changes to those of the one before it. */
+/**
+ * The thread that speaks with all model providers. A request's long lists come as changes to those of the one before
+ * it.
+ */
 
 type Options = Required<WireRequest["options"]>;
 

@@ -3,9 +3,9 @@ import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
- * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would find
- * no event in it and drop its words, so it gets the status that it should have had. Any other JSON is an answer in
- * one piece, which would be billed again at each repetition.
+ * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would drop its
+ * words, so the response gets the status that it should have had. Any other JSON is an answer in one piece: that
+ * throws, since each repetition would be billed again.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))
@@ -18,7 +18,10 @@ export async function asRefusalIfPlainError(response: Response): Promise<Respons
   return new Response(body, { status, headers: response.headers });
 }
 
-/** A stream may be labelled as JSON too, and mustn't be read to its end. */
+/**
+ * Whether a response begins as a JSON object. Only its first piece is read, since a stream may be labelled as JSON
+ * too.
+ */
 async function beginsAsJson({ body }: Response): Promise<boolean> {
   const reader = body?.getReader();
   const first = await reader?.read();

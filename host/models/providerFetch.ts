@@ -21,13 +21,13 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
 }
 
 /**
- * A text that was cut through an emoji ends in half of its code. Vendors take a request with one for broken, and so
- * every later request of the chat too.
+ * Replaces halves of an emoji, which stay where a text was cut through one. Vendors take a request with one for
+ * broken, and so every later request of the chat too.
  */
 const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
   typeof body === "string" && body.includes("\\ud")
     ? body.replace(/\\(?:\\|ud[89a-f][0-9a-f]{2})/g, (code) => (code === "\\\\" ? code : "\\ufffd"))
     : body;
 
-/** A provider without a key gets no header for it. */
+/** False for the header of an empty key, so that a provider without a key doesn't get it. */
 const isFilled = (value: string): boolean => !/^(Bearer)?\s*$/.test(value);

@@ -24,11 +24,14 @@ export async function* readAnswer(
 ): AsyncGenerator<ModelPart> {
   const collector = new StateCollector(stateOwner);
   const nameOf = (name: string) => toolNames.get(name) ?? name;
-  /** Even the calls of one answer can share an id. They end in the order they began. */
+  /**
+   * Our ids of the calls that have begun, by the provider's ids. Several calls can share one of those, and end in the
+   * order they began.
+   */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
   let hasCome = false;
-  /** as the server sent it: the package keeps only the fields that it knows */
+  /** the error as the server sent it, since the package keeps only the fields that it knows */
   let rawError: unknown;
 
   for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>) {
@@ -99,7 +102,7 @@ function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): st
   );
 }
 
-/** The connection closed in good order, but before the answer's end. */
+/** The failure of an answer that has no end, though the connection closed in good order. */
 const brokenOff = (hasCome: boolean) =>
   hasCome
     ? new ModelCallError("premature close: the provider stopped before the end of its answer", {

@@ -12,7 +12,7 @@ interface Reasoning {
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
-  // models that only switch are told in the prompt
+  // models that can only turn thinking on or off are told in the prompt
   const reasoningEffort = effort && !isSwitch(preset) ? level(preset, effort) : undefined;
   switch (protocol) {
     case "openai-responses": {
@@ -50,7 +50,9 @@ const BUDGETS: Partial<Record<ReasoningEffort, number>> = { low: 4_000, medium: 
 const LARGEST_BUDGET = 32_000;
 const SMALLEST_BUDGET = 1_024;
 
-/** Models up to 4.5 take a budget of tokens; newer ones decide themselves, guided by the effort. */
+/**
+ * Claude models up to 4.5 take a budget of tokens for thinking; newer ones decide themselves, guided by the effort.
+ */
 const TAKES_BUDGET = /claude-(3|(opus|sonnet|haiku)-4-([0-5]|\d{8})(-|$))/;
 
 function anthropicThinking(
@@ -68,12 +70,12 @@ function anthropicThinking(
     };
   }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
-  // With a budget, a turn must go on as it began. One that is taken up from the history has no signed thinking.
+  // A turn with a budget must begin with signed thinking, which a turn from the history doesn't have.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }
 
-/** These models think at a turn's start only, so it is the first answer of the running turn that counts. */
+/** Whether the first answer of the running turn came without thinking. These models think at a turn's start only. */
 function lacksThinking(prompt: LanguageModelV3Prompt): boolean {
   const start = prompt.findLastIndex(({ role }, at) => role === "user" && prompt[at - 1]?.role !== "tool");
   const first = prompt[start + 1];

@@ -5,7 +5,7 @@ interface ErrorKind {
   type?: string | null;
 }
 
-/** The words of which providers make these names, in each vendor's way of writing them. */
+/** The statuses that the names of errors stand for, by the words in them, however a vendor writes these. */
 const STATUSES: [RegExp, number][] = [
   [/billing|balance|credit|payment|arrear/i, 402],
   [/rate.?limit|too.?many|throttl|exhausted|quota/i, 429],

@@ -3,7 +3,7 @@ import type { Protocol } from "./protocol";
 
 /** What differs between vendors, and between the families of models wherever they are served. */
 export interface Habits {
-  /** the only one that the vendor is asked in */
+  /** the only protocol in which the vendor is asked */
   protocol?: Protocol;
   /** what a token that is read from the cache, or written to it, costs beside a plain one */
   cacheReadPrice: number;
@@ -14,11 +14,11 @@ export interface Habits {
   numbersCalls?: boolean;
   /** wants a word of the assistant between a call's result and the user's next message */
   answersResults?: boolean;
-  /** tells remarks between calls from final answers, and stops early when they come back alike */
+  /** marks its texts as remarks or as the final answer, and stops early when they come back without these marks */
   hasPhases?: boolean;
 }
 
-/** By the provider's id: users may give any name to their own. */
+/** Habits of vendors, by the provider's id, since users may give any name to their own providers. */
 const VENDORS: Record<string, Partial<Habits> | undefined> = {
   "1": { protocol: "anthropic-messages" },
   "2": { protocol: "openai-responses" },
@@ -29,7 +29,7 @@ const VENDORS: Record<string, Partial<Habits> | undefined> = {
   vantre: { protocol: "openai-chat-completions" },
 };
 
-/** By the model's name. Every row that fits counts, a later one over an earlier. */
+/** Habits of families of models, by the model's name. Every row that fits counts, a later one over an earlier. */
 const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/claude/i, { cacheReadPrice: 0.1, cacheWritePrice: 1.25 }],
   [/(^|\/)(gpt-4o|o1|o3-mini)/i, { cacheReadPrice: 0.5 }],
@@ -46,7 +46,7 @@ const FAMILIES: [RegExp, Partial<Habits>][] = [
   [/glm|minimax|qwen/i, { cacheReadPrice: 0.2 }],
 ];
 
-/** Where no discount is known, none is promised. */
+/** The prices where no discount is known: a cached token costs as much as any other. */
 const PLAIN: Habits = { cacheReadPrice: 1, cacheWritePrice: 1 };
 
 export const habitsOf = ({ provider_id, model }: Pick<ModelPreset, "provider_id" | "model">): Habits =>

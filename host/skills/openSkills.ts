@@ -39,7 +39,7 @@ interface SkillNeeds extends OwnSkillFolders {
   reportDamage(what: string): void;
 }
 
-/** What some folders hold, read when it's asked for. */
+/** Follows the skills in some folders. They are read when somebody asks for them, and again after a change. */
 function followFolders(
   folders: SkillFolder[],
   { threads, reportDamage }: Pick<SkillNeeds, "threads" | "reportDamage">,
@@ -89,7 +89,7 @@ export async function openSkills({
   const ofProjects = new Map<string, typeof ofUser>();
 
   function ofProject(project: string) {
-    // The home folder can be opened as a project.
+    // The user's own folders are left out, since the home folder can be opened as a project.
     const folders = projectSkillFolders(project).filter(
       ({ path }) => !userFolders.some((one) => one.path === path),
     );
@@ -135,7 +135,7 @@ export async function openSkills({
     records,
     list,
     rescan,
-    /** the copy of that name that counts, also when it's switched off */
+    /** of several skills with this name the one that counts, also when it's switched off */
     winner: async (project: string | null, name: string) =>
       (await list(project)).find((skill) => skill.name === name),
     failed: async (project: string | null): Promise<FailedSkill[]> =>
@@ -148,12 +148,15 @@ export async function openSkills({
       }
       return { version: 2, skills: Object.fromEntries(skills) };
     },
-    /** A window reads its list anew only when it's told, so the host calls this after its own changes. */
+    /** Tells the windows to read their lists anew. The host calls this after its own changes. */
     changed(): void {
       rescan();
       tellAll();
     },
-    /** A project's skills open nothing: they could be links to anywhere. */
+    /**
+     * Whether a place lies in the folder of an installed skill, which is read without a question. A project's skills
+     * don't count: they could be links to anywhere.
+     */
     async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
       const trusted = (await list(folder)).filter(
         (skill) => isCallableSkill(skill) && !skill.scope.startsWith("project-"),

@@ -15,7 +15,10 @@ import type { SkillRecords } from "./skillRecords";
 const ANSWER_MS = 10_000;
 const COMMIT_KEPT_MS = 3600_000;
 const KEPT_SEARCHES = 30;
-/** The registry has no list of its own and wants two letters at least. */
+/**
+ * The word to search for while the user has typed none: the registry has no list of all, and wants two letters at
+ * least.
+ */
 const BROAD_WORD = "skill";
 
 const registryAddress = () => (process.env.VANTRE_SKILLS_REGISTRY ?? "https://skills.sh").replace(/\/+$/, "");
@@ -89,7 +92,10 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
     return commits.get(ownerRepo)?.commit as Promise<string | undefined>;
   }
 
-  /** The registry may name no commits, and then no update would ever show. */
+  /**
+   * Adds their newest commit to skills that are installed. The registry may name none, and then no update would ever
+   * show.
+   */
   function withCommits(skills: MarketplaceSkill[]): Promise<MarketplaceSkill[]> {
     const installed = new Set(
       records
@@ -128,7 +134,7 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
         return { ...cached, featured, errorReason, errorMessage: (error as Error).message };
       }
     },
-    /** after an install, which may have found a newer one */
+    /** forgets the newest commit of a repository, since an install may have found a newer one */
     forgetCommit: (ownerRepo: string) => void commits.delete(ownerRepo),
   };
 }

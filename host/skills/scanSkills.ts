@@ -5,7 +5,7 @@ import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
 import { skillTasks } from "./threadTasks";
 
-/** What lies one level deep in these folders. Links count: other installers link one skill into several. */
+/** The entries of these folders. Links count too: other installers link one skill into several folders. */
 async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {

@@ -12,7 +12,7 @@ export class SkillError extends Error {
 
 const CANNOT_WRITE = ["EACCES", "EPERM", "EROFS", "ENOSPC", "EDQUOT"];
 
-/** A failure of a skill request is an answer, which the window words by its code. */
+/** Turns a failure into the answer of a skill request. The window words it by its code. */
 export function refusalOf(error: unknown): SkillRefusal {
   const { message, code = "" } = error as NodeJS.ErrnoException;
   if (error instanceof SkillError) return { error: message, code: error.code, folders: error.folders };

@@ -17,7 +17,7 @@ type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "ba
 const FENCES = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
 
-/** Every value stays a text: as a number, version 1.10 would be 1.1. */
+/** Reads the fields at a skill's head. Every value stays a text: as a number, version 1.10 would be 1.1. */
 async function parseHead(head: string): Promise<unknown> {
   // Most heads are a few plain lines, for which the library needn't be loaded.
   const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
@@ -32,10 +32,13 @@ async function parseHead(head: string): Promise<unknown> {
   }
 }
 
-/** Without these a skill would be another one. What else can't be read is left out. */
+/** Fields that must be readable, or the skill would be another one. Any other that can't be read is left out. */
 const NEEDED = /^(name|description|disable-model-invocation):/;
 
-/** Many heads are no strict YAML, such as those with `argument-hint: [file] [format]`. */
+/**
+ * Reads each field by itself, since many heads are no strict YAML, such as those with `argument-hint: [file]
+ * [format]`.
+ */
 function readFieldByField(head: string, read: (text: string) => unknown): unknown {
   const fields = head.split(/^(?=[\w-]+:)/m).map((field) => {
     try {
@@ -73,7 +76,7 @@ interface SkillText {
   bodyLine: number;
 }
 
-/** Throws what is wrong, in words for the user. */
+/** Reads the text of a SKILL.md. Throws what is wrong, in words for the user. */
 export async function parseSkillFile(content: string): Promise<SkillText> {
   const fences = FENCES.exec(content);
   if (!fences) throw new Error(hostText("skillHeadMissing"));
@@ -111,7 +114,7 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
   };
 }
 
-/** A link in a cloned project can lead to a device that never ends. */
+/** Throws unless this is a file of a usual size: a link in a cloned project can lead to a device that never ends. */
 export function checkSkillFile(found: Stats): void {
   if (!found.isFile() || found.size > LARGEST_SKILL_FILE) throw new Error(hostText("skillFileOdd"));
 }

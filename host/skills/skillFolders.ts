@@ -6,7 +6,9 @@ import { SkillError } from "./skillError";
 
 export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
   path: string;
-  /** of a project's folder: no link may lead out of it, since what is read goes to the model */
+  /**
+   * the project that the folder belongs to, if any. No link may lead out of it, since what is read goes to the model.
+   */
   project?: string;
 }
 

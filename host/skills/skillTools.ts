@@ -31,7 +31,7 @@ IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from 
 </skill_content>`;
 }
 
-/** Offered only where there is a skill that the model may load. */
+/** The agent's tools for skills. They are offered only where there is a skill that the model may load. */
 export function createSkillToolSource(skills: Skills): ToolSource {
   const invoke: Tool = {
     name: "invoke_skill",
@@ -40,7 +40,7 @@ export function createSkillToolSource(skills: Skills): ToolSource {
     readsOnly: true,
     async prepare({ name }, context) {
       const { folder } = context.project;
-      // The agent may have written it a moment ago.
+      // An unknown skill is looked for anew, since the agent may have written it a moment ago.
       if (!(await skills.winner(folder, name))) skills.rescan();
       const skill = await skills.winner(folder, name);
       if (!skill) throw new ToolError(`There is no skill "${name}".`);
@@ -48,7 +48,8 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       if (skill.disableModelInvocation)
         throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
       return {
-        // A project's skill is a file of the project. The others were installed by the user.
+        // A project's skill is read like any other file of the project. The others were installed by the user, so
+        // nothing is asked.
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,

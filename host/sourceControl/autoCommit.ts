@@ -25,7 +25,10 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
   const pushes = () => commits() && settings.preferences().autoPushEnabled;
-  /** What agents write in the background, between two turns, goes into the next turn's commit. */
+  /**
+   * The files that each chat has written since its last commit. What agents write between two turns goes into the
+   * next turn's.
+   */
   const writtenByChat = new Map<string, Set<string>>();
   const headByTurn = new Map<string, Promise<string | null | undefined>>();
   const inChatOrder = createQueues();

@@ -7,14 +7,14 @@
 import type { RequestHandlers } from "../channels";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 
-/** What works without the panel; that one's channels are in `gitChannels.ts`. */
+/** The channels that work without the source control panel. The panel's own are in `gitChannels.ts`. */
 export function sourceControlChannels(services: AutoCommitServices) {
   const { settings } = services;
   commitAfterTurns(services);
   const requests = {
     "project:getGitStatus": async (_caller, project) =>
       (await import("./readGitStatus")).readGitStatus(project),
-    // The preferences hold both switches; these calls come beside a change of them.
+    // Nothing to do here: the window also changes the preferences, which hold both switches.
     "auto-commit:get-enabled": () => settings.preferences().autoCommitEnabled,
     "auto-push:get-enabled": () => settings.preferences().autoPushEnabled,
     "auto-commit:set-enabled": () => {},

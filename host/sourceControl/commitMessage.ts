@@ -56,7 +56,7 @@ export async function writeCommitMessage(root: string, compared: string[], write
   return message;
 }
 
-/** For what is staged, or else for the changes of tracked files: what a commit would take. */
+/** Suggests a message for what a commit would take: what is staged, or else the changes of tracked files. */
 export async function suggestCommitMessage(
   root: string,
   preset: ModelPreset | null,

@@ -12,7 +12,10 @@ export interface OwnCommit {
   error?: string;
 }
 
-/** Enough files to tell what a change is about. Their names still fit on a command line. */
+/**
+ * The message describes at most this many files. That's enough to tell what a change is about, and fits on a command
+ * line.
+ */
 const DESCRIBED_FILES = 100;
 const NAMED_FILES = 5;
 
@@ -49,7 +52,8 @@ export async function commitOwnFiles(
       (await resolveName(root, "HEAD")) ??
       (await runGit("unasked", root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
-    // What is staged counts as a change, also where the turn has put the file back.
+    // Git also lists a file as changed if only its staged text differs. When the turn has put all files back, nothing
+    // is committed.
     if (
       files.length <= DESCRIBED_FILES &&
       !(await runGit("unasked", root, ["diff", "--name-only", ...compared]))
@@ -58,7 +62,7 @@ export async function commitOwnFiles(
     message = (await describe(compared).catch(() => undefined)) ?? message;
     // Writing the message took a while, and the user may have lowered the chat's mode since.
     await permit();
-    // To refuse an empty commit git shows the status, and for that it runs the programs of submodules.
+    // `--allow-empty` keeps git from looking at the status, for which it would run the programs of submodules.
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
@@ -68,7 +72,7 @@ export async function commitOwnFiles(
   }
 }
 
-/** A git that was ended by force has written no message. */
+/** The words for a failure of git. One that was ended by force has written none. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
   (error instanceof GitFailure && error.code === "STOPPED"

@@ -27,8 +27,9 @@ async function hasTurnMovedHead(root: string, before: string | null): Promise<bo
 /** Git's side of the automatic commits. */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
-   * Git can start the project's own hooks and filters, for which nobody can be asked once the turn is over. Without
-   * them, a commit could hold what a hook is there to refuse, or what a filter is there to encrypt.
+   * Throws when git would start hooks or filters of the project, since nobody can be asked once the turn is over.
+   * They aren't left out either: a commit could hold what a hook is there to refuse, or what a filter is there to
+   * encrypt.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;
@@ -41,7 +42,10 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** Answers the repository, or nothing where there is none, or it's in the middle of a merge or on no branch. */
+  /**
+   * Commits what a turn wrote. Answers the repository, or nothing where there is none, or it's in the middle of a
+   * merge or on no branch.
+   */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);

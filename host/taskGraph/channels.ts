@@ -87,7 +87,7 @@ export function taskGraphChannels({
       "tdd:delete-tests": async (_page, folder) => {
         await moveToTrash(folder);
         const runs = dirname(folder);
-        // Each fails for a folder that holds anything else.
+        // The folders above go too if they are empty; `rmdir` fails for any other.
         await rmdir(runs)
           .then(() => rmdir(dirname(runs)))
           .catch(() => {});

@@ -20,7 +20,7 @@ export class Graphs {
     });
   }
 
-  /** Tells the window that runs the plan, else the page. */
+  /** Answers what sends a plan's events: to the window that runs the plan, or else to this page. */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (
       page: Caller,
@@ -43,7 +43,10 @@ export class Graphs {
     );
   }
 
-  /** The tests of all other tasks at work, in any plan. Those that wait for the user may be changed by hand. */
+  /**
+   * The test folders of all other tasks at work, in any plan. Tasks that wait for the user are left out, since their
+   * tests may be changed by hand.
+   */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
     const folders = new Set<string>();
     for (const other of this.children.values()) {
@@ -73,12 +76,15 @@ export class Graphs {
     if (plan) plan.hasBegun = true;
   }
 
-  /** A second window that was refused a running plan cleans up after itself, under the same chats' ids. */
+  /**
+   * Whether another window registered this chat. A window that was refused a running plan still removes its chats
+   * afterwards, and these have the same ids.
+   */
   isOfOtherWindow({ windowId }: Caller, chatId: string): boolean {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Answers the child's task when nobody works on it any more. */
+  /** Removes a child, and answers its task when nobody works on that any more. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
     this.children.delete(chatId);
@@ -86,7 +92,7 @@ export class Graphs {
     return this.plans.get(child.parentSessionId)?.tasks.get(child.taskId);
   }
 
-  /** A running plan is newer than any saved one. */
+  /** Takes a saved plan, unless the chat's plan is running: that one is newer. */
   restore(sessionId: string, { tasks }: SavedDagState): void {
     if (this.isRunning(sessionId)) return;
     const plan = new Plan(tasks.map(plannedPart));
@@ -97,7 +103,10 @@ export class Graphs {
   }
 }
 
-/** Without the orchestrator's fields, which would travel back stale with the next event. */
+/**
+ * A saved task without the fields that only the window keeps. They would go back to it out of date with the next
+ * event.
+ */
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
   return { id, title, description, dependencies, status, splitGeneration, testDir, testScript };

@@ -6,23 +6,24 @@ interface Kept {
   users: number;
   /** a command of another task has run since, and may have changed the folder */
   isExposed: boolean;
-  /** Somebody is at work with the folder, and leaves it as it must be. */
+  /** how many commands and test runs at work may change the folder; nothing is put back meanwhile */
   holders: number;
   putBack: ReturnType<typeof keepFolder>;
 }
 
-/** A command of another task can spoil a run, and a second run may meet the next command. */
+/** How often the tests run at most. A command of another task can spoil a run, and the next one too. */
 const MOST_RUNS = 3;
 
 /**
- * The tests of tasks that are being built, as they were before the commands that run now. An agent may format or clean
- * the whole project, and so change the tests of tasks that others work on. Commands overlap, so they share one memory of
- * a folder, which takes in what the tests themselves leave there. Whoever may write there ends it.
+ * Protects the tests of tasks that are being built: an agent may format or clean the whole project, and so change the
+ * tests of tasks that others work on. A folder is remembered as it was before the commands that run now, and put back
+ * after them. Commands overlap, so they share one memory of it. That takes in what the tests themselves leave there,
+ * and ends when somebody works there who may write.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
 
-  /** Runs a command that has no business in these folders. */
+  /** Runs a command, and undoes what it changed in these folders of other tasks. */
   async keep<T>(folders: readonly string[], run: () => Promise<T>): Promise<T> {
     const taken = await Promise.all(folders.map((folder) => this.take(folder)));
     for (const kept of taken) kept.isExposed = true;
@@ -48,8 +49,8 @@ export class KeptTests {
   }
 
   /**
-   * Runs the tests themselves. Nothing is put back under them, or what they were at the time couldn't be told. A run in
-   * which another task's command changed them says nothing about their task, so it's done again.
+   * Runs a task's tests. Nothing is put back while they run, or nobody could tell what has run. A run in which
+   * another task's command changed the tests says nothing about the task, so it's done again.
    */
   async judge(folder: string, run: () => Promise<DagTestResult>): Promise<DagTestResult> {
     const kept = await this.take(folder);
@@ -66,13 +67,13 @@ export class KeptTests {
     }
   }
 
-  /** Runs what may change the folder. */
+  /** Runs something that may change the folder, and forgets how that was. */
   async write<T>(folder: string, run: () => Promise<T>): Promise<T> {
     const kept = await this.take(folder);
     return this.hold(kept, run).finally(() => this.forget(folder));
   }
 
-  /** From now on the folder may be changed by anybody. */
+  /** Ends a folder's protection: from now on anybody may change it. */
   forget(folder = ""): void {
     this.folders.delete(folder);
   }

@@ -18,7 +18,7 @@ export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
   /** the chats that have given the report they were opened for */
   readonly reported = new Set<string>();
-  /** The user approved it, with the tasks that it had then. */
+  /** the user has approved the plan, with the tasks that it had then */
   hasBegun = false;
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
@@ -34,7 +34,7 @@ export class Plan {
   add(drafts: NewDagTask[]): PlannedTask[] {
     const added = drafts.map((draft) => toPlannedTask(draft, this.tasks));
     for (const task of added) this.tasks.set(task.id, task);
-    // Anew, since they may depend on each other.
+    // Worked out once all are in the plan, since they may depend on each other.
     for (const task of added) task.status = statusByDependencies(task.dependencies, this.tasks);
     return added;
   }
@@ -46,7 +46,10 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /** The window has the new words already, and what agents add goes below them. */
+  /**
+   * Changes a task's text without an event, since the window has the new words already. What agents add goes below
+   * them.
+   */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }

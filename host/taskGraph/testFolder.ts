@@ -4,7 +4,7 @@ import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } fr
 import { join, relative } from "node:path";
 import type { TestFiles } from "../../contract";
 
-/** What running the tests makes; it changes with every run. */
+/** Folders that a run of the tests makes. They are left out, since they change with every run. */
 const CACHES = new Set(["node_modules", "__pycache__", ".pytest_cache", "target"]);
 const LARGEST_FILE = 8 * 1024 * 1024;
 
@@ -23,7 +23,10 @@ async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats 
 const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | undefined> =>
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
-/** Remembers a folder. The answer puts back the files that were changed or deleted since, and removes what was added. */
+/**
+ * Remembers a folder. The function that it answers puts back the files that were changed or deleted since, and
+ * removes what was added.
+ */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);
   const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();

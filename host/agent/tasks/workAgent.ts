@@ -24,7 +24,7 @@ export interface AgentOutcome {
   status: TaskStatus;
   /** the agent's report, or what went wrong */
   text: string;
-  /** it was ended after so many tool calls */
+  /** the agent used up its tool calls before it was done */
   ranOut: boolean;
   usage: RequestUsage;
 }

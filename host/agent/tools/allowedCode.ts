@@ -2,8 +2,8 @@ import type { ChatPaths } from "../paths/chatPaths";
 import { readTextFile } from "./fileText";
 
 /**
- * The pages, and the scripts that make documents, to which a chat's user said yes when they were written, with the texts
- * that the yes was given to. They were written to be opened or run, so that isn't asked about again.
+ * Each chat's pages and document-making scripts whose text the user has approved. They were written to be opened or
+ * run, so that isn't asked again while they hold that text.
  */
 const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 
@@ -17,7 +17,7 @@ export function allowStart(paths: ChatPaths, path: string, text: string): void {
   allowed.set(paths, (allowed.get(paths) ?? new Map()).set(path, text));
 }
 
-/** The file may have been changed since. */
+/** Whether the file may be opened or run without a question: it still holds the text that the user approved. */
 export async function mayStart(paths: ChatPaths, path: string): Promise<boolean> {
   const text = allowed.get(paths)?.get(path);
   return text !== undefined && (await readTextFile(path, path).catch(() => null)) === text;

@@ -15,10 +15,13 @@ import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool"
 
 const DEFAULT_SECONDS = 120;
 const MOST_SECONDS = 3600;
-/** A server whose port is taken ends at once, and its caller mustn't go on as if it ran. */
+/**
+ * How long the call watches a command in the background. A server whose port is taken ends at once, and the model
+ * must hear that.
+ */
 const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
-/** To bash, a backslash without quotes is nothing but a mark for the letter behind it. */
+/** Tells the model on Windows to put paths in quotes, since bash drops a backslash outside quotes. */
 const SHELL = process.platform === "win32" ? " in Git's bash, where Windows paths need quotes" : "";
 
 export interface BashServices {
@@ -74,7 +77,7 @@ export const createBash = (services: BashServices): Tool => ({
   },
 });
 
-/** Colours would cost the model more than the words that they are on. */
+/** What commands find in their environment. Colours are off, since their codes cost the model more than the words. */
 const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.folder, NO_COLOR: "1" });
 
 async function startInBackground(

@@ -8,7 +8,7 @@ import { readTextFile, replaceTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
 import type { PreparedCall, ToolContext } from "./tool";
 
-/** Keeps what files were before they are written. */
+/** Writes files for chats, and keeps their old text for the review. */
 export type WriteKeeper = Pick<FileChanges, "writeForChat">;
 
 const OTHER_CHANGES = "Somebody else has changed other parts of it since you read it.";
@@ -18,7 +18,7 @@ export interface FileChange {
   /** null when there is no such file */
   before: string | null;
   after: string;
-  /** makes the same change in what the file holds by then, where that can be done */
+  /** makes the same change in the file's present text, if somebody else has changed that meanwhile */
   change?(text: string): string;
   what?: string;
   why?: string;
@@ -36,7 +36,8 @@ export async function lookingInto(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // The question about a change holds the file's text, and is stored with the chat even when it's denied.
+  // Asked before the file is read: the question about the change holds its text, and is stored with the chat even
+  // when it's denied.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -45,7 +46,7 @@ export async function lookingInto(
     return await prepare();
   } catch (error) {
     if (!reading) throw error;
-    // Why it can't be done tells of the file.
+    // The error may tell what the file holds, so the model only gets it with consent to read.
     return { consent: reading, run: () => Promise.reject(error) };
   }
 }
@@ -67,7 +68,7 @@ export async function prepareFileChange(
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
     isExternal,
-    // The question to Git is spared where nothing is asked anyway.
+    // Not worked out where nothing is asked anyway, since it takes a call of Git.
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
@@ -99,7 +100,7 @@ export async function prepareFileChange(
         await replaceTextFile(path, label, now);
         await paths.noteRead(path);
       };
-      // The user reviews the document, not the script that makes it.
+      // A script that makes a document isn't kept for the review: the user reviews the document.
       if (isWorkingFile(path)) await write();
       else
         await fileChanges.writeForChat(

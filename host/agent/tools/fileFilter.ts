@@ -1,9 +1,9 @@
 import { library } from "../../system/library";
 
 export interface FileFilter {
-  /** what ripgrep does itself */
+  /** the conditions that ripgrep checks itself */
   args: string[];
-  /** decides what ripgrep leaves open */
+  /** checks those that ripgrep can't */
   accepts(path: string): boolean;
 }
 

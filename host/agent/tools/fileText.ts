@@ -24,7 +24,7 @@ export async function readTextFile(path: string, label: string): Promise<string 
   return text;
 }
 
-/** A model that rewrites a file sees neither its byte-order mark nor its line ends, so both stay. */
+/** Gives a rewritten text the byte-order mark and line ends of the old one, since the model doesn't see them. */
 export function keepUnseenSigns(before: string | null, text: string): string {
   if (!before) return text;
   const hasOnlyWindowsEnds = /\n/.test(before) && !/(?<!\r)\n/.test(before);
@@ -35,7 +35,7 @@ export function keepUnseenSigns(before: string | null, text: string): string {
 const BINARY_TEST_LENGTH = 8192;
 export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
 
-/** Puts a text in the place of the one that it was made from, through links and with the file's rights. */
+/** Replaces a file's text, through links and with the file's rights. Fails when the file no longer holds `before`. */
 export async function replaceTextFile(
   path: string,
   label: string,

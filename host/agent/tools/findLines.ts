@@ -3,17 +3,16 @@ import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 const NOTHING_FOUND = 1;
-/** A complaint about an ignore file quotes it, and that file may be a link to any other. */
+/** Turns off complaints about ignore files: they quote the file, which may be a link to any other one. */
 const QUIET = ["--no-ignore-messages"];
 
 export interface FoundLines {
-  /** where more follows the path, a NUL parts the two */
+  /** each begins with a path; a NUL separates it from whatever follows */
   lines: string[];
   /** more was found than asked for */
   cut: boolean;
 }
 
-/** Each line begins with a path, which a NUL ends where more follows. */
 const pathOf = (line: string): string => line.split("\0", 1)[0];
 
 /** Runs ripgrep in the project and ends it as soon as it has found enough. */
@@ -22,7 +21,7 @@ export async function findLines(
   { project, signal }: ToolContext,
 ): Promise<FoundLines> {
   signal.throwIfAborted();
-  // Lists of files have nothing but NULs between the paths.
+  // Ripgrep separates paths by NULs where it lists nothing else.
   const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(

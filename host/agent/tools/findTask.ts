@@ -3,11 +3,11 @@ import type { BackgroundTask } from "../../../contract";
 import type { Tasks } from "../tasks/tasks";
 import { type ToolContext, ToolError } from "./tool";
 
-/** A task that this chat started. */
+/** Finds a task that this chat started. Throws when there is none with this id. */
 export function findTask(tasks: Tasks, taskId: string, { chatId, paths }: ToolContext): BackgroundTask {
   const task = tasks.get(taskId);
   if (task?.sessionId === chatId) {
-    // The project may have been moved since.
+    // The output's path is worked out anew, since the project may have been moved.
     const { outputFile } = task;
     return outputFile ? { ...task, outputFile: paths.outputFile(basename(outputFile)) } : task;
   }

@@ -7,11 +7,11 @@ import { readingConsent } from "./readingConsent";
 import { type Tool, ToolError } from "./tool";
 
 const MOST_FILES = 500;
-/** Finding the newest among more files would take longer than it's worth. */
+/** More files than this aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
 /**
- * Without a repository, no ignore file keeps out what chats store and need, and that would always be the newest. Who
- * names the folder looks for something there.
+ * Leaves out what chats store, which would always be the newest: outside a repository no ignore file does that. A
+ * pattern that names their folder still finds it.
  */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
@@ -64,13 +64,13 @@ export const globTool: Tool = {
 
 const isInChats = (glob: string): boolean => /(^|\/)\.vantre\/(chats|artifacts\/\.temp)/.test(glob);
 
-/** Models often write a pattern with the whole path. */
+/** Makes a pattern count from the searched folder, since models often write it with the whole path. */
 function countFrom(folder: string, glob: string, label: string): string {
   if (glob.startsWith("!")) return glob;
   const counted = relative(folder, writtenPath(folder, glob));
   if (counted.startsWith(".."))
     throw new ToolError(`"${glob}" leads out of ${label}. Give the folder to look in as "path".`);
-  // To a pattern a backslash is no separator.
+  // Patterns know only slashes as separators.
   return counted.replaceAll(sep, "/");
 }
 

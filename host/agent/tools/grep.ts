@@ -11,7 +11,7 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
-/** What agents made for the user belongs to the project, though it lies in a hidden folder. */
+/** The documents that agents made for the user. They are searched with the project, though their folder is hidden. */
 const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {
@@ -89,7 +89,7 @@ function notSearched(documents: string[]): string[] {
   return [`[Not searched: ${documents.slice(0, MOST_NAMED).join(", ")}${more}. No text was found in them.]`];
 }
 
-/** Each path stands once, above its lines, and not at all where only that file was searched. */
+/** Puts each path once above its lines, or leaves it out where only that file was searched. */
 function groupByFile(lines: string[], [searched, ...others]: string[]): string {
   let path = others.length ? "" : searched;
   return lines

@@ -38,7 +38,7 @@ function wordsOf(text: string): Set<string> {
   ]);
 }
 
-/** Those that share words with the query, the best first. Rare words count more, and so do words of the name. */
+/** The items that share words with the query, the best first. Rare words count more, and so do words of the name. */
 export function rankByWords<Item extends { name: string; description: string }>(
   items: Item[],
   query: string,

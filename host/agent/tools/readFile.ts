@@ -18,13 +18,16 @@ export interface ReadPart extends LineRange {
 }
 
 export interface ReadFile {
-  /** what the chat keeps: the text, or of a picture or document what it was */
+  /** what the chat keeps: the text, or the name, type and size of a picture or document */
   kept: string | { type: string; fileName: string; mimeType: string; fileSize: number };
   /** what the model sees */
   shown: ContentBlock[];
 }
 
-/** Providers refuse larger documents; pictures are made smaller. */
+/**
+ * The largest files that are shown as they are, in bytes. Providers refuse larger documents; pictures are made
+ * smaller.
+ */
 const LARGEST_MEDIA = { pdf: 5 * 1024 ** 2, image: 64 * 1024 ** 2 };
 
 const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock => ({

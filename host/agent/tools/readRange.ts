@@ -27,7 +27,7 @@ export const createReadRange = (read: Tool): Tool => ({
   },
 });
 
-/** Where the range itself ends, the model knows how to go on. */
+/** Rewrites the note on further lines for this tool, and drops it when the whole range was shown. */
 const noteOf = (text: string, end: number): string =>
   text.replace(/\n\[More lines follow; go on with offset (\d+)\.\]$/, (_, next) =>
     Number(next) > end ? "" : `\n[More lines follow; go on with start_line ${next}.]`,

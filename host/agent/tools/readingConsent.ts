@@ -14,7 +14,7 @@ export async function readingConsent(
     if (place !== null && !(await files.isOpenToRead(place))) outside.push(place);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
-  // The model was sent there itself: by a shortened result, or by an attachment.
+  // What the chat itself keeps needs no consent: a shortened result or an attachment has sent the model there.
   const places = await Promise.all(paths.map(followLinks));
   if (places.every((place) => isChatArtifactPath(place))) return undefined;
   return {

@@ -55,7 +55,7 @@ function readResults(text: string): string[] {
   );
 }
 
-/** The service marks the searched words with tags. */
+/** Takes out the tags with which the service marks the searched words. */
 const plain = (html: string): string =>
   html
     .replace(/<\/?\w+>/g, "")

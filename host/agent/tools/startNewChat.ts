@@ -23,13 +23,14 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
     errands.count(chatId, "chats");
     return {
-      // A page can tell a model to start a chat that starts the next.
+      // A chat that a model has started must ask before it starts another. Else a web page could set off an endless
+      // row.
       consent: errands.isFromModel(chatId)
         ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
       run: async () => {
         const permissionMode = lowerMode(mode(), chats.newChatMode());
-        // The page may go just now, and the next one finds the chat with its message.
+        // The host makes the chat with its message, so the next page finds both if this one goes just now.
         const started = await chats.start(project, { title, permissionMode }, prompt, page);
         if (auto_send !== false) errands.join(chatId, started.chatId);
         windows.send(page, "chat:start-new", {

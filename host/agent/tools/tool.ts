@@ -13,15 +13,15 @@ export interface Tool {
   /** where the description depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** it gets the arguments as the model wrote them; a foreign schema may say more than ours can */
+  /** gets the arguments unchecked: its schema comes from elsewhere and may say more than `checkArguments` knows */
   judgesArguments?: boolean;
   /** changes nothing, so it may run beside others of its kind */
   readsOnly?: boolean;
   /** offered in a chat that may only read; by default what reads only */
   inReadOnlyChats?: boolean;
-  /** the run owes a call of it: said once to a model that ends without */
+  /** told once to a model that wants to end though this tool must still be called */
   reminder?: string;
-  /** what its giver says about this tool and others, which share the text; the model reads it once */
+  /** instructions on using this tool; tools with the same text share it, and the model reads it once */
   notes?: string;
   /**
    * Checks the arguments and says what the call would do. Nothing has happened when it answers, and what it
@@ -52,7 +52,7 @@ export interface ArgumentType {
 export interface PreparedCall {
   /** what the user is asked, where the chat's mode wants it */
   consent?: PermissionInfo;
-  /** where the named file lies */
+  /** the absolute path of the file that the call names */
   resolvedPath?: string;
   /** the whole text of a file before and after; the window shows the difference */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
@@ -65,7 +65,7 @@ export interface ToolResult {
   raw: unknown;
   /** what the model reads in this turn, where it's worded differently */
   forModel?: string | ContentBlock[];
-  /** stands beside the result, so that the window finds it */
+  /** the background task that the call started or looked at, and its output file, for the window */
   task?: { task_id: string; outputFile?: string };
   /** the model has nothing more to do */
   endsRun?: true;

@@ -4,18 +4,18 @@ import type { ModelMessage } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
-/** Whom tools are worked out for. Chat and project are missing only where tokens are counted in advance. */
+/** The chat or agent that is offered tools. Chat and project are missing only where tokens are counted in advance. */
 export interface ToolUser
   extends Pick<Actor, "mode" | "agent" | "models" | "options">,
     Partial<Pick<Actor, "chatId" | "project" | "page">> {
   preset: Partial<ModelPreset>;
-  /** as the run began */
+  /** the messages with which the run began */
   conversation?: readonly ModelMessage[];
   /** ends the run; a source that waits for something gives up then */
   signal?: AbortSignal;
 }
 
-/** Tools that come and go. Asked before every round, so it answers from memory where it can. */
+/** Gives tools that may come and go. It's asked before every round, so it answers from memory where it can. */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 /** A source whose code is loaded when tools are first asked for. */

@@ -3,7 +3,7 @@ import { keepUnseenSigns, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
 export function createWrite(fileChanges: WriteKeeper): Tool {
-  /** chats and files that they would have written over unread */
+  /** each chat with the files that it was warned of, since it would have replaced them unread */
   const warned = new Set<string>();
   return {
     name: "Write",
@@ -31,7 +31,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
             `${label} exists already. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
           );
         }
-        // Asked after the text was read, or a change in between would be written over unseen.
+        // Checked after the text was read, or a change in between would be written over unseen.
         if (before !== null && (await context.paths.hasChanged(path)))
           throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
         const done =

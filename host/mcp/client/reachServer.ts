@@ -8,7 +8,7 @@ import { hasForgottenSession, isUnreachable, needsSignIn, refusalOf, webTranspor
 // This folder loads the protocol's library, so the host reaches servers through a thread.
 
 export interface Reach extends SessionEvents {
-  /** with its references filled */
+  /** the server's configuration, with its references filled */
   config: McpServerConfig;
   cwd: string;
   /** for a server that listens on a socket's file, whatever its address says */
@@ -81,7 +81,7 @@ async function startProgram(reach: Reach): Promise<Reached | Failure> {
       judge: () => undefined,
     };
   } catch (error) {
-    // The library says no more than that the connection closed.
+    // The library only says that the connection closed, and the transport knows why.
     return failure(/Connection closed|ENOENT/.test(messageOf(error)) ? transport.ending : messageOf(error));
   }
 }
@@ -119,7 +119,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
 
   const listener = await signIn.listen(signal);
   try {
-    // With the refusal, the provider learns where the authorisation server is.
+    // This attempt is expected to be refused: from the refusal the provider learns where the authorisation server is.
     const transport = webTransport(config, { authProvider: signIn.provider });
     await openSession(transport, { ...reach, onClosed: () => {} }, signal).then(
       (session) => session.close(),

@@ -13,7 +13,7 @@ const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
-/** Who has been quiet for so long is heard at once. */
+/** An announcement that comes this long after a reading is passed on at once. */
 const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
@@ -36,7 +36,7 @@ export interface Session extends Pick<McpServer, "serverInfo" | "instructions"> 
 export interface SessionEvents {
   roots(): Promise<McpRoot[]>;
   onListChanged(): void;
-  /** also after `close` */
+  /** called when the session has ended, also after `close` */
   onClosed(): void;
 }
 
@@ -68,7 +68,10 @@ function paceAnnouncements(tell: () => void) {
   };
 }
 
-/** Answers are read loosely: with the library's own checks, one odd tool would take all others with it. */
+/**
+ * Begins a session. Answers are read loosely: with the library's own checks, one odd tool would take all others with
+ * it.
+ */
 export async function openSession(
   transport: Transport,
   events: SessionEvents,
@@ -101,9 +104,10 @@ export async function openSession(
   }
   client.onclose = events.onClosed;
   client.onerror = (error) => {
-    // The event stream would come back by itself, to a server that knows nothing of this session.
+    // A lost event stream ends the session: the library would open it again, to a server that knows nothing of this
+    // session.
     if (error instanceof SseError) client.close();
-    // Whatever the lost stream was to bring never comes, if the server is gone.
+    // The library no longer tries to get a lost stream back. A ping tells whether the server is gone too.
     if (error.message.startsWith("Maximum reconnection attempts"))
       client.ping({ timeout: PING_MS }).catch(({ code }) => {
         // A server that refuses the ping is there all the same.

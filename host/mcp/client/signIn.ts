@@ -66,7 +66,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   let verifier = "";
   let address: URL | undefined;
   let discovered: OAuthDiscoveryState | undefined;
-  /** as last read or written: the library can't wait for it */
+  /** the port as last read or written, since the library can't wait while it's read */
   let port: number | undefined;
 
   const kept = async (): Promise<Kept> => {

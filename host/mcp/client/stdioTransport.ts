@@ -10,7 +10,10 @@ import { startGuarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 import { flowLimit } from "./flowLimit";
 
-/** Beside the basics, a server gets what it needs to reach the network, and none of the user's keys. */
+/**
+ * The host's variables that a server gets beside the basic ones: what it needs to reach the network, and none of the
+ * user's keys.
+ */
 const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
@@ -20,7 +23,9 @@ const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
 
-/** Makes a program that says too much wait. Answers what is to be told of each piece. */
+/**
+ * Pauses the output of a program that says too much. Call the function that it answers with the size of each piece.
+ */
 function limitStream(stream: Readable): (bytes: number, lines?: number) => void {
   const limit = flowLimit();
   return (bytes, lines = 0) => {
@@ -99,7 +104,7 @@ export class StdioTransport implements Transport {
     }, ANSWERS_WITHIN_MS).unref();
   }
 
-  /** Answers how many lines there were. */
+  /** Passes on the messages in these bytes, and answers how many lines there were. */
   private read(buffer: ReadBuffer, bytes: Buffer): number {
     try {
       buffer.append(bytes);

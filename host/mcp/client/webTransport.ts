@@ -15,7 +15,7 @@ const LINE_FEED = 10;
 /** The library sets the same limit for programs. */
 const LARGEST_MESSAGE = 10 * 1024 ** 2;
 
-/** The answer, no faster and no longer than a server may talk. */
+/** Limits how fast a server's answer comes and how long it gets. */
 function limitAnswer(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;
   if (!body) return answer;
@@ -34,8 +34,9 @@ async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uin
 }
 
 /**
- * The library waits for ever for an answer whose stream has ended, unless the stream had ids by which it can go on.
- * So a failure stands at the end. Whoever has the answer already overlooks it.
+ * Passes on an event stream, with a failure at its end. Without that the library would wait for ever for an answer
+ * that didn't come, unless the stream had ids by which it can go on. Whoever has the answer already overlooks the
+ * failure.
  */
 async function* streamWithin(
   body: AsyncIterable<Uint8Array>,
@@ -76,13 +77,14 @@ export function webTransport(
   const address = new URL(url);
   const options = {
     authProvider,
-    // The library would send the server's headers, keys among them, to its authorisation server too.
+    // The configured headers go only to the server: the library would send them, keys among them, to its
+    // authorisation server too.
     fetch: (to: string | URL, init: RequestInit = {}) => {
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
-      // An answer to the server has an id of the server's.
+      // Only a request is answered: what answers the server has an id of the server's.
       const requestId = sent.method && sent.id;
       return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, requestId));
     },
@@ -95,7 +97,10 @@ export function webTransport(
 const statusOf = (error: unknown) =>
   error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
 
-/** What a server answers instead of the protocol is often a whole page. */
+/**
+ * The words for a refusal with a status. What the server sent with it is often a whole page, and stands only in the
+ * details.
+ */
 export function refusalOf(error: unknown): { error: string; errorDetail: string } | undefined {
   const status = statusOf(error);
   if (!status || !STATUS_CODES[status]) return undefined;
@@ -108,7 +113,7 @@ export function refusalOf(error: unknown): { error: string; errorDetail: string 
 export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
-/** The server was started anew and refused the request unread. */
+/** Whether the server no longer knows the session, since it was restarted. It has refused the request unread then. */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 
 export const isUnreachable = (error: unknown): boolean =>

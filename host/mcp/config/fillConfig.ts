@@ -8,9 +8,12 @@ import {
 } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/** Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
+/** A reference such as `${KEY}`. Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
-/** What follows `--keyspace` or `--auth-type` is a word that answers must keep. */
+/**
+ * Shorter values that stand in the configuration aren't hidden in answers: what follows `--keyspace` or `--auth-type`
+ * is a plain word.
+ */
 const SHORTEST_KEY = 12;
 
 export interface FilledConfig {
@@ -19,7 +22,7 @@ export interface FilledConfig {
   missing: string[];
   /** for the texts of failures: hides all of the server's secrets */
   maskFailure(text: string): string;
-  /** For what a server answers. The vault holds folders and plain words too, which a result must keep. */
+  /** for a server's answers: hides only what looks like a key, as the vault also holds folders and plain words */
   maskAnswer(text: string): string;
 }
 
@@ -32,7 +35,8 @@ export function fillConfig(
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
-  // Whatever is typed into the dialog is a secret, also `Bearer ${TOKEN}`. A password may only look like that.
+  // A secret may hold references too, such as `Bearer ${TOKEN}`. One that nothing fills stays, since a password may
+  // only look like that.
   for (const [key, value] of Object.entries(secrets))
     known.set(
       key,

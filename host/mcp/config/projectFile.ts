@@ -11,7 +11,8 @@ export const projectFileOf = (project: string): string => join(project, ".mcp.js
 
 async function readText(project: string): Promise<string> {
   const path = projectFileOf(project);
-  // A link that came with a clone would have the user's other configurations read, and written to.
+  // The file mustn't be a link out of the project: one that came with a clone would lead to the user's other
+  // configurations.
   if (!(await staysInside(path, project))) throw new Error(hostText("mcpFileLeadsOut", { path }));
   const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
@@ -74,7 +75,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     const at = scanner.getTokenOffset();
     return whole[at] === "," ? at : undefined;
   };
-  // The library's own way takes the comments up to the neighbours along.
+  // Removes the first entry of this name. The library's own way would take the comments around it along.
   const withoutFirst = (whole: string): string => {
     const siblings = siblingsIn(whole);
     const index = siblings.findIndex(isNamed);
@@ -90,7 +91,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     return (/^[ \t]*\r?\n/.test(after) ? before.trimEnd() : before) + after;
   };
   let changed = text.trim() ? text : "{}\n";
-  // Of entries with one name the last counts, but a change would go to the first.
+  // Earlier entries of the same name are removed: the last one counts, but a change would go to the first.
   const kept = entry === undefined ? 0 : 1;
   while (siblingsIn(changed).filter(isNamed).length > kept) changed = withoutFirst(changed);
   if (entry !== undefined)

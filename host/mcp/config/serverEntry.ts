@@ -14,7 +14,7 @@ export interface ServerEntry extends ServerPlace {
   config: McpServerConfig;
   /** what is wrong with the stored entry */
   fault?: string;
-  /** changes with anything in the stored entry */
+  /** a hash of the whole stored entry; the user's approval holds only for this one */
   hash: string;
   /** "unapproved": it came with the project's folder, and the user hasn't agreed to it as it stands */
   state: "on" | "off" | "unapproved";
@@ -67,7 +67,7 @@ function commandLineOf(command: unknown): string[] {
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];
 }
 
-/** The stored entry with another way to reach the server. What other programs wrote there stays. */
+/** Puts another way to reach the server into the stored entry. What other programs wrote there stays. */
 export function withConfig(stored: unknown, config: McpServerConfig): Record<string, unknown> {
   const ours = ["type", "command", "args", "env", "url", "headers", ...Object.keys(OTHER_NAMES)];
   const others = Object.entries(isRecord(stored) ? stored : {}).filter(([field]) => !ours.includes(field));

@@ -43,7 +43,10 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
   const inOrder = createQueues();
 
-  /** Secrets, approvals and switches belong to this: a server of the same name elsewhere gets none of them. */
+  /**
+   * Names a server by its place. Secrets, approvals and switches are kept under this key, so a server of the same
+   * name elsewhere gets none of them.
+   */
   const ownerKey = ({ name, scope, project }: ServerPlace): string =>
     JSON.stringify([scope, scope === "user" ? "" : (project?.id ?? null), name]);
 
@@ -94,15 +97,18 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
   return {
     ownerKey,
     /**
-     * What the user allows a server belongs to this: the entry at its place, with the program or the address that
-     * it names. The key of its owner stands at the beginning.
+     * Names a server by its place and by the program or address that it has there. What the user allows a server is
+     * kept under this id. It begins with the server's `ownerKey`.
      */
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
-    /** One for each name: local goes before project before user. What waits for approval hides nothing. */
+    /**
+     * The entries in force, one for each name: local goes before project before user. What waits for approval hides
+     * nothing.
+     */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
-      // Nothing could be done with one that has no name.
+      // An entry without a name is left out, since nothing could be done with it.
       for (const scope of ["local", "project", "user"] as const)
         for (const [name, raw] of Object.entries(
           scope === "project" ? projectFile : ownServers(scope, project),
@@ -146,7 +152,7 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     isNews: (entry: ServerEntry) => stored.told[ownerKey(entry)] !== entry.hash,
     noteTold(entries: ServerEntry[]): void {
       for (const entry of entries) stored.told[ownerKey(entry)] = entry.hash;
-      // Who isn't noted is told again.
+      // If this fails, the user is only told again.
       save().catch(() => {});
     },
     secrets: (place: ServerPlace) => (vault.failure ? {} : vault.mcpSecrets(ownerKey(place))),

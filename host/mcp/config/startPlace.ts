@@ -5,7 +5,10 @@ import { isAbsolute, resolve } from "node:path";
 import { hostText, type McpServerConfig } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/** Launchers take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
+/**
+ * The command lines of launchers. These take what they run from their working folder first: its node_modules, .npmrc
+ * or Python modules.
+ */
 const LAUNCHER =
   /(^|[\s/\\;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\.cmd|\.exe)?(\s|$)|(python[\d.]*|py)(\.exe)? (.* )?-\w?[mc]|node(\.exe)? (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/i;
 

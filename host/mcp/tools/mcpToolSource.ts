@@ -13,13 +13,16 @@ import { repairTools } from "./repairTools";
 import { serverTool } from "./serverTool";
 import { toolSearch, toolsKnownIn } from "./toolSearch";
 
-/** of the model's window */
+/**
+ * The share of the model's window that servers' tools may take. When they need more, the model has to search for
+ * them.
+ */
 const LARGEST_SHARE = 0.1;
 
 /** The tools of a project's connected servers, without those that are switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
-  /** known by their signal */
+  /** the signals of the runs that have asked for tools before */
   const turns = new WeakSet<AbortSignal>();
   const foundByChat = new Map<string | undefined, Set<string>>();
   const readBefore = new WeakSet<readonly ModelMessage[]>();
@@ -34,7 +37,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
         name: server,
         id,
         instructions: connection.record.instructions,
-        // Looked up anew: a question may have stood open for longer than that connection lived.
+        // The connection is looked up anew, since the user may have answered the question long after it ended.
         call: async (name, input, { project, signal }) => {
           const current = (await mcp.forAgent(project)).get(server);
           if (mcp.store.serverIdOf(current.entry) !== id)
@@ -56,7 +59,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   }
 
   async function connectionsFor(project: Project, run: AbortSignal | undefined): Promise<Connection[]> {
-    // Counting tokens is no reason to start anything.
+    // Without a run, tokens are only counted, and that is no reason to start a server.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
     const isNewTurn = !turns.has(run);
@@ -90,7 +93,10 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
   };
 }
 
-/** The chat may have found them before a restart, or had all tools with a larger model. */
+/**
+ * Adds the tools that the conversation knows: the chat may have found them before a restart, or had all tools with a
+ * larger model.
+ */
 function addKnown(
   found: Set<string>,
   conversation: readonly ModelMessage[],

@@ -67,7 +67,10 @@ function statusOf({ entry, record }: Connection): string {
     .join("\n");
 }
 
-/** Whatever makes a server start is a command, and one that comes back at every start of the program. `foreign`: the variables that a model or a project's folder wrote. */
+/**
+ * The question before a server is set up. That counts as a dangerous command, since the server starts again with the
+ * program. `foreign` holds the variables that a model or a project's folder wrote.
+ */
 const askToRun = (
   config: McpServerConfig,
   dangerReason: string,
@@ -81,11 +84,11 @@ const askToRun = (
 
 const unapprovedVariables = (entry?: ServerEntry) => (entry?.state === "unapproved" ? entry.config.env : {});
 
-/** The given fields over the stored ones. Literal values of env and headers become secrets. */
+/** Puts the given fields over the stored ones. Literal values of env and headers become secrets. */
 function merged(stored: McpServerConfig, given: unknown) {
   const { config: change, fault } = readConfig(given ?? {});
   if (fault) throw new ToolError(fault);
-  // The model copies what it doesn't mean to change as it was shown it.
+  // Where the model has copied an argument as it was shown, with its secret hidden, the stored one stays.
   const shown = withoutWrittenSecrets(stored);
   const unused = new Map(shown.args?.entries());
   change.args &&= change.args.map((arg) => {
@@ -111,7 +114,7 @@ function merged(stored: McpServerConfig, given: unknown) {
   return { config, secrets };
 }
 
-/** With these the agent finds out why a server doesn't start, and mends it. */
+/** The tools with which the agent finds out why a server doesn't start, and mends it. */
 export function repairTools(mcp: Mcp): Tool[] {
   const connectionOf = async (project: Project, name: string) =>
     (await mcp.forAgent(project)).get(nameOf(name));

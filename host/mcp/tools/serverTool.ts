@@ -22,7 +22,7 @@ const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
   if (!isRecord(schema)) return schema;
-  // Among properties these are names, with a schema each.
+  // Among properties such a word is a name, with a schema of its own.
   const isLimit = (name: string) => LIMITS.includes(name) && !isRecord(schema[name]);
   const limits = Object.keys(schema).filter(isLimit);
   const words = limits.map((name) => `${name}: ${schema[name]}`).join(", ");

@@ -19,11 +19,11 @@ export async function showPicture(
   const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
   const prepared = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
   if (typeof prepared === "string") return { line: `[A picture that is ${prepared}]`, pictures: [] };
-  // Of the formats that can't be read again, the picture that was made of it.
+  // A picture in a format that `Read` doesn't know is kept as the one that was made of it.
   const known = mediaTypeOf(bytes);
   const type = (known?.mimeType ?? prepared[0].type).replace("image/", "");
   const file = paths.outputFile(`picture-${randomUUID().slice(0, 8)}.${type}`);
-  // The server has done its work, also where there is no room for the file.
+  // A file that can't be written doesn't fail the call, since the server has done its work.
   const line = await mkdir(dirname(file), { recursive: true })
     .then(() => writeFile(file, known ? bytes : prepared[0].bytes))
     .then(

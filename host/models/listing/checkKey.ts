@@ -29,7 +29,7 @@ function question(provider: string, endpoint: string, apiKey: string): Question 
     case "Google":
       return { url: `${plain}/models?pageSize=1000`, headers: { "x-goog-api-key": apiKey } };
     case "OpenRouter":
-      // its list of models is public
+      // its list of models is public, so it says nothing of the key
       return { url: `${first}/key`, headers: bearer, listUrl: `${first}/models` };
     default:
       return { url: `${first}/models`, headers: bearer };
@@ -62,7 +62,7 @@ export async function checkKey(
   }
 }
 
-/** Nothing for a first page: what it lacks may still be there. */
+/** The models of a whole list. Nothing for a first page, since a model that it lacks may stand on the next. */
 function completeList(listing: unknown): DiscoveredModel[] | undefined {
   if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
   return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));

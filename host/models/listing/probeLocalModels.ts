@@ -12,7 +12,7 @@ const UNKNOWN_WINDOW = 8192;
 /** The server that was connected last. */
 export interface KnownServer {
   port: number;
-  /** as `ownerOf` told it then */
+  /** the account under which it ran then */
   owner?: number;
 }
 
@@ -37,7 +37,7 @@ export async function probeLocalModels(last?: KnownServer, taken: number[] = [])
   return at < 0 ? { port: null, models: [] } : { port: ports[at], models: found[at] };
 }
 
-/** The first of them can become the default model, so those that can't chat are left out. */
+/** Lists the models of a server. The first can become the default model, so those that can't chat are left out. */
 async function modelsAt(port: number, signal: AbortSignal): Promise<LocalModelsFound["models"]> {
   const listing = await askForJson({ url: `http://localhost:${port}/v1/models`, signal }).catch(
     () => undefined,

@@ -9,7 +9,9 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/** What the server doesn't tell stays out: a false media flag would block attachments. */
+/**
+ * Reads one model. What the server doesn't tell stays out, since a false flag for pictures would block attachments.
+ */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];

@@ -59,7 +59,7 @@ function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Messa
   ];
 }
 
-/** Over chat completions the package glues an answer's texts together. */
+/** Puts blank lines between an answer's texts, which the package joins without any over chat completions. */
 function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: Reader): Part[] {
   if (protocol !== "openai-chat-completions") return parts;
   const last = parts.findLastIndex(({ type }) => type === "text");
@@ -70,7 +70,10 @@ function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: 
   );
 }
 
-/** A server that demands reasoning takes any; the history doesn't have it for every answer. */
+/**
+ * The reasoning that goes back with an answer. A server that demands some takes any text, so dots stand in where the
+ * history has none.
+ */
 function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
   if (reasoning === "none") return undefined;
   const fields = Object.assign(
@@ -80,7 +83,10 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
   return Object.keys(fields).length ? { openaiCompatible: fields } : undefined;
 }
 
-/** In every turn, so that a local server finds the same beginning again and needn't read it anew. */
+/**
+ * Ends a user's message with the word that turns thinking off. All of them get it, so that a local server finds the
+ * same beginning again and needn't read it anew.
+ */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
   if (last && last.type === "text" && !last.text.endsWith("/no_think"))
@@ -90,8 +96,9 @@ function turnThinkingOff(message: LanguageModelV3Message): void {
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
 
 /**
- * The system prompt with the tools, the end of the last request and the end of this one: each round then
- * pays in full only for what is new. Anthropic takes four marks; the fourth may be the window's own.
+ * Marks up to where the provider should cache the prompt: the system prompt with the tools, the end of the last
+ * request and the end of this one. Each round then pays in full only for what is new. Anthropic takes four marks; the
+ * fourth may be the window's own.
  */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");

@@ -28,7 +28,7 @@ const TEXT_FIELDS: Record<string, string | undefined> = {
   "reasoning.summary": "summary",
 };
 
-/** A text comes in pieces, and its signature, which holds only for the whole, with the last. */
+/** Adds a piece to the record. The signature of a text comes with its last piece, and holds only for the whole. */
 function addDetail(details: JSONObject[], piece: JSONObject): void {
   const field = TEXT_FIELDS[String(piece.type)];
   const last = details.at(-1);

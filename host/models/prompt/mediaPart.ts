@@ -48,7 +48,10 @@ const READABLE_IMAGES: Record<string, string> = {
 };
 const ANTHROPIC_IMAGE_LIMITS = { base64Length: 5 * 1024 * 1024, side: 8000 };
 
-/** The type by the image's bytes: windows call unknown ones image/png, and providers compare. */
+/**
+ * The image's type by its bytes, or nothing if the provider can't read it. The type that came with it may be wrong,
+ * and providers compare.
+ */
 async function readableImage(data: string, protocol: Protocol): Promise<string | undefined> {
   const { imageSize } = await import("image-size");
   try {

@@ -47,7 +47,7 @@ export async function messageParts(
           break;
         }
         const call = state?.calls[block.id];
-        // what was thought before the first call began the whole answer, its text included
+        // what was thought before the first call also came before the answer's text
         if (call) parts.splice(calls ? parts.length : 0, 0, ...call.thoughtBefore);
         parts.push({
           type: "tool-call",

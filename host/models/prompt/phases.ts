@@ -20,7 +20,7 @@ export function withPhases(
   );
 }
 
-/** Messages that followed each other have become one text. */
+/** Cuts a text back into the messages that it came in, each with its phase. */
 function cutAsSaid(parts: MessagePart[], said: SaidText[]): MessagePart[] {
   const left = said.filter(({ length }) => length > 0);
   return parts.flatMap((part): MessagePart[] => {

@@ -60,7 +60,7 @@ export class StateCollector {
     if (typeof phase === "string") text.phase = phase;
   }
 
-  /** A signature can come with any part of a thought. */
+  /** Gathers a thought. Its signature can come with any part of it. */
   think(part: ReasoningStreamPart): void {
     const thought = this.thoughts.get(part.id) ?? { type: "reasoning", text: "", providerOptions: {} };
     this.thoughts.set(part.id, thought);

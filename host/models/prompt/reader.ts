@@ -9,7 +9,7 @@ export interface Reader {
   /** only the model that gave a piece of provider state gets it back */
   stateOwner: string;
   images: boolean;
-  /** in the results of tools */
+  /** sees images in the results of tools */
   resultImages: boolean;
   pdfs: boolean;
   videos: boolean;
@@ -20,7 +20,7 @@ export interface Reader {
   numbersCalls: boolean;
   answersResults: boolean;
   hasPhases: boolean;
-  /** thinks unless told not to, and takes the word in the user's text */
+  /** its thinking is turned off by a word in the user's text */
   thinkingOff: boolean;
 }
 

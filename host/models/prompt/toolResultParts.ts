@@ -42,7 +42,7 @@ export async function toolResultParts(
   return [result({ type: "content", value: [{ type: "text", text: value }, ...files.map(embedded)] })];
 }
 
-/** Stored results can be anything. */
+/** The blocks of a result. Stored ones can be anything, which is then told as text. */
 function blocksOf(content: unknown): ContentBlock[] {
   if (Array.isArray(content) && content.every((block) => typeof block?.type === "string")) return content;
   return [{ type: "text", text: typeof content === "string" ? content : JSON.stringify(content ?? null) }];

@@ -27,7 +27,10 @@ export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   return reader.answersResults ? turns.flatMap(answerResults) : turns;
 }
 
-/** Only for those that refuse the plain order: these words aren't the model's own. */
+/**
+ * Puts words of the assistant between a call's result and the user's words. Only for models that refuse the plain
+ * order, since these words aren't their own.
+ */
 function answerResults(turn: Turn): Turn[] {
   const results = turn.parts.filter(isResult);
   const rest = turn.parts.slice(results.length);
@@ -46,7 +49,7 @@ const isCall = (part: MessagePart): part is LanguageModelV3ToolCallPart => part.
 export const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart =>
   part.type === "tool-result";
 
-/** Also gives calls and results ids that are unique and fit the reader. */
+/** Gives each call one result, and both an id that is unique and fits the reader. */
 function pairCalls(turns: Turn[], { numbersCalls }: Reader): void {
   let count = 0;
   const used = new Map<string, number>();

@@ -30,7 +30,7 @@ async function download(url: string, to: string): Promise<void> {
   await writeFile(to, pieces);
 }
 
-/** Gets a source's files onto this machine, with an empty folder to work in. */
+/** Gets a source's files onto this machine. `workDir` is an empty folder for them. */
 export async function fetchSkill(
   source: SkillSource,
   workDir: string,
@@ -50,7 +50,7 @@ export async function fetchSkill(
   return { folder: await repository.checkOut(inner), commit: repository.commit };
 }
 
-/** A collection keeps its skills near its top. */
+/** How deep a collection is searched, since it keeps its skills near its top. */
 const DEEPEST_SKILL = 4;
 
 /** The folders of a collection that hold a skill each, as paths within it. */

@@ -5,10 +5,10 @@ import { runGit } from "../../system/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
 
-/** Each head that is looked into is a download of its own. */
+/** At most this many skills are searched for a name in their head, since each head is a download of its own. */
 const MOST_HEADS_READ = 60;
 
-/** A link of a repository becomes a small text file, and nobody is asked for a password. */
+/** Git's settings for downloads: a link becomes a small text file, and nobody is asked for a password. */
 const SETTINGS = ["core.symlinks=false", "credential.helper=", "core.askPass="].flatMap((setting) => [
   "-c",
   setting,

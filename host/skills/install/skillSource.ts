@@ -7,7 +7,7 @@ const githubAddress = () => (process.env.VANTRE_GITHUB_ADDRESS ?? "https://githu
 
 export const remoteOf = (ownerRepo: string): string => `${githubAddress()}/${ownerRepo}.git`;
 
-/** No piece may lead upwards or pass for an option of git. */
+/** Whether no piece of a path leads upwards or passes for an option of git. */
 const isPlainPath = (path: unknown): boolean =>
   typeof path === "string" &&
   path.split("/").every((piece) => /^[^-\\\p{Cc}][^\\\p{Cc}]*$/u.test(piece) && !piece.includes(".."));
@@ -25,7 +25,7 @@ export function isValidSource(source: SkillSource): boolean {
       );
     case "url": {
       const url = URL.canParse(source.url) ? new URL(source.url) : undefined;
-      // The lock entry would keep a password.
+      // An address with a password is refused, since the lock entry would keep that.
       return url !== undefined && /^https?:\/\//.test(source.url) && !url.username && !url.password;
     }
     case "local":
@@ -67,7 +67,7 @@ export function parseSource(input: string): SkillSource | undefined {
       host || isShort ? onGitHub(text.slice(host?.length)) : ({ kind: "url", url: text } as const);
     return source && isValidSource(source) ? source : undefined;
   } catch {
-    // a broken percent sign
+    // `decodeURIComponent` throws for a broken percent sign.
     return undefined;
   }
 }

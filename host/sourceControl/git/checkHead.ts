@@ -7,7 +7,10 @@ import { findRepository } from "./repository";
 
 /** A file changed as lately as this may change again without getting another time. */
 const TIME_GRAIN_MS = 2000;
-/** For what the files don't show, such as settings outside the repository. */
+/**
+ * An answer is kept no longer than this: the files don't show every change, such as one of settings outside the
+ * repository.
+ */
 const LONGEST_KEPT_MS = 5 * 60_000;
 
 interface Reading {
@@ -20,7 +23,10 @@ interface Reading {
 
 const readings = new Map<string, Reading>();
 
-/** A window asks every few seconds, all day. Git is only started when one of its files has changed since. */
+/**
+ * Tells where HEAD stands. Windows ask every few seconds, so git is only started when one of its files has changed
+ * since.
+ */
 export async function checkHead(folder: string): Promise<GitHead> {
   for (const [known, { readAt }] of readings)
     if (Math.abs(Date.now() - readAt) > LONGEST_KEPT_MS) readings.delete(known);
@@ -59,6 +65,6 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
 const foldersUpFrom = (folder: string): string[] =>
   dirname(folder) === folder ? [folder] : [folder, ...foldersUpFrom(dirname(folder))];
 
-/** 0 for what isn't there. */
+/** When each path last changed; 0 for one that isn't there. */
 const changeTimes = (paths: string[]): Promise<number[]> =>
   Promise.all(paths.map(async (path) => (await stat(path).catch(() => null))?.ctimeMs ?? 0));

@@ -7,7 +7,10 @@ import { findObstacle } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
-/** Restoring from the last commit would delete a file that it lacks, which the user wasn't told. */
+/**
+ * Restores changed files. One that the last commit lacks isn't restored from there: that would delete it, which the
+ * user wasn't told.
+ */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);
   // The index has no text of a file in conflict, or of one that is only announced with `add -N`.

@@ -5,7 +5,7 @@ import { literal } from "./paths";
 
 interface Submodule {
   path: string;
-  /** what the user doesn't want to hear of */
+  /** the kind of changes that git's settings say to ignore */
   ignored?: string;
 }
 

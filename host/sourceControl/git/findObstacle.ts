@@ -3,7 +3,7 @@ import { join, posix } from "node:path";
 import { encodePaths } from "../../system/git/pathBytes";
 import type { Change } from "./readChanges";
 
-/** To bring a deleted file back, git removes whatever has taken its place or that of its folder. */
+/** Whether something else lies where a deleted file or its folder was. Git would remove it to bring the file back. */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
   const onDisk = (at: string) => encodePaths(join(root, at));
   const entry = (at: string) => lstat(onDisk(at)).catch(() => null);

@@ -23,10 +23,10 @@ const SETTINGS = {
   push: /^(core\.(sshcommand|askpass|gitproxy|fsmonitor|alternaterefscommand)|credential\.(.*\.)?helper|remote\..*\.(receivepack|uploadpack|vcs)|protocol\.(.*\.)?allow|gpg\..*(program|command)|hook\..*|(push\.recursesubmodules|submodule\.recurse))$/s,
 };
 
-/** A remote on this disk runs its own hooks, and one inside the repository came along with it. */
+/** Finds a remote that lies inside the repository. It came along with that, and a push would run its hooks. */
 async function findRemoteInside(root: string, settings: Setting[]): Promise<string | undefined> {
   const [remotes, branch] = await Promise.all([readRemotes(root), readBranch(root)]);
-  // In the place of a remote's name these may hold an address, which no list of remotes shows.
+  // These settings may hold an address in place of a remote's name, which no list of remotes shows.
   const choosers = ["remote.pushdefault", `branch.${branch}.remote`, `branch.${branch}.pushremote`];
   const unlisted = settings.find(
     ({ name, value }) => choosers.includes(name) && !remotes.includes(value) && !isOnNetwork(value),
@@ -47,7 +47,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
   const path = fromHome(written);
-  // These mean another place to git than to the host: its working folder, or the home of a named user.
+  // Such paths mean another place to git than to the host: its working folder, or the home of a named user.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
     isInside(writtenPath(root, path), root) ||

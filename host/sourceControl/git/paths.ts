@@ -14,8 +14,8 @@ export function checkPaths(paths: string[]): void {
 }
 
 /**
- * Without this "x[y].ts" also means "xy.ts". The option --literal-pathspecs would do the same, but hooks
- * inherit it, and their own patterns stop matching.
+ * Makes git take a path as it stands: without this "x[y].ts" also means "xy.ts". The option --literal-pathspecs would
+ * do the same, but hooks inherit it, and their own patterns stop matching.
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 

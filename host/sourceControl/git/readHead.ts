@@ -15,7 +15,10 @@ interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   refFolders: string[];
 }
 
-/** A rebase that stopped at a commit has the marks of other operations too, so it comes first. */
+/**
+ * Files in git's folder that tell of an operation under way. A rebase that stopped at a commit has the marks of other
+ * operations too, so it comes first.
+ */
 const MARKS: [name: string, operation: GitOperation][] = [
   ["rebase-merge", "rebase"],
   ["rebase-apply", "rebase"],
@@ -29,7 +32,7 @@ export async function readBranch(root: string): Promise<string | null> {
   return ref.trim().slice(LOCAL.length) || null;
 }
 
-/** All of them with one command; only a detached HEAD and a branch without commits take more. */
+/** Reads all refs with one command; only a detached HEAD and a branch without commits take more. */
 async function readRefs(root: string) {
   const format = "--format=%(refname) %(objectname) %(upstream) %(upstream:short) %(HEAD)";
   const listed = await runGit("unasked", root, ["for-each-ref", format, ...NAMESPACES]);
@@ -59,7 +62,10 @@ function foldersOf(refs: string[]): string[] {
   return [...folders];
 }
 
-/** Cheap whatever the repository's size: it looks at no file of the working tree and walks no history. */
+/**
+ * Reads where HEAD stands. That's cheap whatever the repository's size: it looks at no file of the working tree and
+ * walks no history.
+ */
 export async function readHead({ root, gitDir }: Repository): Promise<Head> {
   const [refs, index, names] = await Promise.all([
     readRefs(root),

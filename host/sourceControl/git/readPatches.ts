@@ -11,7 +11,9 @@ export const PLAIN_DIFF = [
 ];
 const PATCH = { mostBytes: 5 * 1024 * 1024 };
 
-/** A merge is shown against its first parent; by itself git shows it as empty. */
+/**
+ * The arguments that show a commit. A merge is compared with its first parent, since git by itself shows it as empty.
+ */
 function show(sha: string, form: string[]): string[] {
   if (!/^[0-9a-f]{4,64}$/i.test(sha)) throw new GitFailure("INVALID_REF", String(sha));
   return [
@@ -49,7 +51,7 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
   return files;
 }
 
-/** Without its former path a moved file would show as a new one. */
+/** The paths for a file's patch. Without its former path a moved file would show as a new one. */
 const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
 
 export async function readFilePatch(root: string, request: FilePatchRequest): Promise<string> {
@@ -66,7 +68,7 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   }
   const changes = (await readChanges(root)).filter((change) => change.path === path);
   if (request.untracked) {
-    // Compared outside the index, any file could be read, also one behind a link.
+    // Only a file that git lists as new is shown: `--no-index` would read any other too, also one behind a link.
     const isNewFile = changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository);
     if (!isNewFile) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];

@@ -22,7 +22,7 @@ const askRemote = (root: string, args: string[]) =>
     throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
-/** A branch's first push makes its upstream. Where it isn't clear which, git says so itself. */
+/** Pushes the branch. Its first push also sets its upstream; where it isn't clear which, git says so itself. */
 export async function push({ root }: Pick<Repository, "root">): Promise<GitWriteAnswer> {
   const [branch, remotes, before] = await Promise.all([
     readBranch(root),
@@ -42,8 +42,8 @@ async function refuseConflicts(root: string): Promise<void> {
 }
 
 /**
- * A merge that was broken off while a hook ran can leave the others' changes staged without a word of where they
- * came from. A rebase is left to the user, as the panel shows it.
+ * Takes back a merge that was broken off. While a hook ran, that can leave the others' changes staged without a word
+ * of where they came from. A rebase is left to the user, as the panel shows it.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);

@@ -6,8 +6,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Of another clone that lies in the repository, git stages only a link to its commit, which leads nowhere for everybody
- * else. The answer tells the user so.
+ * Stages files. Of another clone that lies in the repository, git stages only a link to its commit, which leads
+ * nowhere for everybody else. The answer tells the user so.
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
@@ -22,11 +22,11 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
   return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
 }
 
-/** A staged rename's other half is the deletion of its former path. */
+/** The former paths of renamed files: the deletion there is the other half of a staged rename. */
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
-/** `reset` works before the first commit too. */
+/** Takes files back out of the index, with `reset` since that works before the first commit too. */
 export async function unstage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const wanted = new Set(paths);
@@ -35,7 +35,10 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
   return {};
 }
 
-/** git counts having nothing to stash as a success, and stops halfway at what it can't take back. */
+/**
+ * Stashes files. Git stops halfway at what it can't take back, so that is checked first. It also counts having
+ * nothing to stash as a success, so that is checked at the end.
+ */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const before = await resolveName(root, "refs/stash");

@@ -5,7 +5,7 @@ import type { TestOutcome } from "../../../contract";
 export interface Printed {
   counts?: { passed: number; total: number };
   perTestResults?: TestOutcome[];
-  /** the start and the end */
+  /** the whole output, or its start and end if it's long */
   rawOutput: string;
 }
 
@@ -16,7 +16,7 @@ const BLOCK_END = "===END_TEST_RESULTS===";
 const LONGEST_BLOCK = 1024 * 1024;
 const LONGEST_ERROR = 500;
 const PIECE = 256 * 1024;
-/** what begins in one piece and ends in the next is still found */
+/** The pieces overlap by this many bytes, so that a line which lies across two of them is found. */
 const OVERLAP = 256;
 
 /** Reads a test script's output, which can be of any size: never more than a piece is in memory. */

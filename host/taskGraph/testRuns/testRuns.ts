@@ -13,12 +13,12 @@ interface TestRun {
   project: string;
   pageId?: string;
   signal?: AbortSignal;
-  /** what to watch over the run */
+  /** the tests that the run is about; changes to them are reported */
   tests?: GivenTests;
 }
 
 export interface TestRuns {
-  /** Whatever goes wrong with the script is the result's `error`. */
+  /** Runs a test script. Whatever goes wrong with it is the result's `error`. */
   run(run: TestRun): Promise<DagTestResult>;
   stop(fits: (run: TestRun) => boolean): void;
 }
@@ -77,7 +77,7 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         const missing = `There is no test script ${run.script} inside the project.`;
         const { testDir, files } = run.tests ?? {};
         const changed = testDir && files ? await changedTests({ testDir, files }) : [];
-        // A missing script doesn't come back by another attempt.
+        // Changed tests are told with it: another attempt wouldn't bring a missing script back.
         return {
           ...judge({ rawOutput: "" }, -1, missing),
           ...(changed.length > 0 && { changedTests: changed }),
@@ -105,7 +105,7 @@ async function isScriptOf({ script, project }: TestRun): Promise<boolean> {
   }
 }
 
-/** Passed is only what the counts, the single results and the exit code all call so. */
+/** The result of a run. It has passed only if the counts, the single results and the exit code all say so. */
 function judge(
   { counts, rawOutput, perTestResults }: Printed,
   exitCode: number,

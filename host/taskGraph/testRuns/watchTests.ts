@@ -4,13 +4,16 @@ import { changedFiles, fingerprintFolder } from "../testFolder";
 
 const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
 
-/** A script may leave its logs beside itself, but it doesn't rewrite itself or its tests. */
+/**
+ * Whether a file is the test script or one of its tests. A script may leave logs beside itself, but changes none of
+ * these.
+ */
 export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
 /**
- * Looks at a task's tests before they run. The answer looks again, and tells which files they consist of now, or which
- * of them changed. Who changed them can't be told, so nothing is undone.
+ * Looks at a task's tests before they run. The function that it answers looks again, and tells which files they
+ * consist of now, or which of them changed. Who changed them can't be told, so nothing is undone.
  */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);

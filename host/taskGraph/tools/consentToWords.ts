@@ -1,8 +1,9 @@
 import type { PermissionInfo, TaskDraft } from "../../../contract";
 
 /**
- * New words for an agent that may do anything are as good as a command, and the user approved only the old ones.
- * Asked like a routine, the other kind of work that goes on unattended: each time, and never for good.
+ * The question before an agent gets new words. It may do anything, so these are as good as a command, and the user
+ * approved only the old ones. It's asked like a routine, the other kind of work that goes on unattended: each time,
+ * and never for good.
  */
 export const consentToWords = (words: string): PermissionInfo => ({
   type: "routine",

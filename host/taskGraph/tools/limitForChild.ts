@@ -7,13 +7,13 @@ import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
-/** What a usual tool may not do in a child's hands. */
+/** Limits a usual tool for a plan's child chat, so that it changes no tests but those it may write. */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /** An agent without protected tests may write its task's own. */
+  /** Lets an agent without protected tests write those of its own task. */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
@@ -63,6 +63,6 @@ async function runAndPutBack(call: PreparedCall, { testDir, testScript }: TestPa
   }
   const forModel = `${outcome.value.forModel}${note}`;
   if (restored.some((name) => isTestSource(name, testScript))) throw new ToolError(forModel);
-  // No failure: the tests themselves may have written these.
+  // Other changed files don't fail the call, since the tests themselves may have written them.
   return note ? { ...outcome.value, forModel } : outcome.value;
 }

@@ -62,7 +62,8 @@ const createTask = (graphs: Graphs): Tool => ({
         "The plan is running, and the task would start without the user's approval. Ask the user to stop the plan first.",
       );
     return {
-      // A stopped plan goes on with all its tasks, and its approval didn't speak of this one.
+      // Adding to a stopped plan needs consent: it will go on with all its tasks, and the user hasn't approved this
+      // one.
       consent: plan.hasBegun ? consentToWords(spellTasks(readNewTasks([input], plan.tasks))) : undefined,
       run: () => {
         if (graphs.plans.get(chatId) !== plan)

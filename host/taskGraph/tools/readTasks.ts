@@ -1,7 +1,7 @@
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
 
-/** The arguments' check doesn't look inside lists and records, so tasks are read here. */
+/** Reads tasks from a tool's arguments, since `checkArguments` doesn't look inside lists and records. */
 
 export const TEXTS: ArgumentType = { type: "array", items: { type: "string" } };
 
@@ -49,7 +49,7 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
 
 /** Ids become the names of folders, which many disks don't tell apart by upper and lower case. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
-/** kept for the tasks that a run adds */
+/** Ids that end like this are kept for the tasks that a run adds. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
 /** Reads tasks that join those there are, and refuses what couldn't run to its end. */

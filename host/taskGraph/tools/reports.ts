@@ -17,7 +17,7 @@ import type { Plan } from "../plan";
 import type { TestRuns } from "../testRuns/testRuns";
 import { requiredText, TEXTS, textsOf } from "./readTasks";
 
-/** A child reports on the task it was registered for, whatever id its model writes. */
+/** A child chat that makes reports. They are about the task it was registered for, whatever id its model writes. */
 export interface Reporter {
   graphs: Graphs;
   plan: Plan;
