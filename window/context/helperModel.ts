@@ -13,7 +13,10 @@ export const getHelperModel = (
     helper,
   );
 
-/** What is said to a model on this machine stays on it. */
+/**
+ * The helper for a chat with this main model. What is said to a model on this machine stays here, so the main
+ * model does a helper's work when the helper runs elsewhere.
+ */
 export function getHelperBeside(
   main: ModelPreset | null | undefined,
   helper = getActiveMergePreset(),

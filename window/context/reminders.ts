@@ -44,14 +44,14 @@ export async function withReminders(
   return [...reminders.filter(Boolean), text].join("\n\n");
 }
 
-/** Several messages as one, with the reminders of all before their words. */
+/** Joins several messages into one, with all their reminders before the words. */
 export function joinWithReminders(messages: readonly { words: string; modelText: string }[]): string {
   const reminders = messages.map(({ words, modelText }) => remindersBefore(words, modelText));
   const texts = messages.map(({ modelText }, index) => modelText.slice(reminders[index].length));
   return [...new Set(reminders), texts.filter(Boolean).join("\n---\n")].join("");
 }
 
-/** An answer that was never finished can look like a whole one, or like none at all. */
+/** Tells the model that its last turn was cut short, since such an answer can look like a whole one. */
 function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
   const data = earlier.findLast(isAssistantMessage)?.messageData;
   const { stopReason = "response_finish" } = data ?? {};
@@ -62,7 +62,7 @@ function describeUnfinishedTurn(earlier: readonly ChatMessage[]): string {
   return `<system-reminder>\nYour last turn ${ending} before you had finished it.\n</system-reminder>`;
 }
 
-/** A model that is asked to run commands, and has no tool for it, must be able to say what the user can do. */
+/** Tells the model what the chat's permission mode forbids, so that it can say what the user can do about it. */
 const rulesOf = (mode: PermissionMode): string =>
   describeMode(mode === PermissionMode.ReadOnly, i18n.t("common:permissionMode.labels.0"));
 
@@ -73,7 +73,7 @@ const rulesOf = (mode: PermissionMode): string =>
  */
 async function describeBeginning(projectPath: string): Promise<string> {
   const project = getProjectStoreState();
-  // Nothing is open yet.
+  // No project is open yet.
   if (!project) return "";
   const now = new Date();
   const zone = now.toString().replace(/.* (?=GMT)/, "");
@@ -94,13 +94,13 @@ async function describeBeginning(projectPath: string): Promise<string> {
 /** those whose message tells the model about reviewed changes */
 const tellingTurns = new Set<string>();
 
-/** The turn's message is in the chat, so the model has been told. */
+/** Notes that the message with the reminders is in the chat, so the model counts as told. */
 export function noteRemindersTold(chatId: string, turnToken: string | undefined): void {
   if (turnToken && tellingTurns.delete(turnToken))
     void lookUp(() => window.hostAPI.fileChangeSnapshots.noteTold({ chatId, turnToken }));
 }
 
-/** A turn doesn't fail for want of a reminder. */
+/** Looks something up for a reminder. If that fails, the turn goes on without it. */
 async function lookUp<Found>(look: () => Promise<Found> | undefined): Promise<Found | undefined> {
   try {
     return await look();

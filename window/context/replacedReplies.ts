@@ -21,7 +21,9 @@ export function filesOfReplacedReplies(
   return [...new Set(files.map(({ path }) => toRegistryPath(path, projectRoot)))];
 }
 
-/** What the model must know of them, since it doesn't see those replies. Empty when there are none. */
+/**
+ * Tells the model which files the replaced replies wrote, since it doesn't see those replies. Empty for no files.
+ */
 export const describeReplacedReplies = (paths: readonly string[]): string =>
   paths.length
     ? [

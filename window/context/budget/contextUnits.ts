@@ -72,7 +72,7 @@ function sizeOfResult(event: ToolEventContent): number {
   return size;
 }
 
-/** Its size is worked out when someone asks for it. */
+/** A unit of tool results, whose size is worked out only when someone asks for it. */
 const toolUnit = (toolEvents: ToolEventContent[]): ContextUnitDetails => ({
   toolEvents,
   toolCallIds: toolEvents.map(({ toolCallId }) => toolCallId),
@@ -120,7 +120,7 @@ export const toolUsesById = ({ rawContentBlocks }: AssistantMessageData): Map<st
 
 const recordedEvents = new WeakMap<object, ToolEventContent>();
 
-/** Results that were stored as the provider had them, in the form of events. */
+/** The tool results that were stored in the provider's own form, as events. */
 function* recordedResults(data: AssistantMessageData): Generator<ToolEventContent> {
   if (!data.toolResults?.length) return;
   const calls = toolUsesById(data);

@@ -5,7 +5,7 @@ import { estimateMessagesTokens } from "./messageEstimates";
 /** The last resort for a full window: the oldest messages go. */
 
 export interface DropMap {
-  /** the message that goes together with this one, or -1 */
+  /** for each message, the place of the one that must stay or go with it, or -1 */
   partner: number[];
   isProtected: boolean[];
 }
@@ -20,7 +20,10 @@ const toolResultIds = ({ content }: ProviderMessage): string[] =>
     ? []
     : content.flatMap((block) => (block.type === "tool_result" ? block.tool_use_id : []));
 
-/** Providers refuse a call without its result, so the two stay or go together. */
+/**
+ * Finds the messages that must stay. A call and its result belong together: providers refuse one without the
+ * other.
+ */
 export function buildDropProtectionMap(messages: readonly ProviderMessage[], keepRecent: number): DropMap {
   const partner = messages.map(() => -1);
   for (const [index, message] of messages.entries()) {

@@ -51,7 +51,7 @@ function lastUnitWithNewCall(units: readonly ContextUnit[], covered: ReadonlySet
 
 interface Candidate {
   cut: number;
-  /** of all that comes before */
+  /** the size of all that comes before the cut */
   size: number;
   distance: number;
   score: number;

@@ -69,7 +69,7 @@ const resultEvents = (data: AssistantMessageData): ToolEventContent[] =>
     return events.filter((event) => event !== undefined).filter(({ eventType }) => eventType === "result");
   });
 
-/** What was recorded of the call in the provider's own form tells what its event doesn't. */
+/** Adds what the call's event lacks, from the result that was stored in the provider's own form. */
 const completed = (call: ToolCallRecord, stored: StoredToolResult | undefined): ToolCallRecord =>
   stored
     ? {

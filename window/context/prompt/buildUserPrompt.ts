@@ -38,7 +38,7 @@ export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]>
   ];
 }
 
-/** A picture is announced by the name under which later turns know it. */
+/** Puts a line before a picture that names it as later turns will. */
 function withStub(block: ContentBlock): ContentBlock[] {
   const text = mediaBlockStubText(block);
   return text ? [{ type: "text", text }, block] : [block];

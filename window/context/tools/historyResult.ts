@@ -15,7 +15,7 @@ import { toolErrorMessage } from "./toolErrors";
 
 const SHORT_RESULT = 500;
 
-/** The words in which the model read a result. Older chats have only its record. */
+/** A result in the words in which the model read it. In older chats only the call's record can give them. */
 export function toldResult(payload: ToolPayload | undefined): string {
   if (payload?.told) return payload.told;
   const error = toolErrorMessage(payload);
@@ -43,7 +43,9 @@ interface ReadResult {
   isError?: boolean;
 }
 
-/** What can be had again gives way to a note that says how; of the rest the beginning and the end stay. */
+/**
+ * A short form of a result. If it can be had again, a note says how; of any other the beginning and the end stay.
+ */
 export function shortResult({ toolName, args, text, payload, isError }: ReadResult): string {
   if (isSkillTool(toolName)) return text;
   const [result, news] = splitNews(text);

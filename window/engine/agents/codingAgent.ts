@@ -59,7 +59,7 @@ export class CodingAgent {
 
   private currentTask(chatId: string): PlanTask | undefined {
     const { tasks } = planOf(chatId);
-    // A window that was loaded anew finds its place by the plan.
+    // After a reload the plan tells the task: the one in progress, else the first that waits.
     const id =
       this.currentTasks.get(chatId) ??
       (tasks.find(({ status }) => status === "in_progress") ?? tasks.find(isWaiting))?.id;

@@ -26,13 +26,13 @@ export async function sendPrompt(prompt: ManualPrompt): Promise<void> {
   });
 }
 
-/** The answer's prompt then holds the contents of the files. */
+/** Has the helper model select files, whose contents then go into the answer's prompt. */
 async function selectFiles(prompt: ManualPrompt): Promise<void> {
   const { updateChatState } = chatStore.getState();
   const preset = getHelperModel(prompt.chatId);
   updateChatState({ autoSelectRunning: true }, prompt.chatId);
   try {
-    // Nobody would see what tools do here.
+    // The helper gets no tools, since nobody would see what they do here.
     await request(prompt, preset, true, {
       promptBuilder: async () => {
         if (!preset) throw new Error("No Small Model Preset Selected");

@@ -18,7 +18,7 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   return isDefaultChatTitle(chat?.title.trim());
 }
 
-/** Nothing was said that a title could be made of. */
+/** Names a chat after an attached file, when the message has no words to make a title of. */
 export const nameAfterFile = (chatId: string, name: string, projectPath: string): void =>
   void getChatRegistryStore(projectPath).getState().renameChat(chatId, name);
 
@@ -31,7 +31,7 @@ export function nameAfterWords(chatId: string, words: string, projectPath: strin
   return title;
 }
 
-/** In the background; the agent renames the chat itself. */
+/** Has an agent find a title and rename the chat, in the background. */
 export function launchTitleGeneration(
   chatId: string,
   userPrompt: string,

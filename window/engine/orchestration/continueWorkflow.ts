@@ -26,7 +26,7 @@ export async function continueWorkflow(
   const { beginTurn, endTurn, updateChatState } = chatStore.getState();
   const { llmTextOverride, images = [], fileAttachments = [], isHidden = false } = options;
 
-  // First, so that a mode which the user chooses while the turn is prepared has the last word.
+  // The mode is set first, so that one which the user chooses while the turn is prepared replaces it.
   Object.assign(run.context.additionalContext, permissionsFor(options.permissionMode));
   const claimed = options.admission?.claim();
   const turnToken = claimed?.token ?? beginTurn(chatId);
@@ -70,8 +70,8 @@ export async function continueWorkflow(
       { turnToken, parentId: message.id },
       options.inlineSkillActivations,
     );
-    // The project may have changed since the run's last turn, by its own work too. Files that were selected
-    // went with the message that they were selected for.
+    // The project is read again, since it may have changed since the run's last turn. No files are selected any
+    // more: those of the last turn belonged to its message.
     const { benchmarkMode, disableDAGOrchestration, additionalContext } = run.context;
     const context = await buildAgentContext(chatId, projectPath, {
       appDescription: additionalContext.projectDescription,

@@ -31,7 +31,7 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
   const { hasInput, settleIn } = promptInputStore.getState();
   if (!request.isHidden && hasInput(chatId)) settleIn(chatId, useGlobalStore.getState().workspaceMode);
 
-  // Behind a running turn, the chat stays that turn's until this one is admitted.
+  // While another turn runs, the chat's state belongs to that turn until this one is admitted.
   const isQueued = getChatStateBySession(chatId)?.isGenerating === true;
   const preparing: PreparingTurn = { sessionId: chatId, isStopRequested: false };
   let turnToken: string | undefined;
@@ -56,7 +56,7 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
       sentByUser: !request.isHidden && !request.agentRole,
     };
     const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
-    // At once: while the chat seemed idle, another turn could begin.
+    // The chat counts as busy from here on, or another turn could begin.
     markGeneratingWithToken(chatId, turnToken, {
       autoSelectRunning: false,
       openedFileDiff: null,
@@ -127,7 +127,10 @@ async function prepareTurn(
   };
 }
 
-/** What the model must know may have changed since the message was first sent. */
+/**
+ * The input for a message that is answered anew. It gets new reminders, since what the model must know may have
+ * changed.
+ */
 async function readRerun(
   request: UserTurnRequest,
   given: TurnInput,
@@ -154,7 +157,7 @@ async function readRerun(
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 
-/** The turn that first reads a chat's stored mode doesn't go beyond it. */
+/** Limits a turn to the chat's stored permission mode, if this turn is the first to read that mode. */
 async function clampToStoredMode(
   chatId: string,
   requested: PermissionMode | undefined,

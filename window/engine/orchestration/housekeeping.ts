@@ -6,7 +6,7 @@ import { logChatDiagnostic } from "../../core";
 import { getChatModel } from "../agents/chatModel";
 import { failureText } from "../stream/readFailure";
 
-/** There was nothing to gain, so there is nothing left to do. */
+/** The outcomes after which no summary is asked for any more, since there is nothing to gain. */
 const SETTLED_GATES = ["nothing-new", "net-negative"];
 
 const log = (text: string): void => logChatDiagnostic(`[pre-turn] ${text}`);

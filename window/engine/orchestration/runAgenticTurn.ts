@@ -60,7 +60,10 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
 const newRunId = (): string =>
   `workflow-${Date.now()}-${crypto.randomUUID().replaceAll("-", "").slice(0, 9)}`;
 
-/** A message that follows a paused run takes that run up again. The state stands with the last message. */
+/**
+ * Reads the state of the chat's paused run, which the new message takes up again. It's stored with the message
+ * before.
+ */
 async function loadWorkflowState(
   projectPath: string,
   chatId: string,

@@ -18,8 +18,8 @@ export function describeNews(chatId: string, notifications: readonly TaskNotific
 }
 
 /**
- * Has the message that begins a turn tell the news that wait for its chat. So they stand in the chat, and later
- * turns know them too.
+ * Puts the waiting news of the chat's tasks into the message that begins a turn, so that later turns know them
+ * too.
  */
 export async function withTaskNews<Told>(
   chatId: string,
@@ -35,7 +35,7 @@ export async function withTaskNews<Told>(
   }
 }
 
-/** For the turn with this token. It goes on without them when the host can't tell. */
+/** Takes the chat's news from the host for this turn. If the host can't answer, the turn goes on without them. */
 export async function takeNotifications(chatId: string, turnToken: string): Promise<TaskNotification[]> {
   try {
     return await useNotificationQueueStore.getState().drainForPrompt(chatId, turnToken);
@@ -46,8 +46,8 @@ export async function takeNotifications(chatId: string, turnToken: string): Prom
 }
 
 /**
- * Puts back what the model hasn't heard of. Quietly, it waits for the chat's next turn; otherwise it wakes
- * the chat as it did before.
+ * Gives the host back the news that the model hasn't read. With `quiet` they wait for the chat's next turn;
+ * otherwise they can wake the chat again.
  */
 export async function returnNotifications(
   notifications: readonly TaskNotification[],

@@ -21,7 +21,7 @@ export async function deliverUserMessage(
     await deliver(chatId, cwd, text, id);
   } finally {
     const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
-    // Whoever asked for it can do so again.
+    // A text that didn't get into the chat isn't kept, since whoever asked for it can do so again.
     if (!wasSentInto(messages, id)) void dropMessage(cwd, chatId, id);
   }
 }

@@ -37,7 +37,7 @@ async function cutToSettings(key: PromptKey, context: PromptContext): Promise<st
   const { enableGitHubIssueCreation = true, autoCommitEnabled = false } = settings;
   let template = await loadSystemPromptTemplate(key);
   if (!autoCommitEnabled) template = withoutSection(template, "COMMIT_DISCIPLINE");
-  // An agent of a task graph has a plan already.
+  // Agents of a task graph have a plan already, so they get no instructions for making one.
   const plans = additionalContext?.agentRole === undefined;
   if (plans && enableGitHubIssueCreation && (await isOnGitHub(context))) return template;
   template = withoutSection(withoutSection(template, "GITHUB_WORKFLOW"), "GITHUB_ISSUE_GATE");
@@ -46,14 +46,14 @@ async function cutToSettings(key: PromptKey, context: PromptContext): Promise<st
     : template;
 }
 
-/** Companies have hosts of their own, such as github.example.com. */
+/** Whether the project's remote is on GitHub, also on a company's own host such as github.example.com. */
 const isOnGitHub = async (context: PromptContext): Promise<boolean> =>
   /^(\w+:\/\/)?([^@/]*@)?[\w.-]*\bgithub\b/i.test((await gitStatusOf(context))?.remoteOrigin ?? "");
 
 const withoutSection = (template: string, name: string): string =>
   template.replace(new RegExp(`<!-- ${name}_START -->[\\s\\S]*?<!-- ${name}_END -->`, "g"), "");
 
-/** In this order, so that a value can hold the placeholders after its own. */
+/** Fills the placeholders in this order, so that a value can hold those that come after its own. */
 async function fill(template: string, key: PromptKey, context: PromptContext): Promise<string> {
   const { projectPath, settings = {}, additionalContext = {} } = context;
   const { platform, pathSep, userSkillsDir, commandsDir, vantreDocsDir, vantreDocsIndexContent } =
@@ -99,14 +99,14 @@ const describeGit = async (context: PromptContext): Promise<string> =>
     context.settings?.autoCommitEnabled === true,
   );
 
-/** The window only knows the state of the project it shows. */
+/** The project's git status. The window has it only for the project that it shows. */
 async function gitStatusOf({ projectPath }: PromptContext): Promise<ProjectGitStatus | null | undefined> {
   const shown = () => {
     const project = getProjectStoreState();
     return isSameProjectPath(project?.currentProjectPath, projectPath) ? project : null;
   };
   const known = shown()?.gitStatus;
-  // The section asks for a repository, and must stop asking once there is one.
+  // The prompt asks for a repository where there is none, so the status is read again once there is one.
   if (!known || (!known.hasGitFolder && (await hasRepository(projectPath)))) await shown()?.fetchGitStatus();
   return shown()?.gitStatus;
 }

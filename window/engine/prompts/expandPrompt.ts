@@ -25,7 +25,7 @@ export async function expandPrompt(
   text: string,
   command?: InvokedCommand,
 ): Promise<{ text: string; activations?: InlineSkillActivation[] }> {
-  // A command takes the name that the message begins with, also where a skill is called the same.
+  // The name at the beginning belongs to the command, even if a skill has the same one.
   const skills = await stageSkills(chatId, project, text, command ? 1 : 0);
   const message = skills?.finalPrompt ?? text;
   return {

@@ -40,7 +40,7 @@ export async function stageSkills(
   for (const name of names) {
     const skill = await loadSkill(name, chatId, project);
     const wrappedBlock = fillSkillArguments(skill.wrappedBlock, argumentsOf(name, prompt, mentions));
-    // With other arguments it says something new.
+    // With other arguments the skill's instructions differ from the loaded ones, so they are sent again.
     if (wrappedBlock !== skill.wrappedBlock) loaded.delete(name);
     activations.push({ ...skill, wrappedBlock });
   }
@@ -53,7 +53,8 @@ export async function stageSkills(
     names.join(", "),
   );
   const words = stripInlineSkillMentions(prompt, mentions);
-  // A name inside a sentence is one of its words; with several, it tells which of the words are meant for which.
+  // A single skill at the beginning is left out of the text. Elsewhere its name is part of a sentence, and
+  // several names tell which words are meant for which skill.
   const isOnlyCalled = names.length === 1 && prompt.slice(0, mentions.at(-1)?.start).trim() === "";
   const body = words && !isOnlyCalled ? prompt.trim() : words || buildSkillPlaceholderText(names);
   return { finalPrompt: [...blocks, body].join("\n\n"), activations };

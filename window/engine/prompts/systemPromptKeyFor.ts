@@ -17,7 +17,8 @@ export function systemPromptKeyFor({ sessionId, additionalContext }: PromptConte
     if (!sessionId) return "coding_agent";
     const { hasInput, turnModesOf } = promptInputStore.getState();
     const { workspaceMode, studioMode } = turnModesOf(sessionId);
-    // A chat without a home has had no turn of a user yet, and gets the one that its composer is shown in.
+    // Before its first turn a chat belongs to no workspace mode, so the mode of the window with its composer
+    // counts.
     const home = workspaceMode ?? (hasInput(sessionId) ? useGlobalStore.getState().workspaceMode : "code");
     return home === "studio" ? STUDIO_KEYS[studioMode] : "coding_agent";
   } catch (error) {

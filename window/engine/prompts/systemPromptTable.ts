@@ -1,4 +1,4 @@
-/** A window needs one of them, and some need none. */
+/** The templates are loaded one by one, since a window mostly needs a single one. */
 const templates = {
   coding_agent: () => import("./templates/codingAgent.md?raw"),
   discovery_agent: () => import("./templates/discoveryAgent.md?raw"),

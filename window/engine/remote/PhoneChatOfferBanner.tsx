@@ -6,7 +6,7 @@ import { openPhoneChat, pinRemoteMirror } from "./openPhoneChat";
 import styles from "./PhoneChatOfferBanner.module.css";
 import { usePhoneChatOfferStore } from "./phoneChatOffers";
 
-/** The project's tabs have to be there first. */
+/** How long the project gets to open its tabs before the chat's tab is added. */
 const PROJECT_OPENS_MS = 700;
 
 function openWithProject(offer: PhoneChatOpenRequest): void {

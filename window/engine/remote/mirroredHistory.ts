@@ -33,7 +33,7 @@ async function reload(chatId: string): Promise<void> {
   }
 }
 
-/** The host's history doesn't hold the reply that is still being written. */
+/** Shows the reply that another device's turn is still writing, which the host's history doesn't hold yet. */
 function showLiveReply(chatId: string): void {
   if (useRemoteSessionStore.getState().bySession[chatId]?.isActive) mirrorReply(chatId);
 }
@@ -72,7 +72,8 @@ function accept(chatId: string, snapshot: ConversationSnapshot): void {
   const path = getChatStateBySession(chatId)?.activeBranchPath ?? [];
   const newest = path.findLast((id) => !isMirroredId(id));
   acceptConversationSnapshot(chatId, snapshot);
-  // One that the host doesn't know has only just been written here, or was taken away.
+  // A message that the host doesn't know tells nothing of branches: it has just been written here, or was taken
+  // away.
   const isOnOtherBranch = ({ id }: ChatMessage) => id === newest && !snapshot.activeBranchPath.includes(id);
   if (snapshot.messages.some(isOnOtherBranch)) useRemoteSessionStore.getState().noteBranchMoved(chatId);
   showLiveReply(chatId);

@@ -108,7 +108,7 @@ export function mirrorReply(chatId: string, { hasEnded = false } = {}): void {
   const held = chatStore
     .getState()
     .getMessage(chatId, turn.assistantMessageId ?? `${MIRRORED}turn-${turn.turnId}`);
-  // A reply that the host has begun itself comes with the chat's next history.
+  // If the host has begun the reply itself, it comes with the chat's next history.
   if (!held && (hasEnded || turn.assistantMessageId)) return;
   const messageData: AssistantMessageData = {
     ...(held?.messageData as AssistantMessageData | undefined),

@@ -36,7 +36,7 @@ export function openPhoneChat(request: PhoneChatOpenRequest): Opening {
   pinRemoteMirror(chatId);
   if (openTabs.some((tab) => (tab.chatId ?? tab.id) === chatId)) return "already-open";
 
-  // Nothing takes the user away from a chat that is at work.
+  // While any chat is at work, the new tab opens in the background.
   const isActive = chatStore.getState().generatingSessionIds.length === 0;
   const now = Date.now();
   tabs.addTab({

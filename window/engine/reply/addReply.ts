@@ -12,7 +12,8 @@ export async function addReply(
   reply: Omit<NewAssistantStub, "streamJobId" | "modelLabel">,
   skills: InlineSkillActivation[] = [],
 ): Promise<string> {
-  // Until now the chat may only have followed the default, which can be a model elsewhere at the next start.
+  // The chat is tied to the model it runs on. It may only have followed the default, which can change to a model
+  // elsewhere.
   const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
   const model = getChatStateBySession(chatId)?.mainModelPreset;
   if (model) void setSessionModelPresets(chatId, model);

@@ -1,7 +1,9 @@
 import { chatStore, isUserMessage } from "../../chat";
 import { addReply } from "./addReply";
 
-/** A message whose turn went down before it had a reply gets a notice, or the next one would take its place. */
+/**
+ * Gives a message whose turn ended without a reply a failed one. Otherwise the next message would take its place.
+ */
 export async function noteUnanswered(chatId: string, turnToken: string): Promise<void> {
   const { getMessage, getActiveBranchLeafMessageId, finalizeAssistantMessage } = chatStore.getState();
   const last = getMessage(chatId, getActiveBranchLeafMessageId(chatId) ?? "");

@@ -9,16 +9,22 @@ const TEXT_TYPES = new Set(["raw_text", "code_block", "terminal_command"]);
 export const isFoldBoundaryTool = ({ toolName }: Pick<ToolEventContent, "toolName">): boolean =>
   TOOLS_IN_SIGHT.has(normalizedToolName(toolName));
 
-/** What a command such as `/rename` did: the user asked for it, and it is no step of the agent. */
+/**
+ * Whether it's the outcome of a command such as `/rename`, which the user asked for and which is no step of the
+ * agent.
+ */
 export const isCommandOutcome = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && String(segment.content.toolCallId).startsWith("builtin-");
 
-/** Stands with the answer, though the agent didn't do it: an automatic commit or push is noted behind that. */
+/**
+ * Whether it's a note that stays in sight with the answer, though the agent didn't write it, as on an automatic
+ * commit.
+ */
 const isNote = (segment: ResponseContentItem): boolean =>
   isCommandOutcome(segment) ||
   (segment.type === "tool_event" && /^auto-(commit|push)-/.test(String(segment.content.toolCallId)));
 
-/** The user has to see that it didn't go as the agent meant. */
+/** Whether a call ended otherwise than the agent meant, which the user has to see. */
 const wasEnded = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && segment.content.payload?.ending !== undefined;
 

@@ -9,7 +9,7 @@ export function stripThinkTags(text: string): string {
   let end = 0;
   for (const { 0: found, index } of text.matchAll(CODE_OR_THOUGHT)) {
     if (!found.startsWith("<")) continue;
-    // What stands before a lonely end was thought, too.
+    // A closing tag without an opening one ends thoughts that began with the text.
     answer = found.startsWith("</") ? "" : answer + text.slice(end, index);
     end = index + found.length;
     if (answer.endsWith(" ")) while (text[end] === " ") end++;

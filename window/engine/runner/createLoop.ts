@@ -13,7 +13,10 @@ import { clearWaits, sendRequest } from "./sendRequest";
 import { TurnCall } from "./turnCall";
 import type { LoopConfig, LoopRequest, LoopResult } from "./types";
 
-/** Each gets the turn when those before it have left it open, and does nothing unless it is needed. */
+/**
+ * What is tried after a failed request, in this order. Each does nothing if the failure isn't one that it can
+ * mend.
+ */
 const WHILE_FAILED = [
   async (call: TurnCall) => {
     if (call.failure?.isOverflow) await runOverflowLadder(call);
@@ -43,7 +46,7 @@ export const createLoop =
       call.result = first?.result;
       if (first?.failure) call.fail(first.failure.error);
       if (!config.isSingleRequest) await recoverTurn(call);
-      // Who writes the reply itself also judges the answer.
+      // A loop that brings its own processor also judges the answer itself.
       if (!call.failure && !call.isStopped && !config.createProcessor) await failUnfinishedAnswer(call);
     } catch (error) {
       call.fail(error);

@@ -7,7 +7,7 @@ import type { TurnCall } from "./turnCall";
 export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
   if (call.result?.finish_reason === "length") return call.fail(new Error(ANSWER_CUT));
   await call.processor.flushPartial();
-  // A tool or the user has ended the turn.
+  // With "tool_calls" a tool or the user has ended the turn, so no answer is missing.
   if (call.result?.finish_reason === "tool_calls" || !answersUser(call)) return;
   const { segments } = call;
   if (!segments.some((segment) => !isBlank(segment))) call.fail(new Error(ANSWER_EMPTY));
@@ -17,7 +17,10 @@ export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
 const isBlank = (segment: ResponseContentItem): boolean =>
   segment.type === "raw_text" && !segment.content.trim();
 
-/** What was said before the model looked at something can't be the answer to it. */
+/**
+ * Whether the reply holds an answer. If it ends with the model looking something up, the text before that is
+ * none.
+ */
 function hasAnswer(segments: readonly ResponseContentItem[]): boolean {
   const shown = segments.filter((segment) => !isBlank(segment) && segment.type !== "reasoning_block");
   const names = toolNamesIn(shown.at(-1));
@@ -30,7 +33,7 @@ function toolNamesIn(segment: ResponseContentItem | undefined): unknown[] | unde
   return segment?.type === "tool_group" ? segment.content.tools.map(({ data }) => data?.toolName) : undefined;
 }
 
-/** A chat that was only told some news may have nothing to say to it. */
+/** Whether the turn answers the user. A chat that was only told some news may have nothing to say to it. */
 function answersUser({ chatId, replyId }: TurnCall): boolean {
   const { getMessage } = chatStore.getState();
   const question = getMessage(chatId, getMessage(chatId, replyId)?.parent_id ?? "");

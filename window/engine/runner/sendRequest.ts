@@ -64,7 +64,7 @@ export async function sendRequest(
   } catch (error) {
     attempt.failure ??= { error };
   }
-  // Until the next request runs, nobody would take a message of the user.
+  // Until the next request runs, no model would take a message that the user sends into the turn.
   const meta = streamRegistry.get(requestId)?.meta;
   streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
   releaseUnappliedSteers(requestId);
@@ -112,7 +112,8 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
   handle.onRateLimitWait(rateLimitWaitToChatState(store, chatId, replyId));
   handle.onTransientRetry((retry) => {
     store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId);
-    // Another try goes on with what the last one has said. The first one only tells of a long silence.
+    // Attempt 1 only tells of a long silence. From the second on, the reply goes on after what the last attempt
+    // wrote.
     if (retry.attempt > 1) delivery.push(() => call.processor.goOn({ withinText: true }));
   });
   handle.onLiveRoundUsage(liveRoundUsageToChatState(store, chatId));

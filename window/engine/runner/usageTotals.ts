@@ -32,7 +32,7 @@ function buildCompletionStats(result: LLMResult): CompletionStats {
     cost,
     cacheMetrics,
     usageIsEstimated: usageIsEstimated === true,
-    // A request that failed early counted nothing.
+    // A request that failed early has no counts to report.
     ...(prompt_tokens !== undefined &&
       completion_tokens !== undefined &&
       prompt_tokens + completion_tokens > 0 && {

@@ -92,7 +92,7 @@ export abstract class BaseStreamProcessor {
     this.rest();
   }
 
-  /** Between two requests there is no silence to end. */
+  /** Stops watching for silence until the next request begins. */
   rest(): void {
     this.watchdog?.stop();
     this.watchdog = undefined;
@@ -146,7 +146,10 @@ export abstract class BaseStreamProcessor {
     this.endTurn({ hasError: true, lastErrorMessage: message });
   }
 
-  /** A timeout is told but doesn't count as an error, which would keep the chat from waking up. */
+  /**
+   * Ends the turn with a note on the timeout. It doesn't count as an error, which would keep the chat from waking
+   * up.
+   */
   protected recordTimeoutState(message = noOutputMessage(this.timeoutMs)): void {
     this.endTurn({ lastErrorMessage: message });
   }

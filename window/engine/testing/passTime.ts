@@ -1,6 +1,6 @@
 import { vi } from "vitest";
 
-/** Lets the work end on a test's own time. What it loads on its way comes on the real one. */
+/** Runs the work on the test's fake clock. Modules that it imports meanwhile load in real time. */
 export async function passTime<T>(work: Promise<T>): Promise<T> {
   let isOver = false;
   const ended = work.finally(() => {

@@ -87,10 +87,10 @@ export class AgenticWorkflow {
     return this.end(this.readResult(result));
   }
 
-  /** Those after the one that answers the user's last word. */
+  /** How many replies the agent has added since it answered the user's last message. */
   private get repliesAlone(): number {
     const branch = chatStore.getState().getBranchMessages(this.chatId);
-    // An answer to a question is hidden too, with the call that asked.
+    // The answer to an agent's question is a hidden message, but the user's all the same.
     const asked = branch.findLastIndex(
       (message) =>
         isUserMessage(message) &&
@@ -113,7 +113,7 @@ export class AgenticWorkflow {
   private goesOnAfter({ status }: AgentResult): boolean {
     if (status !== "needs_input" || this.isCancelled || !this.planTasks.some(isWaiting)) return false;
     const { getBranchMessages, getMessage } = chatStore.getState();
-    // a reply that said nothing is removed, and the one before it says nothing about this run
+    // an empty reply was removed, and the one before it doesn't tell how this turn ended
     if (!getMessage(this.chatId, this.context.assistantMessageId ?? "")) return false;
     const last = getBranchMessages(this.chatId).findLast((message) => !isCompactMessage(message));
     return (

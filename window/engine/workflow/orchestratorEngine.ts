@@ -29,7 +29,9 @@ const log = (text: string, ...values: unknown[]): void =>
 
 const eventOf = ({ runId, chatId, turnToken }: AgenticWorkflow) => ({ runId, sessionId: chatId, turnToken });
 
-/** The chat needs one run at a time; what waits in another is taken up from its messages. */
+/**
+ * Forgets the chat's other paused runs, since it needs one at a time. Their state is stored with their messages.
+ */
 function forgetPausedRunsBeside(run: AgenticWorkflow): void {
   for (const other of [...runs.values()])
     if (other !== run && other.chatId === run.chatId && other.status === "paused") {
@@ -61,7 +63,7 @@ async function follow(run: AgenticWorkflow, work: Promise<WorkflowResult>): Prom
     logger.error(LogCategory.CHAT, "[OrchestratorEngine] ❌ Workflow {} threw: {}", runId, text);
     return { status: "failed", error: text };
   });
-  // Whoever cancelled it has told everyone.
+  // Whoever cancelled the run has already told the listeners.
   if (run.status === "cancelled") return { runId, result };
   emit("phase_changed", { runId, sessionId: run.chatId, phase: CODING_PHASE });
   if (result.status === "paused") {

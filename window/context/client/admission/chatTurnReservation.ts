@@ -29,7 +29,7 @@ export function createChatTurnReservation(
 ): ChatTurnReservation {
   const { chatId, token = crypto.randomUUID() } = turn;
   const snapshot = prepareChatTurnChecked(bridge, { ...turn, token });
-  // Whoever claims the reservation still sees the failure.
+  // Keeps a failure from being reported as unhandled. Whoever claims the reservation still gets it.
   snapshot.catch(() => {});
   let state: "pending" | "claimed" | "cancelled" = "pending";
 

@@ -38,7 +38,7 @@ import { windowNotice } from "./windowNotice";
 const OVERLOADED = new Set(["503", "529", "520", "521", "522", "523", "524"]);
 const SERVER_ERROR = new Set(["500", "502"]);
 const TIMEOUT = new Set(["408", "504"]);
-/** Here the provider's own words tell what to change. */
+/** With these status codes the provider's own words tell what to change. */
 const EXPLAINED_BY_PROVIDER = new Set(["400", "402", "403", "404", "413", "422"]);
 
 /** Says in one sentence why a request failed and what helps. The first rule that fits decides. */

@@ -21,7 +21,10 @@ export function providerErrorText(value: unknown): string {
   return isRecord(value) ? (wordsOf(value) ?? json(value)) : "";
 }
 
-/** An inner record without words says nothing of the context window, whatever else stands in it. */
+/**
+ * The text that can tell of a full context window. A nested error without words counts as empty, whatever it
+ * holds.
+ */
 export function overflowText(value: unknown): string {
   if (!isRecord(value) || !isRecord(value.error)) return providerErrorText(value);
   return wordsOf(value) ?? "";

@@ -24,7 +24,7 @@ export const withoutStatus = (text: string): string =>
 
 export const shorten = (text: string): string => truncateWithEllipsis(text, LONGEST);
 
-/** They say no more than the status does. */
+/** Phrases that say no more than the status code does. */
 const GENERIC_PHRASES = new Set([
   "bad request",
   "unauthorized",

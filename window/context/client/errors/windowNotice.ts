@@ -6,7 +6,7 @@ import {
 } from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 
-/** When so much of the window is taken before anyone says a word, no shorter message helps. */
+/** Once instructions and tools take this share of the window, a shorter message doesn't help. */
 const ALMOST_ALL = 0.85;
 
 /** Says what a window that is too small would have to hold, and why. */

@@ -7,7 +7,7 @@ export interface RemoteSessionStore {
   /** by chat id; a chat's record is replaced with each change */
   bySession: Readonly<Record<string, RemoteSessionState>>;
   applyEnvelope(envelope: SessionEventRecord): void;
-  /** The message is back in its composer; a host that ended can't say so. */
+  /** forgets a message that went back into its composer, since a host that has ended can't report that */
   dropQueued(chatId: string, queueId: string): void;
   noteBranchMoved(chatId: string): void;
   clearSession(chatId: string): void;

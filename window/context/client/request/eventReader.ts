@@ -18,11 +18,11 @@ const FOLLOW_TEXT = [
   "userInjectionApplied",
 ] as const;
 
-/** What must not overtake the text that came before it. */
+/** Whether an event has to wait until the text before it was handed on. */
 export const followsText = (event: LLMResponseEvent): boolean =>
   FOLLOW_TEXT.some((field) => event[field] !== undefined);
 
-/** Takes the host's events apart and tells those who asked for them. Nobody is waited for. */
+/** Reads the host's events and calls the handlers that want them, without waiting for any. */
 export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"]) {
   const handlers: Handlers = {};
   let rateLimit: RateLimitSnapshot | undefined;

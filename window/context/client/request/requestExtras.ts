@@ -50,7 +50,10 @@ export function buildRequestLLMExtras(
   };
 }
 
-/** The hosted service's key comes with the account; one that a preset still has may be of another. */
+/**
+ * Whether the hosted service offers the model. Its key comes with the account: one stored with the model may be
+ * of another.
+ */
 const isHosted = ({ isVantreProvider, provider_id }: ModelPreset): boolean =>
   isVantreProvider === true || provider_id?.toLowerCase() === "vantre";
 

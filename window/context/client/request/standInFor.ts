@@ -4,7 +4,10 @@ import { chatStore } from "../../../chat";
 import { getActiveMainPreset, getActiveMergePreset, useGlobalStore } from "../../../core";
 import type { LLMRequestOptions } from "./types";
 
-/** The chat's own model, for side work that is asked of the helper model. A turn's model is never replaced. */
+/**
+ * The chat's own model, which the host asks when the helper model fails at a small task. A turn's model is never
+ * replaced.
+ */
 export function standInFor({
   modelPreset,
   chatId = modelPreset?.helpsChatId,
@@ -18,7 +21,8 @@ export function standInFor({
   const chats = chatStore.getState();
   const ownerId = chatId ?? chats._activeSessionId;
   const own = (ownerId && chats.getChatStateBySession(ownerId)?.mainModelPreset) || getActiveMainPreset();
-  // Work that names no chat is asked for by a click, perhaps in another pane than the active one.
+  // A task without a chat comes from a click, perhaps in another pane than the active one. So it isn't passed on
+  // from a model on this machine to one elsewhere.
   const leavesMachine = !chatId && isLocalPreset(modelPreset, providers) && !isLocalPreset(own, providers);
   return leavesMachine || isSamePresetIdentity(modelPreset, own) ? null : own;
 }

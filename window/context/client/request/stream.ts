@@ -83,7 +83,7 @@ export function createStream(options: StreamOptions) {
     });
   }
 
-  /** Without a reason it is the user's stop, which is no error. */
+  /** Stops the request. Without a reason it was stopped by the user, which is no error. */
   function abort(reason?: AbortReason): void {
     if (isAborting || isComplete) return;
     isAborting = true;
@@ -98,7 +98,7 @@ export function createStream(options: StreamOptions) {
     silence.refresh();
     const { delta, usageUpdate, usage } = event;
     if (isAborting && !event.done && !event.error) {
-      // What ran until the host heard of the stop has happened all the same.
+      // Tools that ran before the host heard of the stop have done their work, so their calls are still reported.
       const { toolCall, toolResult } = event;
       return reader.readActivity({ id, toolCall, toolResult });
     }
@@ -126,7 +126,7 @@ export function createStream(options: StreamOptions) {
   async function finish(usage?: RequestUsage): Promise<void> {
     logger.info(LogCategory.CHAT, "LLM request {} answered {} characters", id, text.length);
     await batches.flush();
-    // A request that was given up for its silence hasn't succeeded, though the host ends it in order.
+    // A request that was stopped for its silence has failed, even if the host ends it in order.
     complete(abortReason?.code === "SAFETY_TIMEOUT" ? abortReason : undefined, usage);
     const { handleFileRequest, messages } = options;
     const paths = handleFileRequest ? extractFilePathsFromText(text) : [];
@@ -149,7 +149,7 @@ export function createStream(options: StreamOptions) {
   return {
     handle,
     complete,
-    /** for a request that was never taken: nobody waits for its answer */
+    /** lets go of a request that the host never took; nobody waits for its answer */
     dispose: (): void => {
       letGo();
       void batches.flush();

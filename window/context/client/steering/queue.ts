@@ -16,7 +16,10 @@ interface SentMessage {
   steerable?: SteerablePayload;
 }
 
-/** What this page has sent and what still waits for its turn, by id. Only its own page can hand it to another one. */
+/**
+ * The messages of this page that still wait for their turn, by id. Only this page can send them into a running
+ * turn.
+ */
 export const sentMessages = new Map<string, SentMessage>();
 
 /** Marks a request in the stream registry as one that takes messages while it runs. */

@@ -36,7 +36,10 @@ interface Dispatch {
   queueIds: string[];
 }
 
-/** A question is open: what the user sends now may be meant for the time after it. */
+/**
+ * The request that can take messages now. While a question is open there's none: what the user sends may be meant
+ * for later.
+ */
 const findTarget = (chatId: string): string | undefined =>
   pendingPermissions.hasPending(chatId) ? undefined : findSteerableRequestId(chatId);
 
@@ -54,7 +57,10 @@ export async function dispatchSteers(chatId: string, queueIds: readonly string[]
 export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
   (await dispatchSteers(chatId, queueIds)).queueIds;
 
-/** None overtakes another: behind one that needs a turn of its own, all others wait for theirs too. */
+/**
+ * Sends the waiting messages into the running turn, in their order. Behind one that needs its own turn, all
+ * others wait.
+ */
 export function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
   const waiting = new Set(
     getQueuedMessages(chatId).flatMap(({ queueId, isHeld }) => (isHeld ? [] : queueId)),
@@ -91,12 +97,12 @@ async function handOver(chatId: string, message: SteeredMessage): Promise<boolea
   const blocks = await buildBlocks(chatId, { ...payload, text: message.modelText });
   if (!sentMessages.has(id) || findSteerableRequestId(chatId) !== requestId) return false;
   await window.hostAPI.injectUserMessage(requestId, payload.text, blocks, id);
-  // The user may have taken it back just then.
+  // The user may have taken the message back while it was on its way.
   if (!sentMessages.has(id)) await window.hostAPI.cancelUserInjection(requestId, id);
   return true;
 }
 
-/** Files may have been taken back, or the mode changed, since the turn began. */
+/** Adds reminders of what has changed since the turn began, such as files taken back or another mode. */
 function tellNews(chatId: string, turnToken: string, text: string): Promise<string> {
   const { getSessionProject, getBranchMessages, getChatStateBySession } = useChatStore.getState();
   const mode = getChatStateBySession(chatId)?.permissionMode;

@@ -1,7 +1,7 @@
 import type { QueuedMessage } from "../../../../contract";
 import { promptInputStore, soundDraft } from "../../../chat";
 
-/** The user gives the message up. Answers whether it was still waiting. */
+/** Takes a waiting message out of the queue. Answers whether it was still waiting. */
 export const withdrawQueuedMessage = async (chatId: string, queueId: string): Promise<boolean> =>
   (await window.hostAPI.remoteSession?.cancelQueued(chatId, queueId)) ?? false;
 

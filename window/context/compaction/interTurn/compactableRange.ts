@@ -58,7 +58,7 @@ function skillsLoadedBy(message: ChatMessage): readonly string[] {
   return names;
 }
 
-/** The newest message with each skill's instructions has to stay. */
+/** Finds the newest message with each skill's instructions, which no summary may replace. */
 function findSkillHolders(branch: readonly ChatMessage[]): ReadonlySet<ChatMessage> {
   const holders = new Map(
     branch.flatMap((message) => skillsLoadedBy(message).map((name) => [name, message])),

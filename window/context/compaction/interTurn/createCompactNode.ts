@@ -15,7 +15,7 @@ interface NewCompactNode {
   sessionId?: string;
 }
 
-/** A summary inside the range passes on what it covered; its own id is never listed. */
+/** The messages that this one stands for: a summary's are those that it covers, and never itself. */
 const coveredBy = (message: ChatMessage): string[] =>
   isCompactMessage(message) ? message.messageData.compactedRange.compactedMessageIds : [message.id];
 
@@ -29,7 +29,7 @@ function resolveTranscriptBudget(sessionId: string | undefined, messages: readon
   );
 }
 
-/** The store puts it at the end of the shown branch; until then it hangs on what it stands for. */
+/** Makes the message that holds a summary. The store then moves it to the end of the shown branch. */
 export function createCompactNode(node: NewCompactNode): CompactMessage {
   const { messages, branchSelections, condensedTranscript, sessionId, ...data } = node;
   const ids = messages.flatMap(coveredBy);

@@ -5,7 +5,7 @@ import { estimateMessagesTokens } from "../../budget/messageEstimates";
 import { intraTurnSummaryBlock } from "../summaryText/conversationSummaryBlock";
 import type { IntraTurnGateStatus, IntraTurnGateVerdict } from "../types";
 
-/** A first summary takes about as much itself. */
+/** About how many tokens a first summary takes itself. */
 const SUMMARY_COST_FLOOR = 2000;
 
 interface GateOptions {

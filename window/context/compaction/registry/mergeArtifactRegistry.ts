@@ -7,14 +7,14 @@ import { createRegistry, type RegistryEntry, toRegistryPath } from "./registryEn
 import { parseArtifactRegistry } from "./registryText";
 import { newsOfCall, readReview } from "./takenBack";
 
-/** The user can have taken it back since. */
+/** A file that the chat wrote. It's "reverted" once the user has taken that back. */
 export type WrittenFile = TouchedPath | { path: string; state: "reverted" };
 
 /** What a message to the model says of the user's review. */
 const filesReviewedIn = (text = ""): WrittenFile[] =>
   readReview(text).map(({ path, isPutBack }) => ({ path, state: isPutBack ? "modified" : "reverted" }));
 
-/** An edited message tells its news in the text that was sent last. */
+/** What a user's message says of the review. Each version of an edited message can tell other news. */
 const reviewedIn = ({ messageData }: UserMessage): WrittenFile[] =>
   Object.values(messageData.variants).flatMap(({ llmTextOverride }) => filesReviewedIn(llmTextOverride));
 

@@ -18,7 +18,7 @@ export function toRegistryPath(path: string, projectRoot?: string | null): strin
 const registryPathKey = (path: string, projectRoot?: string | null): string =>
   toRegistryPath(path, projectRoot).toLowerCase();
 
-/** What was created stays so, whatever happened to it later. */
+/** Collects written files. One that the chat created counts as created, whatever happened to it later. */
 export function createRegistry(projectRoot?: string | null) {
   const entries = new Map<string, RegistryEntry>();
   return {

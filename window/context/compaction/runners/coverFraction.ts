@@ -1,7 +1,7 @@
 import { DEFAULT_COVER_FRACTION, MAX_COVER_FRACTION } from "../../budget/intraTurnCut";
 import type { PromptPressure } from "../types";
 
-/** From this share of the window on, more is covered the fuller it is. */
+/** Above this share of the window, a summary covers the more the fuller the window is. */
 const TRIGGER = 0.8;
 const SLOPE = 2;
 

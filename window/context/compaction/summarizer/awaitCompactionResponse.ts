@@ -5,7 +5,7 @@ export const COMPACTION_TOTAL_BUDGET_MS = 300_000;
 const FIRST_OUTPUT_MS = 120_000;
 const IDLE_MS = 60_000;
 
-/** A summary takes too long. */
+/** Thrown when a summary takes too long. */
 export class CompactionStallError extends Error {
   override name = "CompactionStallError";
   constructor(
@@ -57,7 +57,7 @@ export function awaitCompactionResponse(
       try {
         handle.stopHandler();
       } catch {
-        // The wait is over either way.
+        // The wait is over even if the request can't be stopped.
       }
       reject(error);
     };

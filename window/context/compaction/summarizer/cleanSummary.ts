@@ -7,7 +7,7 @@ interface MarkdownSection {
 
 function splitMarkdownSections(text: string): { preamble: string; sections: MarkdownSection[] } {
   const [preamble, ...rest] = text.split(/^(?=## .)/m);
-  // A text that begins with a section has no words before it.
+  // If the text begins with a section, there are no words before the first one.
   const parts = /^## ./.test(preamble) ? [preamble, ...rest] : rest;
   return {
     preamble: parts.length > rest.length ? "" : preamble.trim(),

@@ -67,7 +67,7 @@ export function buildCondensedTranscript(
   return retained.map(({ entry }) => entry);
 }
 
-/** What stood there first stays. */
+/** Joins two records. Of a call that stands in both, the first entry is kept. */
 export const mergeTranscriptEntries = (
   first: readonly CondensedTranscriptEntry[] = [],
   second: readonly CondensedTranscriptEntry[] = [],

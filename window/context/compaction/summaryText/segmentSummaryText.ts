@@ -24,7 +24,7 @@ export function segmentToSummaryText(segment: ResponseContentItem): string {
   return truncateMiddle(text, LONGEST_PROSE);
 }
 
-/** A note that stands for a result says no more than the call. */
+/** A call with its result in short. Where only a note stands for the result, the call alone says as much. */
 export function describeCallWithResult(event: ToolEventContent): string {
   const call = describeCall(event.toolName, event.payload?.args);
   const { short, whole, isError } = readCall(event);

@@ -19,7 +19,7 @@ export const untilNextSection: LineRule = (line) => !startsSection(line);
 export const constraintItems: LineRule = (line, before) =>
   !startsSection(line) && (isBlank(line) || isListItem(line) || (before !== undefined && !isBlank(before)));
 
-/** A section goes on for as long as the rule takes its lines. */
+/** Reads all sections with this title. Each goes on for as long as `belongs` accepts its lines. */
 export function readSections(text: string, title: string, belongs: LineRule): SectionReading {
   const header = new RegExp(`^##\\s*${title}$`, "i");
   const bodies: string[][] = [];

@@ -29,10 +29,10 @@ const plain = (text: string): string => text.replace(/[*_`~]/g, "").trim();
 
 const RETRACTED = /^RETRACTED:?\s*((?:R\d+(?:[\s,&]|and\b)*)+)/i;
 const RESTATED = /^R(\d+):\s*\S/i;
-/** A remark on several rules at once is none itself. */
+/** A line about several rules at once, such as "R1, R2: …", is a remark and no rule. */
 const SEVERAL_RULES = /^R\d+(?:\s*(?:,|\/|&|and)\s*R\d+)+\s*:/i;
 
-/** The model talks about the list in place of adding to it. */
+/** Whether a line only talks about the list, without adding a rule to it. */
 const isRemark = (text: string): boolean =>
   (/carried forward/i.test(text) && /R\d+\s*(?:-|–|—|\.\.|to)\s*R?\d+/i.test(text)) ||
   /rules this content adds/i.test(text) ||
@@ -62,7 +62,7 @@ function readChanges(bodies: readonly string[][]): Changes {
     const retracted = RETRACTED.exec(text);
     const restated = RESTATED.exec(text);
     if (isNone(text) || SEVERAL_RULES.test(text)) continue;
-    // Numbers in the reason behind the list aren't retracted.
+    // Only the numbers right after "RETRACTED" count, and not those in the reason that follows.
     if (retracted) changes.retracted.push(...(retracted[1].match(/\d+/g) ?? []).map(Number));
     else if (isRemark(text)) continue;
     else if (restated)

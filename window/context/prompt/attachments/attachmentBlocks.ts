@@ -45,7 +45,7 @@ export async function attachmentToContentBlocks(
   if (mime.startsWith("image/")) {
     const source = media(normalizeImageMime(mime));
     if (!source) return [];
-    // A picture may be meant for a document or a page, so the model learns where it lies.
+    // The user may want the picture in a document or a page, so the model learns where the file lies.
     const place = path && attachedFileRefTag(name, path, attachment.fileSize ?? 0);
     return [...(place ? [{ type: "text" as const, text: place }] : []), { type: "image", source }];
   }

@@ -8,7 +8,9 @@ import type { AttachmentInput } from "./types";
 
 /** How the model is told of a document whose text the host has taken out. */
 
-/** None comes with the program, so a note names one only where the user has it. */
+/**
+ * The skill for each kind of document. None comes with the program, so a note names only those that the user has.
+ */
 export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
   pdf: "pdf-extraction",
   docx: "docx-manipulation",
@@ -76,7 +78,7 @@ function choosePath(
   rawPath: string | undefined,
   { supportsNativePdf }: DocumentReader,
 ): string | undefined {
-  // A document of pictures alone has no text.
+  // A document that holds only pictures has no text, so its own file is named instead.
   if (kind !== "pdf") return textPath ?? rawPath;
   return supportsNativePdf ? (rawPath ?? textPath) : (textPath ?? rawPath);
 }

@@ -58,7 +58,10 @@ export async function buildChatHistory(
 
 const userMemo = createMemo<UserMessage, { message?: ProviderMessage }>();
 
-/** The message is the same object each time, unless something about it changed. */
+/**
+ * Writes a user's message for the model. The result stays the same object until something about the message
+ * changes.
+ */
 async function writeUserMessage(
   message: UserMessage,
   reader: HistoryReader,
@@ -81,6 +84,6 @@ function writeSummary({ anchor }: PromptBranch, transcriptBudget?: number): Prov
   const { compactText, condensedTranscript, transcriptMaxEntries } = anchor.messageData;
   const budget = resolveTranscriptCharBudget(transcriptBudget, transcriptMaxEntries);
   const text = buildConversationSummaryBlock(compactText, condensedTranscript, budget);
-  // What a chat begins with stays the same for many requests.
+  // The beginning of a chat stays the same for many requests, so the provider is asked to cache it.
   return [{ role: "user", content: [{ type: "text", text, cache_control: { type: "ephemeral" } }] }];
 }

@@ -7,7 +7,9 @@ import { readBranch } from "./readBranch";
 const LEADING_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
 const leadingIn = (text: string): string => LEADING_REMINDERS.exec(text)?.[0] ?? "";
 
-/** What the program put before the user's `words`, which can begin with such a block themselves. */
+/**
+ * The reminders that the program put before the user's `words`, without any that the words themselves begin with.
+ */
 export function remindersBefore(words: string, modelText = ""): string {
   const all = leadingIn(modelText);
   const own = leadingIn(words);

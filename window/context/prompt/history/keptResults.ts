@@ -5,7 +5,7 @@ import { getChatTextContent } from "../text/messageText";
 import type { HistoryOptions } from "../types";
 import { callsOfReply, readCall } from "./toolEvents";
 
-/** How many results the model still has when the user answers. */
+/** How many long results of the turn before the running one go to the model in full. */
 const KEPT_LAST = 4;
 
 /** The replies of each turn: a message that was sent into a turn parts its reply in two. */
@@ -43,11 +43,11 @@ export function selectFullParts(
   const running = turns.filter(isRunning).flat();
   const callsOf = (turn: readonly AssistantMessage[]) =>
     turn.flatMap(({ messageData }) => callsOfReply(messageData));
-  // A turn that was stopped before the model said a word isn't in the prompt at all.
+  // Whether a turn is in the prompt at all. One that was stopped before the model said a word isn't.
   const isTold = (turn: readonly AssistantMessage[]) =>
     callsOf(turn).length > 0 || turn.some((reply) => getChatTextContent(reply).trim());
   const before = turns.findLast((turn) => !isRunning(turn) && isTold(turn)) ?? [];
-  // An older outline of a page would mislead about the newer one.
+  // Only the newest outline of a page is kept in full, since an older one would mislead the model.
   const outline = callsOf(before).findLast(({ toolName }) => isOutlineTool(toolName));
   const isLong = (event: ToolEventContent) =>
     !event.evicted &&

@@ -1,4 +1,7 @@
-/** A chat's messages change their place among the others a few times, and then no more. */
+/**
+ * How many forms of an object are kept. A message changes its form a few times while newer ones follow, and then
+ * no more.
+ */
 const KEPT_FORMS = 4;
 
 /**

@@ -41,7 +41,7 @@ export function emitNativeToolHistory(
 
 function addProse(writer: ReturnType<typeof createReplyWriter>, segment: ResponseContentItem): void {
   if (segment.type === "reasoning_block") return writer.addReasoning(segmentToPromptText(segment));
-  // What a call did to a file is told by the call.
+  // An edit that a tool made is told by its call, so only proposed edits are written here.
   const text =
     segment.type === "file_edit"
       ? proposalsIn([segment]).map(proposalText).join("")
@@ -65,7 +65,7 @@ function createReplyWriter() {
     said = [];
     results = [];
   }
-  /** What comes after results belongs to the next answer. */
+  /** Begins the model's next answer, if results have come since its last words. */
   const goOn = (): void => {
     if (results.length) endAnswer();
   };

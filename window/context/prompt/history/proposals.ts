@@ -11,7 +11,7 @@ const OUTCOMES: Record<EditOutcome, string> = {
   failed: "couldn't be applied, so the file is unchanged",
 };
 
-/** Other edits stand in the reply beside the call that made them. */
+/** Whether the model proposed the edit as text. Any other edit stands beside the call that made it. */
 const isProposal = ({ toolCallId }: FileEditContent): boolean =>
   !toolCallId || isLegacyToolCallId(toolCallId);
 
@@ -20,11 +20,11 @@ export const proposalsIn = (segments: readonly ResponseContentItem[] = []): File
     segment.type === "file_edit" && isProposal(segment.content) ? segment.content : [],
   );
 
-/** As the model wrote it. */
+/** A proposed file as the model wrote it. */
 export const proposalText = ({ filepath, editContent }: FileEditContent): string =>
   `<file name="${filepath || "unknown"}">${editContent ?? ""}</file>`;
 
-/** What became of each, as the program tells it after the answer; empty when nothing is known. */
+/** Tells the model what became of the files that it proposed; empty when nothing is known. */
 export function describeOutcomes(replyId: string, proposals: readonly FileEditContent[]): string {
   const lines = proposals.flatMap(({ filepath }) => {
     const outcome = needs.editOutcome(replyId, filepath);

@@ -50,12 +50,15 @@ export function readBranch(messages: readonly ChatMessage[], selections: BranchS
 
 const timeOf = (time: Date | string | undefined): number => (time && new Date(time).getTime()) || -1;
 
-/** In characters, some 6,000 tokens: a task is said in far fewer, and a pasted log may go. */
+/**
+ * How many characters of the user's words stay, some 6,000 tokens. A task takes far fewer, and a pasted log may
+ * go.
+ */
 const ROOM_FOR_WORDS = 20_000;
 
 /**
- * A rule that the user gave must not depend on who writes the summary. So their words stay: the first and the
- * newest, and of the others the newest for which there's room.
+ * The user's messages that stay word for word beside a summary, since a rule in them must not depend on the
+ * summary: the first, the newest, and of the others the newest for which there's room.
  */
 export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
   let room = ROOM_FOR_WORDS;
@@ -68,7 +71,7 @@ export function wordsThatStay(messages: readonly UserMessage[]): UserMessage[] {
   return newestFirst.reverse();
 }
 
-/** The summary was made while a turn ran, of all that stood before. */
+/** Whether a reply begins with a summary of everything before it, which was made while its turn ran. */
 const standsForAllBefore = (message: ChatMessage): message is AssistantMessage =>
   isAssistantMessage(message) && message.messageData.intraTurnSummary?.coversEarlier === true;
 

@@ -30,7 +30,7 @@ export async function userMessageBlocks(
       textContent || dataUrl || extracted || (mediaRef && projectPath && chatId),
   );
   const files = await awaitAttachments(
-    // Where the file came from mattered when it was new; it may be elsewhere by now.
+    // The path that the file was attached from is left out, since the file may be elsewhere by now.
     usable.map(({ path: _, extractionSkipped: __, ...file }) =>
       attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities }),
     ),

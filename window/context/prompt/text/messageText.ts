@@ -70,7 +70,7 @@ const codeText = (content: unknown): string => {
 };
 
 export function renderPlainSegment(segment: ResponseContentItem): string {
-  // What was thought wasn't said; it goes along in a field of its own.
+  // Thoughts aren't part of the answer. They go to the model in a field of their own.
   if (segment.type === "reasoning_block") return "";
   if (segment.type === "code_block") {
     const { language = "" } = segment.content;
@@ -96,7 +96,7 @@ function renderToolCall({ toolName, payload }: ToolEventContent): string {
   ].join("\n");
 }
 
-/** One segment beside tool calls and edits. */
+/** The text of a segment that is neither a tool call nor an edit. */
 export function segmentToPromptText(segment: ResponseContentItem): string {
   switch (segment.type) {
     case "raw_text":

@@ -20,7 +20,7 @@ function assistantReasoningText({ reasoningData, responseContent }: AssistantMes
 
 type ReasoningField = Pick<ProviderMessage, "reasoning_content">;
 
-/** The end matters most where the text is too long. */
+/** A model's thoughts as a field of its message. Where they are too long, the end is kept, which matters most. */
 export const reasoningFieldOf = (text: string): ReasoningField =>
   text ? { reasoning_content: truncateToTail(text) } : {};
 

@@ -27,7 +27,7 @@ async function getFileSummaries(): Promise<FileSummary[]> {
 
 const LONGEST_LOG = 200_000;
 
-/** The user's own words are still missing in it. */
+/** The instructions for selecting files, still without the user's own words. */
 export async function buildFileSelectionSystemMessage({
   currentPath,
   appDescription = "",

@@ -4,7 +4,7 @@ const LIST_MARK = /^\s*(?:[-*>•●○▪▫➣➤]|\d+[.)])\s*/;
 const QUOTES = /^["'`]+|["'`]+$/g;
 const NEVER_IN_PATHS = /[<>"|?*]/;
 
-/** What a line would name if it named a file; empty when it can't. */
+/** The path that a line names, without list marks and quotes; empty when it can't be a path. */
 export function readPathLine(line: string): string {
   const path = line.trim().replace(LIST_MARK, "").replace(QUOTES, "").trim();
   return NEVER_IN_PATHS.test(path) ? "" : path;

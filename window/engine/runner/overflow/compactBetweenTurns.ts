@@ -22,7 +22,7 @@ export async function compactBetweenTurns(call: TurnCall): Promise<boolean> {
   return outcome.kind === "applied";
 }
 
-/** What isn't summarised still gives up its old results. */
+/** Evicts the old tool results of the replies that the summary doesn't cover. */
 async function evictOutside(call: TurnCall, summarized: readonly ChatMessage[]): Promise<void> {
   const { getBranchMessages, evictOldestToolResults } = chatStore.getState();
   const covered = new Set(summarized.map(({ id }) => id));

@@ -8,7 +8,7 @@ import type { TurnCall } from "../turnCall";
 import { buildWholeHistory, KEEP_RECENT } from "../turnHistory";
 import { tailFloorOf } from "./evictToolResults";
 
-/** Leaves half of what can still go out of this turn's requests, and says so in the reply. */
+/** Leaves half of the messages that can still go out of this turn's requests, and says so in the reply. */
 export async function dropOldestMessages(call: TurnCall): Promise<boolean> {
   const history = await buildWholeHistory(call, {
     stripToolResults: true,

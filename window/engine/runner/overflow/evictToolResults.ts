@@ -31,7 +31,7 @@ export async function evictBeforeLastWrite(call: TurnCall): Promise<boolean> {
   return earlier.evicted + (own?.count ?? 0) > 0;
 }
 
-/** Below 1 when some results were evicted before; 1 when there are none at all. */
+/** The share of the reply's tool results that can still be evicted; 1 when it has none at all. */
 export async function evictableShare(call: TurnCall): Promise<number> {
   const { totalEligible, previouslyEvicted } = await evictOfReply(call, { fraction: 0 });
   const all = totalEligible + previouslyEvicted;

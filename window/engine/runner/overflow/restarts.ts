@@ -10,8 +10,8 @@ const writeIdsOf = (call: TurnCall): Set<string> =>
   new Set(writesOfTurn(call).flatMap(({ toolCallId }) => toolCallId ?? []));
 
 /**
- * A turn that had room again and filled it with new work begins with the first way anew. One that writes no
- * more files is only going round in circles.
+ * Decides whether a turn that has filled its window again may be shortened from the first way on. It may if it
+ * has used the room for new work; a turn that writes no more files is only going round in circles.
  */
 export class Restarts {
   private total = 0;

@@ -20,7 +20,7 @@ export async function retryShortened(call: TurnCall, stripToolResults: boolean):
   if (call.hasToolCalls && endsInProse(history))
     messages.push({ role: "user", content: SILENT_EOS_CORRECTIVE });
   const preset = getLiveDispatchPreset(call);
-  // What was just refused would be refused again.
+  // A prompt of exactly this size was just refused, so sending it again is no use.
   const size = `${JSON.stringify(messages).length} ${preset.max_tokens}`;
   if (size === call.refusedSize) return false;
   call.processor.goOn();
@@ -37,7 +37,7 @@ export async function retryShortened(call: TurnCall, stripToolResults: boolean):
   return true;
 }
 
-/** A model that reads its own words last tends to take them for the end of its work. */
+/** Whether the prompt ends with the model's own words. A model tends to take those for the end of its work. */
 function endsInProse(history: readonly ProviderMessage[]): boolean {
   const last = history.at(-1);
   if (last?.role !== "assistant") return false;

@@ -77,7 +77,7 @@ async function tryAction(call: TurnCall, climb: Climb, action: OverflowAction): 
   return "go on";
 }
 
-/** A way that fails is one that gains nothing. */
+/** Shortens the prompt in one way. If that fails, it counts as having gained nothing. */
 async function reduce(call: TurnCall, action: OverflowAction): Promise<boolean> {
   try {
     return await action.reduce(call);
@@ -87,7 +87,9 @@ async function reduce(call: TurnCall, action: OverflowAction): Promise<boolean> 
   }
 }
 
-/** Small gains add up: what isn't worth a request now counts for the next eviction. */
+/**
+ * Whether enough was taken away to try another request. If not, it still counts together with the next eviction.
+ */
 async function freesEnough(call: TurnCall, { sizeBefore }: Climb): Promise<boolean> {
   const overage = overageOf(call);
   const size = await estimatePrompt(call);
@@ -109,7 +111,9 @@ function isBudgetEscalation(error: unknown): boolean {
   );
 }
 
-/** What only shortened this turn's requests leaves the chat as long as it was. */
+/**
+ * Asks for a summary before the next turn, unless one was just made: all else leaves the chat as long as it was.
+ */
 function askForCompaction({ chatId }: TurnCall, lastTried: OverflowAction | undefined): void {
   if (!lastTried || lastTried === summarizeEarlierTurns || lastTried === summarizeRunningTurn) return;
   chatStore.getState().updateChatState({ compactionPendingReason: "overflow-payload-only-recovery" }, chatId);

@@ -4,7 +4,7 @@ import { continueReply } from "./continueReply";
 
 const MOST_CONTINUATIONS = 100;
 const MOST_EMPTY_ROUNDS = 2;
-/** A model that needs so many answers for its thoughts won't come to one. */
+/** How many answers may hold nothing but thoughts before the model is given up. */
 const MOST_SILENT_ROUNDS = 5;
 
 const GO_ON =

@@ -37,13 +37,13 @@ export async function reissueCorruptedToolCall(call: TurnCall): Promise<void> {
         call.log("MiniMax corrupted tool-call token present mid-response — turn completed normally");
       return;
     }
-    // The remains mean nothing to the user, nor to the model.
+    // The corrupted token is cut off, since it means nothing to the user or the model.
     await call.processor.cutEnd(MINIMAX_TRAILING_MARKER_PATTERN);
     const isHopeless = corrections === MOST_CORRECTIONS;
     if (isHopeless || (await isSwitchedOff())) {
       const reason = isHopeless ? `still present after ${corrections} continuations` : `left by ${SWITCH}`;
       call.log(`MiniMax corrupted tool-call token ${reason}`);
-      // What the model was about to do hasn't happened.
+      // The call that the model was about to make hasn't run, so the turn has failed.
       return call.fail(new Error(ANSWER_MISSING));
     }
     const attempt = await continueReply(call, {

@@ -31,7 +31,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   private readonly text: TextTrack;
   private readonly reasoning: ReasoningTrack;
   private readonly tools: ToolTrack;
-  /** A cut text is to go on. Thoughts on the way to its next words don't part it. */
+  /** The answer was cut within its text and is to go on. Thoughts before its next words don't split the text. */
   private isWithinText = false;
 
   constructor(context: StreamProcessorContext) {
@@ -115,7 +115,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     else void this.storeNow();
   }
 
-  /** Words may be collected for a while; a call that begins or ends may not. */
+  /** Stores the reply at once, as when a call begins or ends. Mere words may be collected for a while. */
   private async storeNow(): Promise<void> {
     await this.flushPartial();
     await chatPersistence.settleWrites(this.context.chatId);
@@ -126,7 +126,9 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     if (typeof chunk === "string") this.tools.addOutput(id, chunk);
   }
 
-  /** The store must drop them first, or it keeps announced edits through the next write. */
+  /**
+   * Takes back announced calls. The store must drop them before the next write, which would keep announced edits.
+   */
   private discardCalls(toolCallIds: unknown): void {
     const ids = Array.isArray(toolCallIds) ? toolCallIds.filter((id) => typeof id === "string") : [];
     if (ids.length === 0) return;

@@ -50,7 +50,7 @@ export class ProposedFiles {
     }
   }
 
-  /** Blocks that an earlier request left have their diffs. */
+  /** Takes over the files that an earlier request has proposed. They have their diffs already. */
   takeOver(blocks: readonly StreamBlock[]): void {
     for (const block of blocks) {
       if (block.type !== "file") continue;

@@ -30,7 +30,7 @@ export class TextTrack {
     this.placed = Math.max(this.placed, pieces.length);
   }
 
-  /** What follows stands for itself, but a file that is still being written is never cut. */
+  /** Lets the next text begin a piece of its own, unless a file is still being written, which is never cut. */
   split(): void {
     if (this.text.isEmpty || isOpenFile(this.last?.piece)) return;
     this.text = new StreamedText();

@@ -33,7 +33,10 @@ export class ToolTrack {
     else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
-  /** The model writes the call's arguments one after the other. One can be called "name", as the tool's own is. */
+  /**
+   * Adds an argument that the model has written. It never replaces a field of the call: an argument can be called
+   * "name" too.
+   */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
     const block = this.find(id);
     if (block) {

@@ -33,7 +33,7 @@ export function extractOldNewSnippets(
 function changedRanges(oldText: string, newText: string): { old: LineRange[]; new: LineRange[] } {
   const ranges = { old: [] as LineRange[], new: [] as LineRange[] };
   const next = { old: 1, new: 1 };
-  // Beyond this effort the whole texts tell as much.
+  // A comparison that takes longer is given up, and excerpts of the whole texts are used.
   const parts = diffLines(oldText, newText, { timeout: 20 }) ?? [];
   for (const { added, removed, count } of parts)
     for (const side of ["old", "new"] as const) {

@@ -7,7 +7,7 @@ import type { FileBlockData, StreamBlock } from "../../../chat";
 
 export type FileBlock = Extract<StreamBlock, { type: "file" }>;
 
-/** Not the blank lines before it: each of many would be searched to the end of them all. */
+/** Blanks before a tag. Blank lines don't belong to it: with many of them the search would take very long. */
 const INDENT = String.raw`^[^\S\n]*`;
 const ATTRIBUTES = `(?:[^>"']|"[^"]*"|'[^']*')*`;
 export const FILE_OPENER = new RegExp(

@@ -10,7 +10,7 @@ export class StreamedText {
   /** the last letters, since a mark can arrive in two parts */
   private seam = "";
   private isBlank = true;
-  /** no tag has come, so the text as a whole needn't be looked at */
+  /** no tag has come yet, so the text needn't be searched for files */
   private isPlain = true;
 
   get isEmpty(): boolean {
