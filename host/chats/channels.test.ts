@@ -85,7 +85,7 @@ it("gives a new chat the mode that its window shows, whatever was chosen elsewhe
   for (const id of ["shown", "renamed"]) await ask("chat:create-chat", project, "Chat", id, 1);
   await ask("chat:create-chat", project, "Chat", "unseen");
   await ask("chat:create-chat", project, "Chat", "odd", 9 as never);
-  // One that exists keeps its own.
+  // Creating a chat that exists leaves its mode as it is.
   await ask("chat:create-chat", project, "Chat", "shown", 4);
   start();
   expect(await Promise.all(["shown", "renamed", "unseen", "odd"].map(modeOf))).toEqual([1, 1, 4, 4]);
@@ -144,7 +144,7 @@ it("forgets a closed chat only if it has never had a message, and if it's asked 
   expect(await ask("chat:close-chat", project, "empty")).toBe(true);
   for (const id of ["draft", "sent"]) expect(await ask("chat:close-chat", project, id, true)).toBe(true);
   expect((await ids("chat:get-all-chats")).sort()).toEqual(["empty", "sent"]);
-  // What was attached is there when the tab is opened again.
+  // The attachment stays, since the closed tab can be opened again.
   expect(await readdir(media)).toEqual(["x.png"]);
 });
 

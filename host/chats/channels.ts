@@ -35,7 +35,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // The mark that says whose chats these are lies in the folder that was just made.
+      // This leaves the mark that says whose chats these are, for which the folder had to be made first.
       await chats.settle(project);
       await chats.of(project);
     },

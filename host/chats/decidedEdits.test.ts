@@ -78,7 +78,7 @@ it.each([
         }
       });
     });
-    // The program that was killed also held the queue; another one reads.
+    // Loads the code anew, as a restart does, since the killed write would hold its queue for ever.
     vi.resetModules();
     const { readEdits: readAnew } = await import("./decidedEdits");
     const { fileDiffs, _actionStack } = (await readAnew(openChats(), here(), chatId))[messageId];

@@ -150,7 +150,7 @@ it("leaves a renamed folder its chats when a copy of it is opened first", async 
   await start();
   await chats.settle(projectAt("renamed"));
   expect(await idsOf("renamed")).toEqual(ids);
-  // Nor does one take them that has its old name.
+  // A copy in the folder's old place doesn't take the chats either.
   await rename(at("renamed"), at("again"));
   await cp(at("again"), at("renamed"), { recursive: true });
   await start();
@@ -230,7 +230,7 @@ it("keeps a chat's rights, and what is written to it, while its project is renam
   await chats.setPermissionMode(projectAt("app"), id, EverythingYes);
   await rename(at("app"), at("renamed"));
   await cp(at("renamed"), at("app"), { recursive: true });
-  // The turn goes on under the name that it began with.
+  // A turn that is still running goes on under the folder's old name.
   await chats.grant(projectAt("app"), id, "bash", "npm test");
   await chats.edit(projectAt("app"), id, (now) => ({ ...now, activeBranchPath: ["u1", "late"] }));
   const all = [EverythingYes, ["npm test"]];
@@ -243,7 +243,7 @@ it("keeps a chat's rights, and what is written to it, while its project is renam
     expect((await chats.record(projectAt("app"), copy))?.permissionMode).toBe(PermissionMode.AskBeforeEdits);
   }
 
-  // What was lowered elsewhere is lower when the project comes back.
+  // A mode that was lowered while the folder had another name stays low when it gets its old one back.
   await rm(at("app"), { recursive: true });
   await chats.setPermissionMode(projectAt("renamed"), id, ReadOnly);
   await rename(at("renamed"), at("app"));
@@ -265,7 +265,7 @@ it("keeps a chat and its copy apart, however often their projects change places"
   await goOn("renamed");
   await rename(at("renamed"), at("again"));
   await goOn("again");
-  // The copy was never opened.
+  // The project gets its first name back. The copy that had it was never opened.
   await rename(at("app"), at("copy"));
   await rename(at("again"), at("app"));
   await goOn("back");

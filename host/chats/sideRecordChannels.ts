@@ -67,8 +67,8 @@ async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean>
 }
 
 /**
- * What windows keep beside the messages: choices, plans, file diffs, layouts. The host looks only into
- * what somebody else has put there. A chat that has only these isn't listed.
+ * What windows keep beside the messages: choices, plans, file diffs, layouts. A chat that has only these isn't
+ * listed.
  */
 export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const records = chats.sideRecords;
@@ -85,7 +85,10 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const clear = (name: string) => (_caller: unknown, project: Project, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
-  /** For records that start something: what isn't the user's own passes `harmless` first. */
+  /**
+   * A record that can start something. Unless its seal shows that it's the user's own, only what `harmless` leaves of
+   * it is read.
+   */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
     read: async () => {

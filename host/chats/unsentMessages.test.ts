@@ -80,7 +80,7 @@ it("takes what a second window only shows for the same message", async () => {
   expect(await messages.hasDraft("c")).toBe(false);
   await messages.drop("c", ["b"]);
 
-  // Its own window goes on with it.
+  // If the first window goes on writing the message, the second one's copy is sent alone.
   await messages.write("c", written, first);
   await messages.write("c", copy("b"), second);
   await messages.write("c", message("a", "Hello there"), first);
@@ -88,7 +88,7 @@ it("takes what a second window only shows for the same message", async () => {
   expect(await find(second)).toEqual([[], "Hello there"]);
   await messages.drop("c", ["a", "b"]);
 
-  // The second one does, once the first has closed.
+  // Once the first window has closed, the changed copy of the second one replaces the message.
   await messages.write("c", written, first);
   await messages.write("c", copy("b"), second);
   pages = [second];

@@ -85,7 +85,7 @@ export class UnsentMessages {
     return sent;
   }
 
-  /** The messages are in the chat, or the user has given them up. */
+  /** Removes messages that are in the chat now, or that the user has given up. */
   async drop(chatId: string, ids: readonly string[]): Promise<void> {
     await this.change(chatId, (messages) => {
       for (const id of ids) delete messages[id];

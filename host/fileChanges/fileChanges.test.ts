@@ -181,7 +181,7 @@ it("tells once what was taken back or put back, unless the chat has written it a
   const turn = { chatId, turnToken: "1" };
   const news = [{ filePath: at("kept"), isPutBack: false, isGone: true }];
   expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual(news);
-  // That turn failed before its message was in the chat.
+  // The same news comes again without `noteTold`: the first turn failed before its message was in the chat.
   expect(await fcs["fcs:takeNews"](CALLER, { ...turn, turnToken: "2" })).toEqual(news);
   await fcs["fcs:noteTold"](CALLER, { ...turn, turnToken: "2" });
   expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual([]);
@@ -446,7 +446,8 @@ it("writes no decision on a text that the chat or the user has changed since", a
   await expect(decide(first, "1\n2\n3\n")).rejects.toThrow("changed meanwhile");
   const [second] = await list();
   await writeFile(at("a.txt"), "one\n2\nthree\nmine\n");
-  // Another window has asked for the list.
+  // Another window asks for the list, so the host has shown the new text, but not to the window that decides by
+  // `second`.
   const [third] = await list();
   await expect(decide(second, "1\n2\nthree\n")).rejects.toThrow("changed meanwhile");
   expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\nmine\n");

@@ -65,7 +65,7 @@ export interface ChatSnapshots {
   noteReview(filePath: string, isPutBack: boolean): void;
   /** Notes that the review has left some of a file's changes; both are hashes of its text. */
   notePartialReview(filePath: string, before: string | null, after: string | null): void;
-  /** The model has written the file anew, so it knows. */
+  /** Drops the news of a file that the model has written anew, since it knows the text now. */
   dropNews(filePath: string): void;
   /** Answers what the model hasn't been told yet, for the turn with this token. It's kept until `noteTold`. */
   takeNews(turnToken: string): Promise<ReviewNews[]>;

@@ -59,7 +59,7 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
   await carryOut(chat, row, write);
 }
 
-/** Takes up the writes that a killed host began: each was made whole, or not at all. */
+/** Finds out which of the writes that a killed host had begun were made: each was made whole, or not at all. */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   const cutOff = snapshots.rows.filter(({ underWay }) => underWay);

@@ -43,7 +43,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   if (content !== (current?.text ?? "")) {
     if (current && !current.isExact)
       throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
-    // Nothing is left of a file that the chat made, or that wasn't there when the review last wrote it.
+    // An empty text deletes the file if the chat made it, or if it wasn't there when the review last wrote it.
     const isGone = content === "" && (!row.baselineExisted || row.wasMissing);
     await writeNoted(chat, row, {
       content: isGone ? null : content,

@@ -68,7 +68,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
   findActiveRun: Runner["find"];
   markPageReady(page: Caller): void;
-  /** nothing is due before the window's address is known */
+  /** starts the schedule; runs need the window's address */
   start(address: string): void;
   close(): Promise<void>;
 }

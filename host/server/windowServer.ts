@@ -27,7 +27,7 @@ export interface WindowServerOptions {
   root: string;
   windows: Windows;
   content: ContentServer;
-  /** apps share the port, under names of their own */
+  /** serves apps, which share the port under host names of their own */
   gateway: {
     /** Whether a request is an app's. The window's routes never see it then. */
     takes(request: IncomingMessage): boolean;

@@ -40,7 +40,7 @@ describe.each([true, false])("with a restart: %s", (restarts) => {
     await rename(at("app"), at("renamed"));
     await cp(at("renamed"), at("app"), { recursive: true });
     await goOn();
-    // Whoever had it open goes on with it, until the folder in its place is opened.
+    // The project is found in its renamed folder, even before the folder in its old place is opened.
     expect(known.get(app.id).folder).toBe(at("renamed"));
     expect([await open("app"), await open("renamed")]).toEqual(["app?", "app"]);
     expect(left).toEqual(["app"]);
@@ -75,7 +75,7 @@ describe.each([true, false])("with a restart: %s", (restarts) => {
     await cp(at("app"), at("far/copy"), { recursive: true });
     await goOn();
     expect(await open("far/copy")).toBe("far/copy");
-    // Copying and removing is what moving to another disk comes to.
+    // Moving to another disk copies a folder and then removes the first one.
     await cp(at("app"), at("far/app"), { recursive: true });
     await rm(at("app"), { recursive: true });
     await goOn();

@@ -60,7 +60,7 @@ it("reads documents in a process that ends when it takes too much memory", async
 it.skipIf(process.platform === "win32")("lets no short document wait for long ones", async () => {
   const folder = await mkdtemp(join(tmpdir(), "threads-"));
   onTestFinished(() => rm(folder, { recursive: true }));
-  // Whoever reads it waits for ever.
+  // A pipe into which nobody writes, so reading it never ends.
   const endless = join(folder, "endless");
   execFileSync("mkfifo", [endless]);
   for (let nth = 0; nth < 3; nth++) threads.run(fileTasks.renderPdfPages, endless).catch(() => {});

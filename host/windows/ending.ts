@@ -5,7 +5,7 @@ import type { QuitExchange } from "./quit";
 
 type Count = () => number | Promise<number>;
 
-/** How the program ends. Nothing is broken off that nobody has answered for. */
+/** How the program ends. It asks the user before it breaks off any work. */
 export interface Ending {
   /** to be done before the last writes are waited for and the process goes */
   before(work: () => unknown): void;

@@ -21,7 +21,7 @@ export interface WindowProjects {
   hold(folder: string): void;
   /** the windows that have a project; at the start, those of the last run */
   windows(): string[];
-  /** the only project from now on, for the window that opens next */
+  /** forgets the projects of all windows, and has the window that opens next show this one */
   startWith(folder: string): Promise<void>;
   /** the project of the window that closed last, when it had one that is still there */
   lastClosed(): Promise<string | null>;

@@ -19,7 +19,7 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "history-"));
   damage = [];
 });
-// A history can still be tidying up its file.
+// Tries again, since a history can still be tidying up its file.
 afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 const append = (history: History, ...nodes: ChatMessage[]) =>
@@ -101,7 +101,7 @@ it.each([
     await grow(history, "a2", "The second answer");
   });
   const stored = await readFile(file);
-  // A quote becomes something that no JSON has there.
+  // Damages a single character, so that the line isn't JSON any more.
   stored[stored.indexOf(text) - 1 + (text.startsWith('"') ? 1 : 0)] = 1;
   await writeFile(file, stored);
 
@@ -152,7 +152,7 @@ it("reads a chat of the former form as it is, and writes it anew after its next 
     return toSnapshot(now);
   });
   const former = await readFile(file, "utf8");
-  // What a rewrite leaves that was cut short.
+  // The second file of a rewrite that was cut short.
   await writeFile(`${file}.next`, former.slice(0, 100));
   const open = histories();
   expect(await read(open)).toStrictEqual(kept);

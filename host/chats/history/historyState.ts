@@ -72,7 +72,7 @@ function applyMessagesChange(messages: StoredMessage[], change: ValueChange): St
   return [...next.slice(0, at), ...added, ...next.slice(at + removed)];
 }
 
-/** Every message's line. Those that must be written out first are, in steps. */
+/** Every message's line. Messages that have none yet are turned into JSON, in steps. */
 export async function linesOf({ messages }: HistoryContent): Promise<Uint8Array[]> {
   return readEach(messages, ({ line }) => line);
 }

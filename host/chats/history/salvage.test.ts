@@ -17,14 +17,19 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
-/** A second question in the place of u2, with two answers, and then another beginning. */
+/**
+ * Each message with its parent: u3 is a second question in the place of u2 and has two answers, and u5 begins anew.
+ */
 const PARENTS: Record<string, string | null> = {
   ...{ u1: null, a1: "u1", u2: "a1", a2: "u2", u3: "a1", a3: "u3", a4: "u3" },
   ...{ u5: null, a5: "u5", u6: "a3", a6: "u6" },
 };
 const SHOWN = ["u1", "a1", "u3", "a3", "u6", "a6"];
 
-/** The lines of a chat's file, each reply's text in one of its own. One that was forked begins with its messages. */
+/**
+ * The lines of a chat's file, in which each reply gets its text by a change of its own. The file of a forked chat
+ * begins with whole messages.
+ */
 async function linesOfChat(isForked: boolean): Promise<string[]> {
   const path = join(folder, "history.jsonl");
   const file = new HistoryFile(path, () => {});
@@ -52,7 +57,7 @@ async function linesOfChat(isForked: boolean): Promise<string[]> {
 }
 
 const asHit = (line: string) => `?${line.slice(1)}`;
-/** Its line end became something else, so that it runs into the next one. */
+/** The line end is damaged, so the line runs into the next one. */
 const asJoined = (line: string) => `${line}\u0001`;
 const asGone = (line: string) => "#".repeat(line.length);
 
@@ -76,7 +81,8 @@ it.each([
     const lines = await linesOfChat(isForked);
     const lineOf = (id: string): number =>
       id === "show" ? lineOf("u6") - 1 : lines.findIndex((line) => line.includes(`"added":[{"id":"${id}"`));
-    // Of a whole line that's gone, the others tell enough; of several they can't always.
+    // When one line is lost, the others tell enough even if nothing is left of it. When several are lost, they can't
+    // always.
     for (const damage of lost.length === 1 ? [asHit, asGone] : [asHit]) {
       const { messages, activeBranchPath } = await readDamaged(lines, lost.map(lineOf), damage);
       expect(activeBranchPath).toEqual(SHOWN);

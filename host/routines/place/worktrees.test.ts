@@ -121,7 +121,7 @@ test.each([IGNORED, `${IGNORED}.vantre\n`])(
     expect(withPackages).toEqual(["open", "recent"]);
     expect(existsSync(join(folders.ignored, "report.log"))).toBe(true);
     expect(results.filter((result) => existsSync(join(folders.results, result)))).toEqual(results);
-    // What is kept elsewhere for the chats of these goes too.
+    // What the program keeps for the chats of removed worktrees is removed too.
     expect(removed.sort()).toEqual([folders.commit, folders.idle].sort());
     expect(git(project, "branch")).toContain("vantre/routine-commit");
     expect(git(project, "branch")).not.toContain("vantre/routine-idle");

@@ -1,5 +1,5 @@
 /**
- * Those who ask about a folder while its answer is on the way get that answer. Starting a process holds the
+ * Whoever asks about a folder while an answer for it is on the way gets that answer. Starting a process holds the
  * host's loop, the longer the more memory the host has, and a window asks several things at once.
  */
 export function shareRuns<Answer>(
