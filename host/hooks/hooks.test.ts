@@ -77,7 +77,7 @@ it("adds what a command printed whatever its end, and goes on after one that fai
   const [input, long, last] = await added(list, prompt);
   expect(JSON.parse(input)).toEqual({ event: "user_message_submitted", prompt });
   expect([long.length, last]).toEqual([9999, "{{.Names}} {{other}} last"]);
-  // The user waits for them without seeing them.
+  // Each broken hook is told only once, however often it runs.
   await added(list, prompt);
   expect(told).toEqual([expect.stringContaining("too long"), expect.stringContaining("never")]);
   expect(await added([runs("sleep 600", 0), says("after")], "", AbortSignal.timeout(100))).toEqual([]);

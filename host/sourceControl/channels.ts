@@ -14,7 +14,7 @@ export function sourceControlChannels(services: AutoCommitServices) {
   const requests = {
     "project:getGitStatus": async (_caller, project) =>
       (await import("./readGitStatus")).readGitStatus(project),
-    // Nothing to do here: the window also changes the preferences, which hold both switches.
+    // The setters have nothing to do, since the window also changes the preferences, which hold both switches.
     "auto-commit:get-enabled": () => settings.preferences().autoCommitEnabled,
     "auto-push:get-enabled": () => settings.preferences().autoPushEnabled,
     "auto-commit:set-enabled": () => {},

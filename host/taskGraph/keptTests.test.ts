@@ -12,7 +12,7 @@ async function openTests() {
   const put = (name: string, text: string) => writeFile(join(testDir, name), text);
   await put("run-tests.sh", "as given");
   const kept = new KeptTests();
-  /** as a script that writes a log */
+  /** runs tests whose script writes a log */
   const judge = (meanwhile: (() => Promise<unknown>)[] = []) =>
     kept.judge(testDir, async () => {
       const lookAgain = await watchTests({ testDir }, "run-tests.sh");

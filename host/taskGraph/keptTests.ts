@@ -2,7 +2,7 @@ import type { DagTestResult } from "../../contract";
 import { keepFolder } from "./testFolder";
 
 interface Kept {
-  /** the commands and test runs that began since */
+  /** how many commands and test runs use this memory of the folder */
   users: number;
   /** a command of another task has run since, and may have changed the folder */
   isExposed: boolean;

@@ -40,7 +40,7 @@ export async function keepFolder(folder: string) {
       if (!bytes && !entry.isDirectory()) continue;
       const now = await look(path);
       if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
-      // A link that stands there now must not be written through.
+      // Whatever stands there now goes first, since a link mustn't be written through.
       await rm(path, { recursive: true, force: true });
       if (!bytes) await mkdir(path, { recursive: true });
       else {

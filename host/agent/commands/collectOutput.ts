@@ -21,7 +21,7 @@ export interface CollectedOutput {
   outputLineCount?: number;
 }
 
-/** The begin and the end of a text that may grow without a limit. */
+/** Keeps the begin and the end of a text that may grow without a limit. */
 class CutText {
   private head = "";
   private tail = "";

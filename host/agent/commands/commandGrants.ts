@@ -5,7 +5,7 @@ import { leadsOut, type Surroundings } from "./leadsOut";
 import { freedomOf, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
 
-/** What may run unasked. */
+/** The commands that the user has allowed to run without a question. */
 export interface CommandGrants {
   /** the first words of a program's call, whatever follows */
   starts: string[];

@@ -76,7 +76,7 @@ function* lines(count: number): Generator<string> {
   }
 }
 
-/** No program can be found, so the shell names each one that it would start. */
+/** Runs each line where no program can be found, so that the shell notes all that it would have started. */
 const WATCH = `
 PATH=/nowhere
 command_not_found_handle() { printf '%s %s\\0' "$NUMBER" "$1\${2:+ $2}" >> "$STARTED"; }

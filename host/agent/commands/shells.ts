@@ -37,7 +37,7 @@ export interface Shells {
   stopAll(): Promise<void>;
 }
 
-/** No command may fill the disk with what it prints. */
+/** How much of a command's output is stored at most, or it could fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 /** The shell reads commands byte by byte; longer data belongs into files. */
 const LONGEST_COMMAND = 1_000_000;

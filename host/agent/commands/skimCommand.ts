@@ -50,7 +50,7 @@ export function skimCommand(text: string): SkimmedCommand {
     part = { words: [] };
   };
 
-  /** Notes a command in the command, if one begins at the present place. */
+  /** Notes a `$(…)` or the like, if one begins at the present place. */
   const readExpansion = () => {
     if (text.startsWith("$(", at)) substitution ??= "$(…)";
     else if (text[at] === "`") substitution ??= "`…`";

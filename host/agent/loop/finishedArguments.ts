@@ -1,6 +1,6 @@
 import { parseJson } from "../../../contract";
 
-/** Longer values are file text; the whole call brings them soon enough. */
+/** Longer values aren't told early. They are mostly file text, and the whole call brings them soon enough. */
 const LONGEST_VALUE = 2000;
 
 /**

@@ -23,9 +23,9 @@ import type { UsageTotals } from "./usage";
  */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
-/** Results of less than this aren't worth a note in their place. */
+/** Results that take less than this share of the window aren't worth a note in their place. */
 const SHORT_SHARE = 0.03;
-/** A summary of less would save nothing. */
+/** Older messages are only summarised if they take more than this share; less would save nothing. */
 const WORTH_SUMMARY = 0.15;
 const LEAST_SUMMARISED = 1000;
 

@@ -1,5 +1,5 @@
 const GATHER_MS = 100;
-/** The window shows no more of a running command. */
+/** How much is handed on at once. The window shows no more of a running command. */
 const MOST_CHARACTERS = 65_536;
 
 export interface LiveOutput {

@@ -54,7 +54,7 @@ export interface CallsEnd {
 
 interface Outcome {
   block: ResultBlock;
-  /** what was reported of it */
+  /** the result as the window was told it */
   payload: ToolPayload;
   endsRun?: boolean;
   /** the tool did its work, well or badly */

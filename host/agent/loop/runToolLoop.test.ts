@@ -185,7 +185,7 @@ it("runs neighbours that only read side by side, and others one after another", 
 it("waits out a rate limit, and repeats a request in passing trouble", async () => {
   const limited = new ModelCallError("slow down", { status: 429, retryAfterMs: 20 });
   const broken = new ModelCallError("it broke", { status: 500, retryAfterMs: 10 });
-  // Neither uses up the other's tries.
+  // A rate limit and a passing error have tries of their own.
   const good = play([[limited], [limited], [limited], [...call("Echo"), broken], [text("Hello"), finish()]]);
   await good.end;
   expect(kinds(good.events).filter((kind) => !/Countdown|usage|ArgUpdate/.test(kind))).toEqual([
@@ -253,7 +253,7 @@ it("gives up after a minute of broken answers, and at once when it's stopped", a
   stopped.abort.abort();
   expect((await stopped.end).text).toBe("HalfHalfHalf");
   await vi.advanceTimersByTimeAsync(58_000);
-  // In these words, since the window would send anew what broke off.
+  // The window knows by the words in brackets that the connection broke off.
   expect(await end).toMatchObject([{ reason: { message: "the pipe closed (premature close)" } }]);
   expect(left.asked).toHaveLength(7);
 });
@@ -301,7 +301,7 @@ it("waits a minute for the network, but not for a server that nobody has reached
     ...mistyped.map(({ end }) => end),
   ]);
   await vi.advanceTimersByTimeAsync(63_000);
-  // In these words, since the window would send anew what broke off.
+  // The window knows by these codes that the connection failed.
   expect(await ends).toMatchObject([
     { value: { text: "(end of the script)" } },
     { value: { text: "(end of the script)" } },

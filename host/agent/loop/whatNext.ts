@@ -18,7 +18,7 @@ export interface Round {
   isUsedUp: boolean;
   /** what a tool wants the model to hear before it ends */
   reminder?: string;
-  /** nobody else sees to it that a cut answer goes on */
+  /** the run itself must go on with an answer that was cut at its limit */
   finishesAnswers: boolean;
 }
 
@@ -128,7 +128,7 @@ const RULES: Rule[] = [
     next: (_, count) => (count > 10 ? fail(ANSWER_CUT) : goOn(CUT_AT_LIMIT)),
   },
   {
-    // Once, since the model may have a reason to end all the same.
+    // The model is reminded only once, since it may have a reason to end all the same.
     name: "reminded",
     concerns: ({ reminder, answer }) => reminder !== undefined && answer.reason === "stop",
     next: ({ reminder }, count) => (count === 1 ? ask(reminder) : undefined),

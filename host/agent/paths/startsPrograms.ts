@@ -48,7 +48,7 @@ export async function startsPrograms(
   const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
   settings.push(...START_UP.map((folder) => join(home, folder)));
   if (dataDir) settings.push(await followLinks(dataDir));
-  // A project may lie in such a folder itself.
+  // A project may lie in such a folder itself, and its own files don't count then.
   const isOwn = (folder: string) => isInside(project, folder) && isInside(place, project);
   if (settings.some((folder) => isInside(place, folder) && !isOwn(folder))) return true;
 

@@ -8,7 +8,7 @@ const MOST = { chats: 10, agents: 50, requests: 1000 };
 
 /** All that one message of the user has set off. */
 interface Errand {
-  /** where the user wrote */
+  /** the chat in which the user wrote the message */
   chatId: string;
   /** the chats that work on it */
   chats: Set<string>;
@@ -29,7 +29,7 @@ export interface Errands {
    * stopped.
    */
   count(chatId: string, what: "chats" | "agents"): void;
-  /** Counts a chat whose first message a model wrote to the errand of the chat that started it. */
+  /** Adds a chat to the errand of the one that started it, since a model wrote its first message. */
   join(chatId: string, startedChat: string): void;
   /**
    * Counts a request of an agent, or of a chat that a model has started, and throws when there have been too many.

@@ -6,7 +6,7 @@ import { replaceFile } from "../../storage/replaceFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
-/** How a running task is reached. */
+/** What can be done with a running task. */
 interface TaskControl {
   /** resolves when it has really ended */
   stop(): Promise<void>;

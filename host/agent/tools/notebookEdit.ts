@@ -105,7 +105,7 @@ function readNotebook(text: string, label: string): Notebook {
     const notebook = JSON.parse(text);
     if (Array.isArray(notebook.cells)) return notebook;
   } catch {
-    // The error below says it.
+    // A text that isn't JSON ends in the error below.
   }
   throw new ToolError(`${label} isn't a notebook that can be read.`);
 }

@@ -11,9 +11,9 @@ import { type LineRange, readLines } from "./textLines";
 import { type ToolContext, ToolError } from "./tool";
 
 export interface ReadPart extends LineRange {
-  /** of a PDF */
+  /** which pages of a PDF to read, such as "2-5" */
   pages?: string;
-  /** the document as it looks, not only its text */
+  /** shows a PDF as it looks, and not only its text */
   render: boolean;
 }
 

@@ -3,7 +3,10 @@ import { followLinks } from "../../disk/followLinks";
 import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
-/** What reading these places asks for: the folder that holds those of them that lie outside the project. */
+/**
+ * The consent that reading these places needs. Where some lie outside the project, it's for the folder that holds
+ * those.
+ */
 export async function readingConsent(
   toolName: string,
   paths: string[],

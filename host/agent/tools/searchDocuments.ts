@@ -17,9 +17,9 @@ const NO_FILTER: FileFilter = { args: [], accepts: () => true };
 const ONLY_DOCUMENTS = [`--type-add=document:*.{${[...DOCUMENTS].join()}}`, "--type=document"];
 
 export interface DocumentSearch {
-  /** what goes to ripgrep before the places */
+  /** the arguments of ripgrep, without the places to search */
   args: string[];
-  /** how the places to search are written */
+  /** the places to search, written as for ripgrep */
   labels: string[];
   filter?: FileFilter;
   most: number;

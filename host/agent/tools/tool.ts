@@ -88,7 +88,7 @@ export interface ToolContext extends Actor {
   callId: string;
   /** ends the call */
   signal: AbortSignal;
-  /** A message of the user waits for the call's end. Whoever only waits can end now. */
+  /** Aborted when a message of the user waits for the call's end. A tool that only waits can end then. */
   userWrote?: AbortSignal;
   /** For a `prepare` that has to look where the chat needs consent to look. Ends the call when that is denied. */
   askFirst(info: PermissionInfo): Promise<void>;

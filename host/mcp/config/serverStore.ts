@@ -12,7 +12,7 @@ type Servers = Record<string, unknown>;
 
 interface Stored {
   user: Servers;
-  /** by project */
+  /** the servers of the "local" scope, by project */
   local: Record<string, Servers>;
   /** by owner, the hash of the entry of a .mcp.json that the user agreed to */
   approved: Record<string, string>;

@@ -154,7 +154,7 @@ it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
       const taken = Number(await Promise.race([once(foreign.stdout, "data"), once(foreign, "exit")]));
       for (const owner of [undefined, 0])
         expect((await probeLocalModels({ port: taken, owner })).port).not.toBe(taken);
-      // The user had connected that one.
+      // A server of another account is used if the user had connected it under that account.
       if (port === 0) expect((await probeLocalModels({ port: taken, owner: 65534 })).port).toBe(taken);
     }
   },

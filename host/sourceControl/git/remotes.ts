@@ -36,6 +36,7 @@ export async function push({ root }: Pick<Repository, "root">): Promise<GitWrite
   return { summary: wasThere ? "Everything up-to-date." : `Pushed ${branch ?? "HEAD"}.` };
 }
 
+/** Throws when files are in conflict. Putting an automatic stash back can lead to that, though git reports success. */
 async function refuseConflicts(root: string): Promise<void> {
   const conflicts = (await readChanges(root)).filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
@@ -69,7 +70,7 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
     // Only a pull follows all those settings, and without an upstream only it tells what to do.
     const join = isChosen || !upstreamSha ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
-    // Putting an automatic stash back can end in conflicts, too, and git then reports success.
+    // Taking a merge back would lose what the user had staged before, so it's only done when that was nothing.
     const hadStaged = (await readChanges(root)).some(isStaged);
     await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS })
       .catch(async (error: GitFailure) => {

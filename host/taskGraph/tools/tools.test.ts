@@ -155,7 +155,7 @@ it("tells the model what became of a decision", async () => {
     return answer;
   };
   expect(await decide([])).toMatch(/Applied/);
-  // Without its diagnosis, while the window runs the task's tests before it goes on.
+  // The task waits without a diagnosis for a moment: the window first runs its tests, and then goes on.
   expect(await decide([{ taskId: "a", xml: "<reason>Stuck</reason><evidence/>" }], [])).toMatch(/Applied/);
   await expect(decide([{ taskId: "a", xml: "<reason>Too deep</reason>" }])).rejects.toThrow(
     /refused: Too deep/,
@@ -301,7 +301,7 @@ it("keeps the tests of tasks at work through the overlapping commands of others,
     const child = { ...(graphs.child(chatId) as DagChild), ...role };
     const call = await limitForChild(bash, child, graphs).prepare({}, {} as ToolContext);
     const ended = call.run();
-    // By then the folder has been read.
+    // Waits until the call has read the folder.
     await new Promise((resolve) => setTimeout(resolve, 50));
     return () => {
       end();
