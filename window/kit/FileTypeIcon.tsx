@@ -1,6 +1,6 @@
 import { FileIcon, ImageIcon } from "./icons";
 
-/** Files are told apart by a letter or two in the colour of their kind. */
+/** The letters and colours that mark kinds of files, each with its endings. */
 const MARKS: readonly [colour: string, marks: string][] = [
   ["sourceBadge-mcp", "TS:ts,mts,cts,tsx C:c,h C+:cpp,cc,hpp C#:cs Go:go Py:py,pyi {}:css,scss,less,sass"],
   ["archiveColors-accent", "JS:js,mjs,cjs,jsx {}:json,jsonc $:sh,bash,zsh,fish,ps1,bat,cmd"],

@@ -85,7 +85,8 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
       (key === "Enter" || key === " ") &&
       document.getElementById(menuId)?.contains(document.activeElement)
     ) {
-      // The press that opened the menu may go on, and with another key it was meant for something else.
+      // A repeated key is still the press that opened the menu, and a combination of keys is meant for something
+      // else.
       const isHeld = event.repeat || event.ctrlKey || event.altKey || event.metaKey;
       if (!isHeld) choose(isInside ? submenu[inner] : items[highlighted]);
     } else return;

@@ -36,7 +36,10 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   );
 }
 
-/** A control that goes or is disabled drops the focus on the page, from where no key passes the dialog. */
+/**
+ * Keeps the dialog's keys working when the focused control goes or is disabled. The focus is on the page then,
+ * from where no key passes the dialog.
+ */
 function useKeysAfterLostFocus(overlay: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const hadFocus = useRef(true);
   const isTabbing = useRef(false);

@@ -8,7 +8,7 @@ interface SettingInputProps extends Omit<ComponentProps<"input">, "value" | "onC
   onChange: (text: string) => void;
 }
 
-/** A text that is kept while it's being typed, and that the program or another window may change too. */
+/** A text setting that is stored with each letter, and that the program or another window may change too. */
 export function SettingInput({ value, onChange, ...input }: SettingInputProps) {
   const { field, setTyped } = useTypedText(value);
   return (

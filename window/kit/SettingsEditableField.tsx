@@ -23,7 +23,7 @@ export function SettingsEditableField({
   const [stage, setStage] = useState<"text" | "editing" | "textAfterKey">("text");
   const isDone = useRef(false);
   const finish = (text: string, next: typeof stage) => {
-    // Taking a focused field away makes some browsers report that it was left.
+    // Some browsers report that a focused field was left when it's removed, so this can be called twice.
     if (isDone.current) return;
     isDone.current = true;
     if (text !== value) onChange(text);
@@ -60,10 +60,10 @@ export function SettingsEditableField({
       onKeyDown={(event) => {
         const isCommit = isCommitEnterKey(event);
         if (!isCommit && event.key !== "Escape") return;
-        // The key would go on to the button that takes the field's place.
+        // Otherwise the key would also press the button that takes the field's place.
         event.preventDefault();
         if (isCommit) return finish(event.currentTarget.value, "textAfterKey");
-        // The settings around it would close.
+        // Otherwise Escape would close the settings too.
         event.stopPropagation();
         finish(value, "textAfterKey");
       }}

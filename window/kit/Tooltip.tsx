@@ -83,7 +83,8 @@ export function Tooltip({
     setHovered(false);
   }, [disabled]);
 
-  // An element that moves away or is covered under a resting pointer sends no leave event.
+  // No leave event comes when the element moves away or is covered under a resting pointer, so that's checked
+  // here.
   useEffect(() => {
     if (!isHovered || forceOpen) return;
     const check = setInterval(() => {
@@ -121,9 +122,10 @@ export function Tooltip({
         timer.current = setTimeout(() => setHovered(true), delay);
       }}
       onPointerLeave={close}
-      // Who presses has read it, and it would cover what the press opens.
+      // Whoever presses the control has read the tooltip, which would cover what opens.
       onPointerDown={close}
-      // Not on every focus: a closing menu or dialog gives it back to a control that the user knows.
+      // Only Tab opens it, and not every focus: a closing menu or dialog gives that back to a control the user
+      // knows.
       onKeyUp={({ key, target, currentTarget }) => {
         if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
       }}

@@ -1,2 +1,2 @@
-/** Pasted keys bring line ends and invisible separators along. */
+/** Removes the line ends and invisible separators that a pasted key can bring along. */
 export const cleanKey = (text: string): string => text.replace(/[\p{Cc}\p{Cf}\u2028\u2029]/gu, "").trim();

@@ -85,7 +85,7 @@ it("leads from a question about a row that went to the same control of the next 
   }
   expect(document.activeElement).toBe(screen.getByTestId("c"));
   const again = () => fireEvent.keyDown(screen.getByTestId("c"), { key: "Enter" });
-  // The second half of a double press isn't meant for this row.
+  // The second half of a double press was meant for the row before.
   expect(again()).toBe(false);
   vi.advanceTimersByTime(500);
   expect(again()).toBe(true);

@@ -1,17 +1,22 @@
 import { isReachable, REACHABLE } from "./hooks/useModalFocusTrap";
 
-/** By then a view that focuses something of its own has done so; what the host must do first takes longer. */
+/**
+ * How long after a key the focus is checked, in ms. By the first check, a view that focuses something itself has
+ * done so; what the host must do first takes longer.
+ */
 const CHECKS_MS = [120, 400, 1000, 2500];
 
 /** Keys that may take away the control that they were pressed on. */
 const PRESSES = ["Enter", " ", "Escape", "Delete", "Backspace"];
 
-/** Has the focus until something better takes it. */
+/** The control that has the focus until something better takes it. */
 let stopgap: Element | undefined;
-/** 0 once the user has pressed another key there */
+/** when the focus was passed on; 0 once the user has pressed another key there */
 let passedAt = 0;
 
-/** A second press that was meant for the control that went mustn't remove the next row as well. */
+/**
+ * A second press within this time was meant for the control that went, and must not remove the next row as well.
+ */
 const SETTLING_MS = 400;
 
 /** Whether nothing has the focus, or only what stands in for a control that went. */
@@ -37,15 +42,15 @@ function placesOf(control: Element): Place[] {
 const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
 
 /**
- * What stands in the place of a control that went, else what stood before it. In a row of several controls it's
- * the one of the same name: who removes one row after the other mustn't set off something else.
+ * Finds the control that takes the focus: what stands in the place of the one that went, else what stood before
+ * it. In a row of several it's the one of the same name, so that removing row after row sets off nothing else.
  */
 function findHeir(places: readonly Place[], pressed: Element): HTMLElement | undefined {
   const asked = pressed.closest("[data-asks]");
   for (const [area, before] of places) {
     if (!area.isConnected) continue;
     const controls = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
-      // No key answers a question that was meant for what stood there before.
+      // Another question is left out, since the next key was meant for what stood there before.
       (control) => isReachable(control) && [null, asked].includes(control.closest("[data-asks]")),
     );
     const isNext = (control: Element) =>
@@ -59,10 +64,16 @@ function findHeir(places: readonly Place[], pressed: Element): HTMLElement | und
   }
 }
 
-/** Whoever presses a control away by keyboard goes on beside it, not at the beginning of the window. */
+/**
+ * Keeps the focus near a control that went when a key was pressed on it. Otherwise the user would be back at the
+ * beginning of the window.
+ */
 export function keepFocus(): void {
   let timers: ReturnType<typeof setTimeout>[] = [];
-  /** The newest first: a menu and a dialog go whole, and what led to them may have gone with their answer. */
+  /**
+   * Where the last keys were pressed, the newest first. When a dialog goes, the menu that led to it may be gone
+   * too.
+   */
   let lastPlaces: Place[][] = [];
   const forget = () => {
     for (const timer of timers) clearTimeout(timer);
@@ -92,7 +103,7 @@ export function keepFocus(): void {
       if (!PRESSES.includes(key) || !(pressed instanceof HTMLElement)) return;
       lastPlaces = [placesOf(pressed), ...lastPlaces].slice(0, 3);
       const places = lastPlaces.flat();
-      // A field that is left by Escape has let go of the focus itself.
+      // A field that is still there was left by Escape, and has let go of the focus itself.
       const isField = pressed.matches("input, textarea, [contenteditable]");
       const check = () => {
         if (!isFocusLost()) return;

@@ -25,7 +25,7 @@ export function lazyView<Props extends object>(
       if (Shown) return;
       load().then(
         () => setState({ Shown: Loaded }),
-        // The window has told it by then.
+        // The window has already told the user that the code couldn't be loaded.
         () => {},
       );
     }, [Shown]);

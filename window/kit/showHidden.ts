@@ -1,4 +1,7 @@
-/** Joiners and signs of style belong to words and emoji; CR before LF is a line's end. */
+/**
+ * Characters that can't be seen. Joiners and variation signs are left out, since they belong to words and emoji,
+ * and so is the CR of a line's end.
+ */
 const HIDDEN =
   /(?!\t|\n|\u200c|\u200d|\ufe0e|\ufe0f|\r\n)[\p{Cc}\p{Default_Ignorable_Code_Point}\u2028\u2029]/gu;
 

@@ -6,7 +6,7 @@ let isKeyboardInUse = false;
 let writtenIn: EventTarget | null = null;
 
 if (typeof document !== "undefined") {
-  // Shortcuts don't get further than the window.
+  // The window hears keys first. Shortcuts don't get any further.
   window.addEventListener("keydown", noteKey, true);
   document.addEventListener(
     "input",
@@ -32,7 +32,10 @@ function noteKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void
   writtenIn = key?.length === 1 && !ctrlKey && !metaKey && !altKey ? target : null;
 }
 
-/** What has been slow to load leaves the focus alone then, or the rest of a word would go into it. */
+/**
+ * Whether the user is writing. A view that was slow to load then leaves the focus alone, or the rest of a word
+ * would go into it.
+ */
 export function isUserWriting(): boolean {
   const focused = document.activeElement;
   return (
@@ -44,20 +47,20 @@ export function isUserWriting(): boolean {
 }
 
 /**
- * As the `ref` of a view's first control: takes the focus when the keyboard has led here, and the control
- * that had it went with the view before.
+ * The `ref` of a view's first control. It takes the focus if the user moves by keyboard, and the control that had
+ * the focus went with the view before.
  */
 export function takeLostFocus(control: HTMLElement | null | undefined): void {
   if (!control || !isKeyboardInUse) return;
-  // By then a view that focuses a field of its own has done so.
+  // Waits a frame, in which the view may focus a field of its own.
   requestAnimationFrame(() => {
     if (isFocusLost()) control.focus({ preventScroll: true });
   });
 }
 
 /**
- * For a control of `area` whose use removes or disables it, at once or later: until the user's next key or
- * press, a focus that is lost goes to what `findHeir` answers.
+ * Keeps the focus when the use of a control in `area` removes or disables it, at once or later. Until the user's
+ * next key or press, a lost focus goes to what `findHeir` answers.
  */
 export function passFocusOn(area: HTMLElement | null, findHeir: () => HTMLElement | null | undefined): void {
   if (!isKeyboardInUse || !area?.contains(document.activeElement)) return;

@@ -33,7 +33,10 @@ const MIME_BY_EXTENSION = new Map<string, string>([
 export const mimeTypeFromFileName = (name: string): string | null =>
   MIME_BY_EXTENSION.get(/\.([^.]+)$/.exec(name.trim())?.[1].toLowerCase() ?? "") ?? null;
 
-/** Of which a file can be read unless it's damaged. There are many kinds of TIFF. */
+/**
+ * Whether any undamaged file of this type can be read. TIFF files can't all be, since there are many kinds of
+ * them.
+ */
 export const isUsualMedia = (mime: string): boolean =>
   mime !== "image/tiff" && MEDIA_TYPES.some(([, known]) => known === mime.toLowerCase());
 
@@ -42,13 +45,13 @@ export const mediaExtension = (mime: string): string =>
   MEDIA_TYPES.find(([, known]) => known === mime.toLowerCase())?.[0] ??
   (isVideoMime(mime) || mime.startsWith("video/") ? "mp4" : "png");
 
-/** Models read a drawing's text, as its name tells; none takes it as a picture. */
+/** An SVG isn't taken as a picture by any model, but models can read its text. */
 const DRAWING = "image/svg+xml";
 
 export type AttachmentKind =
   { kind: "image" | "video" | "text" } | { kind: "document"; document: DocumentKind };
 
-/** Nothing for what can't be attached. */
+/** How a file of this type is attached; nothing when it can't be. */
 export function attachmentKind(mime: string): AttachmentKind | undefined {
   const type = mime.toLowerCase();
   if (type === DRAWING) return undefined;

@@ -21,7 +21,10 @@ export function ingestionContextFor(chatId: string): IngestionContext | null {
   };
 }
 
-/** A browser tells no paths, and files of different folders can have one name and size. */
+/**
+ * Whether two attachments are the same file. A browser tells no paths, so the contents are compared: files of
+ * different folders can share name and size.
+ */
 async function isSameFile(chatId: string, one: FileAttachment, other: FileAttachment): Promise<boolean> {
   if (one.path && other.path) return one.path === other.path;
   if (one.name !== other.name || one.fileSize !== other.fileSize || one.fileType !== other.fileType)
@@ -70,7 +73,7 @@ export function removeComposerAttachment(chatId: string, removed: FileAttachment
   deleteStoredFiles(chatId, removed);
 }
 
-/** Another window can have sent the same draft. */
+/** Whether the file was sent in this chat already. Another window can have sent the same draft. */
 const isInChat = (chatId: string, { mediaRef }: FileAttachment): boolean =>
   (chatStore.getState()._messagesBySession.get(chatId) ?? []).some(
     (message) =>

@@ -71,7 +71,7 @@ async function saveText(
   return saved && textContent.trim() && !textContent.includes("\ufffd") ? { ...saved, textContent } : saved;
 }
 
-/** Source files have more names than any table knows. */
+/** Whether a file is text, told by its bytes: source files have more names than any table knows. */
 async function isText(file: File): Promise<boolean> {
   try {
     const start = await file.slice(0, LOOKED_AT_BYTES).arrayBuffer();

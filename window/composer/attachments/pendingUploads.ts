@@ -26,8 +26,8 @@ export function makePendingUpload(name: string, file?: File): PendingUpload {
 const earlier = new Map<string, Promise<unknown>>();
 
 /**
- * Shows a chip in the chat's composer for as long as the work takes. Its failure is told there. The work waits for its
- * turn before it adds to the message: "the first picture" is the one that was picked first.
+ * Shows a chip in the chat's composer while a file is attached, and tells of a failure there. The work waits for
+ * its `turn` before it adds to the message, so files stand there in the order in which they were picked.
  */
 export async function withUploadChip(
   chatId: string,
@@ -74,7 +74,9 @@ export async function attachFileWithPendingChip(
   await withUploadChip(chatId, makePendingUpload(file.name, file), attach, describeFailure);
 }
 
-/** Pictures are shown as the host has made them, since that is what the model gets. */
+/**
+ * Shows a file from memory, but never a picture: what the model gets is the host's form of it, so that is shown.
+ */
 function showFromMemory({ mediaRef, fileType }: FileAttachment, file: File): void {
   if (mediaRef && !fileType.startsWith("image/")) cacheMediaObjectUrl(mediaRef, file);
 }

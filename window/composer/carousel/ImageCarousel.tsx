@@ -26,7 +26,7 @@ export function ImageCarousel({ images, startIndex, isActive, onClose }: ImageCa
   };
   useEffect(() => {
     if (!isActive) return;
-    // Before the chat below, which Escape would stop.
+    // Hears keys before the chat below does, which Escape would stop.
     const listen = (event: KeyboardEvent) => takeKey.current(event);
     window.addEventListener("keydown", listen, true);
     return () => window.removeEventListener("keydown", listen, true);

@@ -43,7 +43,7 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
 
   const isLocal = isLocalPreset(models.intendedPreset, useProviders());
   const label = modelLabel(models.intendedPreset);
-  // A model that nobody lists any more may have left only its id.
+  // Of a model that nobody lists any more only the id may be left, which isn't shown as a name.
   const awayModel = isLocal && !isLocalModelId(label) && label;
   const placeholder = () => {
     if (!hasProject) return t("chat:input.statePlaceholder.loading");
@@ -104,10 +104,10 @@ function useFocusAtFirst(canWrite: boolean): void {
   const isDrawnAnew = useRef(false);
   const hasWaited = useRef(false);
   useEffect(() => {
-    // A page that the agent opens has its chat drawn anew, while the user types on, here or in a terminal.
+    // When the agent opens a page, the chat is drawn anew while the user types on, here or in a terminal.
     isDrawnAnew.current = justLeft === chatId;
     return () => {
-      // An element that is taken away sends no blur.
+      // An element that is removed sends no blur event.
       changeComposer(chatId, { isEditorFocused: false });
       justLeft = chatId;
       setTimeout(() => {
@@ -125,7 +125,8 @@ function useFocusAtFirst(canWrite: boolean): void {
         if (isFocusLost()) editor.current?.focus();
       });
     isWaiting.current = false;
-    // A local model's server may answer only when the user has begun to write elsewhere.
+    // A local model's server may answer only after the user has begun to write elsewhere. They keep the keyboard
+    // then.
     const isBusy = hasWaited.current && !isFocusLost() && isText(document.activeElement);
     if (!isActivePane || isBusy) return;
     if (!isDrawnAnew.current) editor.current?.focus();
@@ -142,7 +143,7 @@ function useFocusAfterDictation(isDictated: boolean, text: string): void {
     textAtStart.current = isDictated ? (before ?? text) : undefined;
     if (isDictated || before === undefined || useDictationStore.getState().ownerChatSessionId) return;
     const focused = document.activeElement;
-    // Without new words the selection stays: the key may have been part of a shortcut that acts on it.
+    // If nothing was dictated, a selection in the text stays: the key may have been part of a shortcut for it.
     if (
       focused?.matches("body, [data-voice-button]") ||
       (text !== before && editor.current?.contains(focused))

@@ -25,7 +25,7 @@ export function EditorDropdowns() {
   const partial = isOpen ? getPartialCommandAtCursor(text, caret) : null;
   const isFirstWord = partial !== null && text.slice(0, partial.startIndex).trim() === "";
   const matches = useSlashMatches(partial?.partial, commands, isFirstWord);
-  // Behind other words, or with another slash behind it, a slash may well begin a path.
+  // A slash at the beginning is a command's. After other words, or with a second slash, it may well begin a path.
   const isCommand = isFirstWord && !partial.partial.includes("/", 1);
   const isSlashOpen = isCommand ? commands.length > 0 : matches.length > 0;
   const firstIndex = isCommand || matches[0]?.score >= SURE_MATCH ? 0 : -1;
@@ -46,7 +46,8 @@ export function EditorDropdowns() {
     if (partial.startIndex === 0) changeComposer(chatId, { pickedCommand: selected });
     const command = `/${name}${space}`;
     editor.current?.replaceBeforeCaret(partial.partial.length, command);
-    // The caret may stand right behind the command then, which isn't being typed any more.
+    // The caret may now stand right behind the command. The list stays closed there, since the command is
+    // complete.
     choice.close(
       keyOf(text.slice(0, partial.startIndex) + command + rest, partial.startIndex + command.length),
     );
@@ -85,7 +86,7 @@ export function EditorDropdowns() {
 const keyOf = (text: string, caret: number): string => `${caret}:${text}`;
 
 interface Choice {
-  /** what stands there, or will in a moment */
+  /** the text for which the choice holds, and the one that it is about to become */
   typed: string[];
   /** none until the user moves it */
   index?: number;
@@ -96,7 +97,8 @@ interface Choice {
 function useChoice(typed: string) {
   const [choice, setChoice] = useState<Choice>({ typed: [typed] });
   const current = choice.typed.includes(typed) ? choice : { typed: [typed] };
-  // Whoever comes to the same text again gets the list again.
+  // Once the expected text is there only that one counts, so the list opens again if the user returns to the
+  // earlier one.
   if (current.typed.length > 1 && typed === current.typed[1]) setChoice({ ...current, typed: [typed] });
   else if (current !== choice) setChoice(current);
   return {
@@ -106,7 +108,7 @@ function useChoice(typed: string) {
   };
 }
 
-/** Only skills can be called for inside a message. */
+/** The commands that fit what is typed. Inside a message only skills can be called. */
 function useSlashMatches(
   partial: string | undefined,
   commands: readonly SlashCommand[],

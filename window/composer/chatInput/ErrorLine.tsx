@@ -3,7 +3,10 @@ import { useComposer } from "./composerContext";
 import { useComposerState } from "./composerStore";
 import styles from "./ErrorLine.module.css";
 
-/** What files are told alike behind their first sentences, such as the usual types, is told once. */
+/**
+ * Shortens a message to its first sentence if a later one goes on in the same words, as when several files are
+ * refused.
+ */
 function withoutRepeats(error: string): string {
   const lines = error.split("\n").map((line) => /^(.+?(?:\. |。))(.+)$/.exec(line) ?? [line, line, ""]);
   return lines

@@ -39,7 +39,10 @@ const INITIAL: ComposerState = {
   isCommandRunning: false,
 };
 
-/** By chat, so that work that was begun in one chat ends there, whatever the composer shows by then. */
+/**
+ * Each chat has its own record, so that work begun in one chat reports there, whatever the composer shows by
+ * then.
+ */
 const useComposers = create<Record<string, ComposerState>>()(() => ({}));
 
 export const getComposerState = (chatId: string): ComposerState => useComposers.getState()[chatId] ?? INITIAL;
@@ -52,7 +55,7 @@ export const useComposerState = <Name extends keyof ComposerState>(
 export const changeComposer = (chatId: string, change: Partial<ComposerState>): void =>
   useComposers.setState({ [chatId]: { ...getComposerState(chatId), ...change } });
 
-/** Who takes the mention out again doesn't wait for its server. */
+/** Whether the message waits for a resource's content. It doesn't once the user has removed the mention. */
 export const isReadingResource = (chatId: string): boolean => {
   const { resourceBeingRead } = getComposerState(chatId);
   return (
@@ -64,7 +67,7 @@ export const isReadingResource = (chatId: string): boolean => {
 export const isTakingIn = (chatId: string): boolean =>
   getComposerState(chatId).uploads.length > 0 || isReadingResource(chatId);
 
-/** For who has seen `isTakingIn`: answers when all is in, and whether nothing went wrong meanwhile. */
+/** Waits until all files and resources are in the message. Answers whether nothing went wrong meanwhile. */
 export const takenIn = (chatId: string): Promise<boolean> =>
   new Promise((resolve) => {
     const { error: before } = getComposerState(chatId);
@@ -79,13 +82,13 @@ export const takenIn = (chatId: string): Promise<boolean> =>
     const stops = [useComposers.subscribe(look), promptInputStore.subscribe(look)];
   });
 
-/** Of several files that are refused at once, each is named. */
+/** Adds an error to those that are shown, so that each of several refused files is named. */
 export function addComposerError(chatId: string, error: string): void {
   const shown = getComposerState(chatId).error?.split("\n") ?? [];
   showComposerError(chatId, [...new Set([...shown, error])].join("\n"));
 }
 
-/** What else is told stays. */
+/** Removes one error; any others stay. */
 export function removeComposerError(chatId: string, error: string): void {
   const shown = getComposerState(chatId).error?.split("\n") ?? [];
   showComposerError(chatId, shown.filter((line) => line !== error).join("\n") || null);

@@ -19,7 +19,7 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
   });
   useWindowEvent("vantre-attach-file", (detail, event) => {
     if ("file" in detail ? !isDroppedOn(chatId, detail.chatId) : !isActiveChat(chatId)) return;
-    // Whoever hands the file over hears that somebody has taken it.
+    // This tells whoever hands the file over that it was taken.
     event.preventDefault();
     const supportsNativePdf = canAttachMediaKind("pdf", readChatModels(chatId).effectivePreset);
     void handleAttachFileEvent(chatId, detail, supportsNativePdf);
@@ -31,7 +31,10 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
 
 const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;
 
-/** What is dropped beside all chats belongs to the one in front, but not while something else lies over it. */
+/**
+ * Whether a dropped file is meant for this chat. Beside all chats it goes to the one in front, unless something
+ * covers that.
+ */
 function isDroppedOn(chatId: string, target?: string): boolean {
   if (target) return target === chatId;
   const view = document.getElementById(`composer-${chatId}`);
@@ -51,7 +54,7 @@ function useFocusRequests(chatId: string, editor: ComposerPlace["editor"]): void
   );
 }
 
-/** A message that is to be sent may come a moment after the request to send it. */
+/** How long a request to send waits for the message, which may come a moment later. */
 const CONTENT_LIMIT_MS = 10_000;
 
 function useSubmitRequests(chatId: string, editor: RefObject<ComposerPlace["editor"]["current"]>): void {

@@ -4,15 +4,15 @@ import { isKeyForSurface, isText } from "../../keyboard";
 import { useIsActivePane } from "../../transcript";
 import type { ComposerPlace } from "./composerContext";
 
-/** They search or choose by the letter that is pressed. */
+/** Controls that use letters themselves, to search or to choose. */
 const TAKES_LETTERS = "[role=tree], [role=listbox], [role=menu], [role=grid], [role=application], iframe";
 
-/** They lead to another control. */
+/** Keys that lead to another control. */
 const MOVES = /^(Tab|Enter|Arrow.*)$/;
 
 /**
- * What is typed arrives: letters that no field takes go to the message field of the chat in front. So the user can
- * write on after any click, as the caret in the empty field says.
+ * Leads letters that no field takes to the message field of the chat in front, so that the user can write on
+ * after any click. The caret in the empty field promises that.
  */
 export function useStrayLetters(
   { chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">,
@@ -32,9 +32,9 @@ export function useStrayLetters(
       const isTyped = (key.length === 1 || key === "Dead") && !ctrlKey && !metaKey && !altKey;
       if (!isStray || !isTyped || !composer.current?.offsetParent) return;
       if (!(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
-      // Whoever reached a button by keyboard presses it with the space bar; after a click, that is only a space.
+      // The space bar presses a button that was reached by keyboard. After a click it only writes a space.
       const isClicked = composer.current.contains(target) && !isByKeyboard && !target.closest("[data-asks]");
-      // It scrolls the page where nothing has the keyboard, but not for somebody in the middle of a sentence.
+      // Where nothing has the focus the space bar scrolls the page, except in the middle of a message.
       const goesOn = target === document.body && promptInputStore.getState().getInput(chatId).text !== "";
       if (key === " " && !isClicked && !goesOn) return;
       editor.current?.focusEnd();

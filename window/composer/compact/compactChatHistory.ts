@@ -40,7 +40,7 @@ export async function compactChatHistory(chatId: string): Promise<void> {
 function report(chatId: string, outcome: { kind: "applied" | "skipped" | "failed"; reason?: string }): void {
   if (outcome.kind === "applied") return;
   logger.error(LogCategory.CHAT, `[${LABEL}] Failed: ${outcome.reason}`);
-  // A summary that saves nothing is no failure of the model that could be told.
+  // Only a failed summary has a reason to show. One that would save nothing gets the general text.
   const reason = outcome.kind === "failed" ? outcome.reason : undefined;
   showComposerError(chatId, reason || i18n.t("chat:input.summarize.failed"));
 }

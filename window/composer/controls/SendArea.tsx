@@ -42,7 +42,7 @@ export function SendArea() {
         >
           <StopIcon size={12} fill="currentColor" />
         </ControlButton>
-        {/* It takes the place of the send button, so that a second click there doesn't stop the turn. */}
+        {/* This button takes the place of the send button, so that a second click there doesn't stop the turn. */}
         {workflowMode === "agentic" && (
           <ControlButton
             look="round"

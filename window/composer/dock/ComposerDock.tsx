@@ -95,7 +95,7 @@ interface QueueActionsProps {
 function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
-  // Only the page that runs the turn can hand it messages, and only its own.
+  // A message can join the running turn only if this page runs the turn and has sent the message.
   const isForTurn = queue.some(
     ({ queueId, isEntering }) => isEntering || (!isElsewhere && sentMessages.has(queueId)),
   );
@@ -129,7 +129,7 @@ function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
         className={`${styles.textButton} ${styles.danger}`}
         title={t("chat:queue.removeAllTitle")}
         disabled={isDisabled}
-        // The queue then shows what is left.
+        // If some can't be removed, they stay in the queue, where the user sees them.
         onClick={() => void removeAll().catch(() => {})}
       >
         {t("chat:queue.removeAll")}

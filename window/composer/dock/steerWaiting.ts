@@ -21,11 +21,11 @@ export async function steerWaiting(chatId: string, queueId: string): Promise<str
   return sent;
 }
 
-/** Another window runs the chat's turn. Only that one can send into it. */
+/** Whether another window runs the chat's turn. Only that window can send messages into it. */
 export const runsElsewhere = (chat?: Pick<ChatSessionState, "isGenerating" | "turnToken"> | null): boolean =>
   chat?.isGenerating === true && !chat.turnToken;
 
-/** A command, or any other tool, is at work in the chat. */
+/** Whether a command or any other tool is at work in the chat. */
 export function isToolRunning({ _messagesBySession }: ChatStore, chatId: string): boolean {
   const newest = _messagesBySession.get(chatId)?.at(-1);
   return newest !== undefined && isAssistantMessage(newest) && hasOpenCalls(newest.messageData);

@@ -28,7 +28,7 @@ export async function handleAttachFileEvent(
   if (file) return attachFileWithPendingChip(chatId, file);
   const context = ingestionContextFor(chatId);
   if (!isSafeAbsolutePath(filePath) || !context) return;
-  // One that nobody knows as an attachment is ticked in the tree instead.
+  // A file whose name tells no type that can be attached is selected in the tree instead.
   if (!mimeTypeFromFileName(pathBaseName(filePath)))
     useFileBrowserStore.getState().selectSingleFile(filePath);
   else await attachPath(chatId, filePath, context, supportsNativePdf);

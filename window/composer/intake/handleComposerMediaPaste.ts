@@ -32,8 +32,8 @@ export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent):
 }
 
 /**
- * Programs that copy a table's cells or a passage add a picture of it. With a file's own picture comes at most its
- * name or address.
+ * Whether the pasted pictures only show the pasted text, as programs add them to copied cells or passages. A real
+ * picture comes with no more text than its name or address.
  */
 function isDrawnText(files: readonly File[], text: string): boolean {
   const isAddress = (line: string) =>

@@ -61,7 +61,7 @@ async function mentionResource(
     logger.error(LogCategory.RENDERER, "[ChatInput] Failed to fetch MCP resource: {}", String(failure));
     const { getInput, writeText } = promptInputStore.getState();
     if (!getInput(chatId).text.includes(token)) return;
-    // A pill would promise what the model doesn't get.
+    // The mention becomes plain text, since a pill would promise content that the model doesn't get.
     writeText(
       chatId,
       getInput(chatId).text.replaceAll(token, () => name),

@@ -1,12 +1,12 @@
 const BLOCKS =
   "address, article, aside, blockquote, dd, div, dt, figure, footer, h1, h2, h3, h4, h5, h6, header, hr, li, p, pre, section, tr";
 
-/** Code, also as editors copy it. */
+/** Elements in which blanks count: code, also as editors copy it. */
 const KEEPS_BLANKS = 'pre, textarea, [style*="white-space: pre"], [style*="white-space:pre"]';
 
 /** Stands between blocks: however many end and begin in one place, it's one new line. */
 const BREAK = "\u{E000}";
-/** A blank that counts. All others at the ends of a line are the page's own. */
+/** Stands for a blank that counts. All others at the ends of a line are removed. */
 const BLANK = "\u{A0}";
 
 /** The words of copied HTML, in their lines. Nothing in it is loaded or run. */
@@ -25,7 +25,7 @@ export function htmlText(html: string): string {
     block.before(BREAK);
     block.after(BREAK);
   }
-  // From the inside out, since a table can stand in another's cell.
+  // Inner cells come first, since a cell can hold another table.
   for (const cell of [...page.querySelectorAll("td, th")].reverse())
     cell.textContent =
       (cell.previousElementSibling ? "\t" : "") +

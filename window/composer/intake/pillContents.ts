@@ -82,7 +82,10 @@ export function holdPillContents(chatId: string, ...added: PillContent[]): void 
 
 const CLIPBOARD_TYPE = "x-vantre-pills";
 
-/** Another chat doesn't know what the copied pills stand for, nor does this one after a reload. */
+/**
+ * Copies what the pills stand for along with them. Another chat doesn't know it, nor does this one after a
+ * reload.
+ */
 export function copyPillContents(chatId: string, data: DataTransfer): void {
   const contents = mentionedIn(data.getData("text/plain"), knownIn(chatId));
   if (contents.length > 0) data.setData(CLIPBOARD_TYPE, JSON.stringify(contents));
@@ -115,7 +118,9 @@ export function pastePillContents(chatId: string, projectPath: string, data: Dat
   return withoutEmptyPills(text, contents);
 }
 
-/** Copied from a place that only had the text, a pill would promise what the model doesn't get. */
+/**
+ * Turns pills of unknown content into plain text, since they would promise something that the model doesn't get.
+ */
 function withoutEmptyPills(text: string, contents: ReadonlyMap<string, PillContent>): string {
   let end = 0;
   const pieces = tokenizeMentions(text).flatMap(({ index, length, token }) => {
@@ -128,7 +133,7 @@ function withoutEmptyPills(text: string, contents: ReadonlyMap<string, PillConte
   return [...pieces, text.slice(end)].join("");
 }
 
-/** Other programs can write anything there. */
+/** Reads what pasted pills stand for. Other programs can have written anything there. */
 function readContents(data: DataTransfer): PillContent[] {
   try {
     const contents: PillContent[] = JSON.parse(data.getData(CLIPBOARD_TYPE) || "[]");

@@ -3,7 +3,7 @@ import { createPacer } from "../../context";
 import { pathBaseName, pathSep, toRelativePath } from "../../files";
 import { createRanking, MAX_MATCHES, scoreMention } from "./ranking";
 
-/** The tree's entries that aren't ignored, each before its own. */
+/** All files and folders that aren't ignored, each folder before its contents. */
 function* entriesOf(nodes: readonly FileTreeNode[]): Generator<FileTreeNode> {
   for (const node of nodes) {
     if (node.isIgnored) continue;
@@ -24,7 +24,10 @@ const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext 
   description: node.is_directory ? "Folder" : "File",
 });
 
-/** A mention is known by its name alone, to the model too. So a second one of that name goes by its path. */
+/**
+ * The name for a mention. The model too knows it by that alone, so a second file of the same name goes by its
+ * path.
+ */
 export function nameAmong(file: FileMentionContext, mentioned: readonly FileMentionContext[]): string {
   if (!mentioned.some(({ path }) => pathBaseName(path) === file.displayName)) return file.displayName;
   const path = file.relativePath.replaceAll(pathSep, "/");

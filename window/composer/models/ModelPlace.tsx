@@ -13,7 +13,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const isActiveChat = usePromptInputStore(({ _activeSessionId }) => _activeSessionId === chatId);
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
-  // Nobody can tell what a server has that doesn't run.
+  // While a local server isn't running, nobody can tell which models it has.
   const isUnknown =
     unavailabilityReason === "model_not_found" && chosenProvider?.isLocal && !chosenProvider.models.length;
   return (

@@ -50,7 +50,7 @@ async function loadMode(projectPath: string, chatId: string, isShown: () => bool
   const wasLoaded = stateOf(chatId)?._permissionsLoaded;
   try {
     const answer = await window.hostAPI.ipc.invoke("chat:loadPermissions", projectPath, chatId);
-    // Whoever chose a mode meanwhile knows better.
+    // A mode that the user chose while the host was being asked wins over the host's answer.
     if (!isShown() || (!wasLoaded && stateOf(chatId)?._permissionsLoaded)) return;
     const { chatRecordMissing, newChatPermissionMode } = answer;
     if (!chatRecordMissing) return storeMode(chatId, resolvePermissionMode(answer));

@@ -48,7 +48,7 @@ export function buildContextBlocks({
   const resources = useGlobalStore.getState().enableMcpResourceMentions ? mcpResourceMentions : [];
   const section = (heading: string, lines: readonly string[], separator: string, end = "") =>
     lines.length > 0 ? `\n\n---\n[${heading}\n${lines.join(separator)}${end}` : "";
-  // In "Manual" they stay selected, and each request has them anew.
+  // In "Manual" the files stay selected and go with each request, so the message doesn't name them.
   const selected = workflowMode === "manual" ? [] : selectedPaths;
   return [
     buildFileMentionContext(fileMentionContexts, workflowMode !== "manual"),

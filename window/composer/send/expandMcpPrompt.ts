@@ -30,7 +30,7 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
       refuse("chat:input.error.mcpMissingArgs", { args: missing.map(({ name }) => name).join(", ") });
 
     const answer = await window.mcpAPI.getPrompt(prompt.serverName, prompt.name, values);
-    // Some hold only what can't be sent as a text.
+    // Some prompts hold only content that can't be sent as text.
     const texts = (answer?.messages ?? []).map(({ content }) => textOf(content)).filter(Boolean);
     return texts.length ? texts.join("\n\n") : refuse("chat:input.error.mcpNoMessages");
   } catch (error) {

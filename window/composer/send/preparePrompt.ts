@@ -21,7 +21,7 @@ export interface PreparedPrompt {
   fileAttachments: FileAttachment[];
   /** of the skills that the message names */
   activations?: InlineSkillActivation[];
-  /** It begins with a command or names a skill. */
+  /** the message begins with a command or names a skill */
   isInstruction: boolean;
 }
 

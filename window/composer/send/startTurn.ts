@@ -50,7 +50,7 @@ export function startTurn(
     );
 }
 
-/** A pointer to another chat's run would make a stop end that one. */
+/** Forgets a run that belongs to another chat: a stop in this one would end it. */
 function dropForeignRun(chatId: string): void {
   const { getChatStateBySession, updateChatState } = chatStore.getState();
   const runId = getChatStateBySession(chatId)?.activeWorkflowRunId;

@@ -37,14 +37,14 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   if (promptInputStore.getState().getInput(chatId).text.startsWith("/"))
     await waitFor(chatId, slashCommandsLoaded());
   if (isTakingIn(chatId)) {
-    // The model would get the message without a file, or a mention without what it stands for.
+    // Sending waits, or the model would get the message without a file or without what a mention stands for.
     const promise = i18n.t("chat:input.upload.sendsWhenReady");
     showComposerError(chatId, promise);
     const canSend = await isStillMeant(chatId, takenIn(chatId));
     removeComposerError(chatId, promise);
     if (!canSend) return;
   }
-  // Meanwhile the words stay in sight. The window says what's wrong.
+  // While the host is away the text stays in the composer. The window says what's wrong.
   if (!isHostConnected() && !(await isStillMeant(chatId, hostConnected()))) return;
 
   const submission = readSubmission(chatId, editor);
@@ -56,14 +56,16 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   }
 }
 
-/** Whoever goes on writing hasn't finished. */
+/**
+ * Waits, and answers whether the message may still be sent. If the user has gone on writing, it isn't finished.
+ */
 async function isStillMeant(chatId: string, ready: Promise<boolean>): Promise<boolean> {
   const { getInput } = promptInputStore.getState();
   const { text } = getInput(chatId);
   return (await waitFor(chatId, ready)) && getInput(chatId).text === text;
 }
 
-/** Nothing else is sent meanwhile, or the same message would go twice. */
+/** Waits, and keeps the composer from sending anything meanwhile, or the same message could go twice. */
 async function waitFor<Result>(chatId: string, needed: Promise<Result>): Promise<Result> {
   changeComposer(chatId, { isCommandRunning: true });
   const result = await needed;

@@ -14,10 +14,10 @@ const ignore = () => {};
  * way to stop a chat: the next turn in its queue begins after it.
  */
 export async function abortSessionWorkflow(chatId: string, options: StopOptions = {}): Promise<void> {
-  // What waits stays in the queue until the user sends it.
+  // Waiting messages are held in the queue until the user sends them.
   const isHeld =
     !options.keepBackgroundTasks && window.hostAPI.remoteSession?.holdQueued(chatId).catch(ignore);
-  // Cancelling takes the requests out of the registry.
+  // These are listed first, since cancelling takes them out of the registry.
   const requests = streamRegistry.list({ sessionId: chatId });
   const requestsEnd = streamRegistry.cancelAllAndWait({ sessionId: chatId }).catch(ignore);
 

@@ -21,7 +21,7 @@ const STUDIO_PROJECT_STARTERS = [
   ["research", SearchIcon],
 ] as const;
 
-/** The chats without a project have the same, in other words. */
+/** What an empty studio chat offers. Chats without a project get the same in other words. */
 function StudioStarters({ projectName }: { projectName?: string }) {
   const { t } = useTranslation();
   const writePrompt = useWritePrompt();

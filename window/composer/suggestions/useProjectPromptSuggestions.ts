@@ -34,7 +34,7 @@ export function useProjectPromptSuggestions(): ProjectPromptSuggestions {
   const [fetchedPath, setFetchedPath] = useState<string | null>(null);
   const [refreshedPath, setRefreshedPath] = useState<string | null>(null);
 
-  // They stay in their places while the host goes on making more.
+  // Suggestions on screen keep their places while the host makes more.
   const held = shown.path === path ? shown.suggestions : null;
   const suggestions = mergePromptSuggestions(held, latest.suggestions);
   if (suggestions !== held || shown.path !== path) setShown({ path, suggestions });

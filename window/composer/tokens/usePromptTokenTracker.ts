@@ -66,7 +66,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
       images: attached.imageTokens,
       template: instructions.fixed,
     };
-    // What the provider counted is the whole prompt, so the conversation is what the rest leaves of it.
+    // The provider's count is of the whole prompt, so the conversation is what remains without the other parts.
     const chatHistory =
       reported === null ? history.estimatedTokens : Math.max(0, reported - sumTokenBreakdown(parts));
     return { ...parts, fileContents: parts.fileContents + selected, chatHistory };
@@ -133,7 +133,10 @@ function useAttachedTokens(chatId: string) {
   }, [selectedTokens, counted, mentions]);
 }
 
-/** In manual mode the host counts the whole project, and the selection belongs to every message. */
+/**
+ * The tokens of the files selected for the next message. In manual mode they don't count here: the host counts
+ * the whole project, and the selection goes with every message.
+ */
 function useSelectedFileTokens(chatId: string): number {
   const isManual = usePromptField(chatId, "workflowMode") === "manual";
   const paths = useSelectedFiles(chatId);

@@ -1,4 +1,4 @@
 import { LogCategory, logger } from "../../logger";
 
-/** A line that must reach the host's log at the usual levels, though it is no warning. */
+/** Logs a line as a warning though it is none, so that it gets into the host's log at the usual levels. */
 export const logChatDiagnostic = (text: string): void => logger.warn(LogCategory.CHAT, text);

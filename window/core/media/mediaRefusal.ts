@@ -24,7 +24,10 @@ const REFUSAL = new RegExp(
   "i",
 );
 
-/** Failures about keys, rights, quotas, size or time, which may mention a picture all the same. */
+/**
+ * Failures with another cause, such as keys, rights, quotas, size or time. Their text may mention a picture all
+ * the same.
+ */
 const OTHER_FAILURE = new RegExp(
   [
     "api[\\s_-]?key",

@@ -59,7 +59,7 @@ export interface PaneLayout {
   activePaneId: string;
 }
 
-/** The neighbour takes the room, and the focus when the closed pane had it. The last pane stays. */
+/** Removes a pane. Its neighbour takes the room, and the focus if the pane had it. The last pane stays. */
 export function withoutPane({ rootPane, activePaneId }: PaneLayout, paneId: string): PaneLayout {
   const found = findPaneParent(rootPane, paneId);
   if (!found) return { rootPane, activePaneId };

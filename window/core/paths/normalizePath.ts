@@ -57,10 +57,10 @@ export function pathBaseName(path: unknown, separator: string): string {
 
 export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
 
-/** In the form of any system. */
+/** Whether the path is an absolute one of any system. */
 export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);
 
-/** Signs such as "#" and "?" stay part of the name. */
+/** The address of a file. Signs such as "#" and "?" are encoded, so that they stay part of its name. */
 export const fileUrlOf = (path: string): string =>
   `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
 

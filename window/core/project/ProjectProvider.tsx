@@ -22,7 +22,7 @@ export function ProjectProvider({ projectPath, children }: ProjectProviderProps)
   }, [projectPath]);
 
   useLayoutEffect(() => {
-    // A store that was made for a render without effect isn't the one that the views show.
+    // Set in an effect, since React may also make a store for a render that is never shown.
     setCurrentProjectStore(store);
     announceCurrentProject();
   }, [store]);

@@ -27,7 +27,7 @@ export function announceCurrentProject(): void {
     try {
       listener(state);
     } catch {
-      // one listener's failure is not the next one's
+      // a listener that fails must not keep the others from being called
     }
   }
 }

@@ -20,19 +20,19 @@ export const readKeptDescription = async (projectPath: string): Promise<string |
       .catch(() => undefined),
   );
 
-/** One call, so that it still leaves with a page that goes. */
+/** Keeps a description with the host. It takes only one call, which still gets out when the page is closing. */
 export const keepDescription = (projectPath: string, text: string): void =>
   void getStoreApi()
     ?.merge(KEY, { [projectName(projectPath)]: text })
     .catch(() => {});
 
-/** Unless the project has one where it is now. */
+/** Takes a description along to the project's new place, unless there is one already. */
 export async function moveDescription(from: string, to: string): Promise<void> {
   const [text, present] = await Promise.all([from, to].map(readKeptDescription));
   if (text !== undefined && present === undefined) keepDescription(to, text);
 }
 
-/** Another window may have changed what is said about the open project. */
+/** Takes over the open project's description when another window has changed it. */
 export function followDescriptions(stored: unknown): void {
   const project = getProjectStoreState();
   if (!project?.currentProjectPath) return;

@@ -24,7 +24,7 @@ export async function settleProject(given: string): Promise<string | null> {
   const isNameReused = nameProject(path, id);
   if (given !== path) await forgetRecentProjects([given]);
   if (!isNameReused) return path;
-  // The page would show the tabs and chats of the project that was there before.
+  // The path was another project's before, whose tabs and chats this page would show. So the page is loaded anew.
   await window.hostAPI.saveWindowProject(path);
   reloadPage();
   return new Promise(() => {});

@@ -33,7 +33,7 @@ export async function rememberRecentProject(path: string): Promise<void> {
   }).catch(() => {});
 }
 
-/** For paths that lead to a project which is known by another one. */
+/** Forgets paths whose project is listed under another path. */
 export async function forgetRecentProjects(paths: string[]): Promise<void> {
   const store = getStoreApi();
   const isOther = (entry: unknown) => !isRecentProject(entry) || !paths.includes(normalizePath(entry.path));

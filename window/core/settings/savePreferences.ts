@@ -29,6 +29,6 @@ export const savePreference = <Name extends keyof StoredPreferences>(
   value: StoredPreferences[Name],
 ): Promise<boolean> => savePreferences({ [name]: value });
 
-/** A record that the host reports may be older than what this window is still writing. */
+/** The preferences that the host reports, with those that this window is still writing laid over them. */
 export const withUnwrittenPreferences = (stored: unknown): StoredPreferences =>
   Object.assign({}, isRecord(stored) ? stored : {}, ...unwritten);

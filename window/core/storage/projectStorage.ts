@@ -58,11 +58,11 @@ export const findProjectStorageKeys = (projectPath: string, start = ""): string[
 
 const ofChat = (chatId: string) => (key: string) => key.endsWith(`:${chatId}`);
 
-/** A chat takes its draft and its modes along. */
+/** Moves a chat's draft and modes to another project. */
 export const moveChatStorage = (from: string, to: string, chatId: string): void =>
   moveProjectStorage(from, to, ofChat(chatId));
 
-/** For a chat that was deleted: storage is small, and a long draft would stay there for good. */
+/** Removes what is kept for a deleted chat. Storage is small, and a long draft would stay there for good. */
 export function removeChatStorage(projectPath: string, chatId: string): void {
   for (const key of findProjectStorageKeys(projectPath).filter(ofChat(chatId)))
     removeProjectStorageItem(projectPath, key);
@@ -76,7 +76,7 @@ export function moveProjectStorage(from: string, to: string, isMoved = (_key: st
       const key = projectStorageKey(from, name);
       const text = localStorage.getItem(key) ?? "";
       const moved = projectStorageKey(to, name);
-      // Removed first, since storage may have no room for both.
+      // The old value is removed first, since storage may have no room for both.
       localStorage.removeItem(key);
       if (localStorage.getItem(moved) === null) writeLocalStorage(moved, text);
     }

@@ -3,7 +3,7 @@ import { lightPalette } from "./lightPalette";
 
 export const themeVarName = (group: string, token: string): string => `--vantre-${group}-${token}`;
 
-/** Tabs of these kinds are known by their colour, which is the same in both themes. */
+/** Colours by which some kinds of tabs are known. They are the same in both themes. */
 const PLAIN_TOKENS = ["subagentTabAccent", "routinesTabAccent"];
 
 /** The palette for styles that are written in code: references that follow the theme. */
@@ -30,6 +30,6 @@ const cssBlock = (selector: string, palette: Record<string, Record<string, strin
     )
     .join("\n")}\n}`;
 
-/** For style sheets, which name the variables without a value of their own. */
+/** The colours as variables for style sheets, which name them without a value of their own. */
 export const darkThemeCss = cssBlock(":root", darkPalette);
 export const lightThemeCss = cssBlock(':root[data-theme="light"]', lightPalette);

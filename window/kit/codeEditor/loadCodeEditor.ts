@@ -25,7 +25,7 @@ async function load(): Promise<CodeEditorModule> {
   ]);
   const getWorker = (_id: string, label: string) => createEditorWorker(label);
   Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
-  // The editor sees single files, not the project; what it took for mistakes would mostly be none.
+  // The editor knows single files and not the project, so most mistakes that it would mark are none.
   const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
   for (const defaults of [typescriptDefaults, javascriptDefaults])
     defaults.setDiagnosticsOptions({
@@ -33,7 +33,7 @@ async function load(): Promise<CodeEditorModule> {
       noSyntaxValidation: true,
       noSuggestionDiagnostics: true,
     });
-  // Nor does it know where else a name is used. The menu only offers what some language provides.
+  // Nor does it know where else a name is used, so its menu doesn't offer to go there or to rename it.
   const { cssDefaults, lessDefaults, scssDefaults } = monaco.css;
   const elsewhere = { definitions: false, references: false, rename: false };
   for (const defaults of [typescriptDefaults, javascriptDefaults, cssDefaults, lessDefaults, scssDefaults])
@@ -58,7 +58,7 @@ async function load(): Promise<CodeEditorModule> {
     });
   };
   defineTheme();
-  // The document takes the new theme first.
+  // Waits until the document has taken the new theme, whose colours the editor gets.
   useGlobalStore.subscribe(
     ({ theme }) => theme,
     () => queueMicrotask(defineTheme),

@@ -7,10 +7,11 @@ import { holdKeyboard } from "../../keyboard";
  */
 export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
   const before = useRef<(Element | null | undefined)[]>([]);
-  // After a menu that opened this surface gave its focus back, and before a control inside takes it.
+  // This runs after the menu that opened the surface has given its focus back, and before a control inside takes
+  // it.
   useInsertionEffect(() => {
     const opener = document.activeElement;
-    // The opener may be gone by then, like the row that a dialog deletes.
+    // The opener may be gone when the surface closes, like the row that a dialog deletes.
     before.current = [opener, opener?.parentElement?.closest("[tabindex]")];
   }, []);
   useLayoutEffect(() => {
@@ -20,7 +21,7 @@ export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
     const giveBackKeys = element && holdKeyboard(element);
     return () => {
       giveBackKeys?.();
-      // A surface over this one that goes with it mustn't give its focus back to here.
+      // If a surface over this one closes at the same time, it must not give its focus back to here.
       if (element) element.inert = true;
       const back = before.current.find((one) => one?.isConnected && !one.matches(":disabled"));
       if (back instanceof HTMLElement) back.focus({ preventScroll: true });

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from "react";
 
-/** The field has the focus from the start. Whoever ends it by a key is back where they were. */
+/** Focuses a field that has just appeared. When it goes, a lost focus returns to where it was before. */
 export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
   useEffect(() => {
     const before = document.activeElement;

@@ -2,7 +2,9 @@ import { useSyncExternalStore } from "react";
 
 let made: MediaQueryList | undefined;
 
-/** Made once: it's asked for each word of a reply, and the browser keeps every list up to date. */
+/**
+ * Makes the query once, since it's asked for each word of a reply and the browser keeps every query up to date.
+ */
 function query(): MediaQueryList | undefined {
   made ??= globalThis.window?.matchMedia?.("(prefers-reduced-motion: reduce)");
   return made;

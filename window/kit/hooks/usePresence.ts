@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { motionTokens } from "../motionTokens";
 
-/** Keeps what is gone for as long as its exit takes. */
+/** Keeps a value that is gone for as long as its exit takes to play. */
 export function usePresence<Value>(value: Value | undefined, exitMs: number = motionTokens.duration.quick) {
   const [last, setLast] = useState(value);
   if (value !== undefined && value !== last) setLast(value);

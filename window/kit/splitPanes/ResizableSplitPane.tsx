@@ -23,7 +23,7 @@ interface ResizableSplitPaneProps {
   onDragCollapse?: () => void;
 }
 
-/** So far below its smallest width a dragged pane gives up. */
+/** A pane collapses when it's dragged this far below its smallest width. */
 const COLLAPSE_BELOW_MIN_PX = 90;
 const KEY_STEP_PX = 20;
 
@@ -68,7 +68,10 @@ export function ResizableSplitPane({
   });
   const width = drag.size ?? (isCollapsed ? 0 : leftWidth);
   const leftPane = useRef<HTMLDivElement>(null);
-  /** In a narrow window the left pane hides what the user goes on with beside it. */
+  /**
+   * Collapses the left pane if it lies over the right one, as in a narrow window, so that the user can go on
+   * there.
+   */
   const uncover = () => {
     const isOnTop = leftPane.current && getComputedStyle(leftPane.current).position === "absolute";
     if (isOnTop && width > 0 && !leftOffscreen) setIsCollapsed(true);

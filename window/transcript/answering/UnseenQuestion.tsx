@@ -25,7 +25,7 @@ export function UnseenQuestion({ frame, label, onLost, onShow }: UnseenQuestionP
     if (!asked || !list) return;
     const observer = new IntersectionObserver(
       ([{ boundingClientRect: own, rootBounds, intersectionRatio }]) => {
-        // In a low window a long question can't be seen at once.
+        // A question that is higher than the window counts as seen while any part of it is in view.
         const fits = rootBounds !== null && own.height <= rootBounds.height;
         const isCut = fits ? intersectionRatio < 0.99 : intersectionRatio === 0;
         setPlace(isCut && rootBounds ? (own.top < rootBounds.top ? "above" : "below") : undefined);

@@ -7,9 +7,12 @@ import { UnseenQuestion } from "./UnseenQuestion";
 const QUIET_MS = 600;
 const ACTIVITY = ["keydown", "pointerdown", "wheel", "touchmove"];
 
-/** Somebody was writing in a question when it ended without them: the keys that follow are still meant for it. */
+/** A question ended while somebody was writing in it. The keys that follow are still meant for that question. */
 let isCutOff = false;
-/** A question that had the keyboard was answered, and the user has done nothing since: the next one has it. */
+/**
+ * A question that had the keyboard was answered, and the user has done nothing since. The next question gets the
+ * keyboard.
+ */
 let isHandedOn = false;
 
 function whenTurned(signs: string[], run: () => void): AbortSignal {
@@ -22,14 +25,16 @@ function whenTurned(signs: string[], run: () => void): AbortSignal {
   return turned.signal;
 }
 
-/** The keys go nowhere until the user turns to something else. */
+/**
+ * Takes the focus from a field whose question has ended. Keys go nowhere until the user turns to something else.
+ */
 function cutOff(field: HTMLElement): void {
   field.blur();
   isCutOff = true;
   const signal = whenTurned(["pointerdown", "focusin"], () => {
     isCutOff = false;
   });
-  // Letters that no field takes would go to the message field.
+  // Without this, the letters would go to the message field.
   const swallow = (event: globalThis.KeyboardEvent) => isLetter(event) && event.preventDefault();
   window.addEventListener("keydown", swallow, { capture: true, signal });
 }
@@ -99,7 +104,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   leave.current = () => {
     const field = document.activeElement;
     if (!frame.current?.contains(field)) return;
-    // Whoever answers from a text field does so with a key, which is still under way here.
+    // An answer from a text field is given by a key, whose event is still being handled here.
     const isAnswer = window.event instanceof window.KeyboardEvent;
     if (field instanceof HTMLInputElement && !isAnswer) return cutOff(field);
     giveBack();
@@ -111,7 +116,8 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
       focusWithCaret(composer.current);
   };
-  // Who writes in the question keeps the keyboard there: the next letter brings it back into view.
+  // Whether the user writes in the question. They keep the keyboard even when it's out of sight: the next letter
+  // brings it back.
   const isWriting = () =>
     document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
   const announcement = (
@@ -136,7 +142,7 @@ const isLetter = ({
 }: Pick<KeyboardEvent, "key" | "ctrlKey" | "metaKey" | "altKey">): boolean =>
   key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
 
-/** A field that has lost its caret to another pane would begin at its start. */
+/** Focuses a field, and puts the caret at its end if another pane has taken the caret since. */
 function focusWithCaret(field: HTMLElement): void {
   const selection = getSelection();
   const hasCaret = field.contains(selection?.anchorNode ?? null);

@@ -30,5 +30,5 @@ export function useIsActivePane(): boolean {
   return usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
 }
 
-/** Yes where a chat can only be read: the user's messages offer no edit and no resend. */
+/** Whether the chat can only be read. The user's messages then offer no edit and no resend. */
 export const SubagentTabContext = createContext(false);

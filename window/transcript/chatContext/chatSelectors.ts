@@ -11,7 +11,7 @@ export function useSessionMessagesSelector(): ChatMessage[] {
   return useChatStore((state) => state._messagesBySession.get(chatId ?? "") ?? NO_MESSAGES);
 }
 
-/** For views that must not be drawn again with every word of a reply. */
+/** Whether the chat has no messages, for views that must not be drawn again with every word of a reply. */
 export function useIsChatEmpty(): boolean {
   const chatId = useShownChatId();
   return useChatStore((state) => !state._messagesBySession.get(chatId ?? "")?.length);

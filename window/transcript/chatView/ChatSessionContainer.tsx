@@ -41,7 +41,7 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
   );
   const isActivePane = usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
 
-  // Words are never taken away; their composer says that a model is missing.
+  // A chat with words in it stays in view even without a model; its composer says that one is missing.
   if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard />;
   if (viewMode === "diff" && openedMessage)
     return (

@@ -23,7 +23,10 @@ export interface CodeBlockBodyProps {
   onReplaceCode?(oldCode: string, newCode: string): void;
 }
 
-/** Off around a chat that may be another project's: "Run" uses the terminal of the one that is open. */
+/**
+ * Whether code offers "Run". It doesn't in a chat that may be another project's, since the open project's
+ * terminal is used.
+ */
 export const OffersRunContext = createContext(true);
 
 /** A block of code with its language and what can be done with it. */
@@ -44,7 +47,7 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
       </div>
       <div className="code-body">
         {finalized ? (
-          // Whoever runs it must have seen all of it.
+          // Code that can be run shows its hidden characters and wraps, so that the user sees all of it before.
           <FinishedCode
             code={canRun ? showHidden(innerCode) : innerCode}
             extension={extensionFor(language)}
@@ -58,7 +61,7 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   );
 });
 
-/** Names that no file's ending has. */
+/** Names of languages that aren't the ending of any file. */
 const OTHER_NAMES: Record<string, string | undefined> = {
   "c++": "cpp",
   "c#": "csharp",

@@ -16,5 +16,5 @@ export function cleanSvg(svg: string): string {
   return purifier.sanitize(svg, { USE_PROFILES: { svg: true, svgFilters: true }, FORBID_TAGS: ["style"] });
 }
 
-/** In a style a backslash can spell any word. */
+/** Finds styles that may load something. A backslash counts, since escapes can spell any word. */
 const NAMES_AN_ADDRESS = /url\((?!["']?#)|image-set|\\/i;

@@ -5,7 +5,7 @@ export type DiagramTheme = "light" | "dark";
 export type DiagramView = "diagram" | "code";
 export type Drawing = { svg: string; error?: undefined } | { error: string; svg?: undefined };
 
-/** Local storage may be full: within one run of the window, nothing is drawn twice. */
+/** The drawings made since the window opened. Local storage may be full, and nothing should be drawn twice. */
 const drawings = new Map<string, Drawing>();
 const views = new Map<string, DiagramView>();
 

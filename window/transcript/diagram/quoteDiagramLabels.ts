@@ -38,7 +38,7 @@ function quoteLine(line: string): string {
   let position = 0;
   while (position < line.length) {
     const rest = line.slice(position);
-    // The texts on arrows aren't nodes, and neither is what has its quotes.
+    // Skips the texts on arrows, which aren't nodes, and whatever is quoted already.
     const [taken] = /^(?:"[^"]*"|\|[^|]*\||\w+|.)/.exec(rest) ?? [rest];
     quoted += taken;
     position += taken.length;

@@ -47,7 +47,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   if (!message || message.isUser) return null;
   const data = message.messageData as AssistantMessageData;
   const { stopReason, isStreaming, errorMessage, responseContent = [] } = data;
-  // The model has just taken a message, and the turn goes on below it.
+  // The model has taken a message into the running turn, which goes on in a new reply below it.
   const isContinuation = data.isContinuation || (isStreaming && !stopReason && !isLatest && isGenerating);
   const marks = {
     "data-component": "ResponseFootnote",
@@ -57,7 +57,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
 
   const hasTimedOut = stopReason === "timeout" && !hasPendingPermissionInContent(responseContent);
   const hasFailed = stopReason === "error";
-  // A reply whose question can still be answered goes on with the answer.
+  // If the reply's question can still be answered, the answer is the way on and nothing else is offered.
   const recovery = (hasTimedOut || hasFailed) && !(isLatest && isAskingAgain) && (
     <>
       <FailureNote sessionId={sessionId} data={data} hasTimedOut={hasTimedOut} />

@@ -75,13 +75,13 @@ export function isBillingNotice(errorText: string | undefined, providerName: str
 
 /** The conversation is too long for the model; a shorter one helps. */
 export function isContextOverflowNotice(errorText: string | undefined): boolean {
-  // Summarising is what has just failed.
+  // This text comes after summarising has failed, so a summary wouldn't help.
   if (!errorText || isOwnNotice(errorText) || errorText === i18n.t("chat:errors.contextWindowIrreducible"))
     return false;
   const { message } = splitAttemptsSuffix(errorText);
   return statusCodeInText(message) !== "429" && isContextWindowExceededError(message);
 }
 
-/** It only holds what a command of the program did; no model has answered. */
+/** Whether a reply only tells what a command of the program did, without an answer of a model. */
 export const isNoteOnly = ({ responseContent = [], stopReason }: AssistantMessageData): boolean =>
   stopReason === "response_finish" && responseContent.length > 0 && responseContent.every(isCommandOutcome);

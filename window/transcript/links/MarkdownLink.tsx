@@ -22,7 +22,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   const { t } = useTranslation();
   const chatId = useChatId();
   const place = useTextPlace();
-  // "src/app.ts" could be the address of a web page as well.
+  // A file of the project is looked for first, since "src/app.ts" could be the address of a web page as well.
   const reference = /^#|^$/.test(href) || HAS_SCHEME.test(href) ? null : readFileAddress(href);
   const projectFiles = useProjectFile(reference?.path, true);
   const target =
@@ -44,7 +44,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
   };
   const link = (
     <a
-      // Only what is surely an address: the browser's own menu and the middle button read it too.
+      // Only a web page gets a real address here, since the browser's own menu and the middle button use it too.
       href={target.kind === "web" ? target.url : "#"}
       title={title ?? (target.kind === "editor-file" ? target.filePath : undefined)}
       onClick={open}

@@ -20,7 +20,7 @@ export function looksLikeWebAddress(text: string): boolean {
   if (/^(?:https?:)?\/\//i.test(text) || /^www\./i.test(text)) return true;
   const host = /^(?:\[[\da-f:]+\]|[^/?#:]+)/i.exec(text)?.[0].toLowerCase() ?? text;
   if (isLoopbackHost(text) || isLoopbackHost(host) || /^\d+(?:\.\d+){3}$/.test(host)) return true;
-  // A short number is a file's line.
+  // After a colon, four or five digits are a port; a shorter number is the line of a file.
   if (/^[^/?#:]+:\d{4,5}(?:[/?#]|$)/.test(text) && !host.includes(".")) return true;
   const ending = /\.([a-z]{2,})$/.exec(host)?.[1] ?? "";
   return ENDINGS.has(ending) || (ending.length === 2 && !FILE_ENDINGS.has(ending));

@@ -11,7 +11,7 @@ const useMadeFiles = create<{ folder: string; names: ReadonlySet<string> }>(() =
   names: new Set(),
 }));
 
-/** Many names that come into view together are looked up at once. */
+/** How long names are gathered, so that many that come into view together are looked up at once. */
 const GATHER_MS = 50;
 let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -39,7 +39,7 @@ export function useTextPlace(): TextPlace {
 /** The full paths that a path in the text can mean, the likeliest first. */
 export function pathsFrom({ root, folder }: TextPlace, path: string): string[] {
   if (/^(?:~|[a-z]:|\/\/)/i.test(path)) return [path];
-  // "/docs" is often meant from the top of the project.
+  // A path such as "/docs" is often meant from the top of the project, so that is tried too.
   const bases = path.startsWith("/") ? ["", root] : /^\.{1,2}(?:\/|$)/.test(path) ? [folder] : [folder, root];
   const paths = bases.flatMap((base) =>
     base === null ? [] : normalizePathForSeparator(`${withSlashes(base)}/${path}`, "/"),

@@ -63,7 +63,7 @@ const ParsedMarkdown = memo(({ text, renderers = RENDERERS }: ParsedMarkdownProp
   );
 });
 
-/** Links and images judge their addresses themselves. */
+/** Leaves addresses as they are, since links and images judge their own. */
 const keepUrl = (url: string) => url;
 
 interface TreeNode {
@@ -72,14 +72,14 @@ interface TreeNode {
   data?: { hProperties?: object };
 }
 
-/** Of a text that is cut, only the block at its very end can be unfinished. */
+/** Marks a block of code at the very end of the text. If the text is cut, only that block can be unfinished. */
 const markLastCode = () => (tree: TreeNode) => {
   let last: TreeNode | undefined = tree;
   while (last?.children) last = last.children.at(-1);
   if (last?.type === "code") last.data = { hProperties: { dataIsLast: true } };
 };
 
-/** Each block runs as its own words do. */
+/** Lets each block run from left to right or from right to left, as its own words do. */
 const setDirections = () => (tree: TreeNode) => {
   for (const block of tree.children ?? [])
     if (block.type !== "code") block.data = { hProperties: { dir: "auto" } };
@@ -91,7 +91,7 @@ const FILE_PLUGINS = [drawHtml];
 
 const FILE_TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {
-    // The usual handlers number the notes of each piece anew, and put them at its end.
+    // The usual handlers would number the notes of each piece anew and put them at its end.
     footnoteReference: (_state, { identifier }: { identifier: string }) => ({
       type: "element",
       tagName: "sup",
@@ -113,7 +113,7 @@ const FILE_TO_ELEMENTS: Options["remarkRehypeOptions"] = {
 const TO_ELEMENTS: Options["remarkRehypeOptions"] = {
   handlers: {
     ...FILE_TO_ELEMENTS.handlers,
-    // Tables have no other way to begin a new line.
+    // `<br>` is drawn, since the cells of a table have no other way to begin a new line.
     html: (_state, { value }: { value: string }) =>
       /^<br\s*\/?>$/i.test(value)
         ? { type: "element", tagName: "br", properties: {}, children: [] }
@@ -160,7 +160,7 @@ const RENDERERS: Components = {
   section: Note,
 };
 
-/** For rows of a table that has its element already. */
+/** Draws rows of a table whose element is there already. */
 const WITH_HEAD: Components = { ...RENDERERS, table: ({ children }) => children };
 const WITHOUT_HEAD: Components = { ...WITH_HEAD, thead: () => null };
 

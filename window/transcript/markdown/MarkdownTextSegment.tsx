@@ -82,14 +82,14 @@ function RevealedText({ text, finalized, index = 0, hasSegmentAfter = false, ...
   const isPlaying = revealPlaysOut && isGrowing && isShort;
   useEffect(() => (isPlaying ? streamingRevealTracker.begin() : undefined), [isPlaying]);
 
-  // What follows in the reply shows that the text is whole.
+  // If something follows in the reply, the text is whole.
   const isCut = isGrowing && (isShort || !hasSegmentAfter);
   return <MarkdownBody text={visible} isGrowing={isGrowing} isCut={isCut} />;
 }
 
-/** Up to here a block that is still being written is read anew with each step of the text. */
+/** Up to this length, a block that is still being written is parsed again with each step of the text. */
 const READ_AT_ONCE = 3000;
-/** Beyond, it waits so many ms for each 1000 letters, so that reading always takes the same share of time. */
+/** A longer one waits this many ms for each 1000 letters, so that parsing always takes the same share of time. */
 const WAIT = 50;
 
 interface MarkdownBodyProps {
@@ -99,7 +99,7 @@ interface MarkdownBodyProps {
   isCut: boolean;
 }
 
-/** Its pieces stay in place when the text is finished, so that nothing is drawn anew. */
+/** Draws a text in pieces. They stay in place when the text is finished, so that nothing is drawn again. */
 function MarkdownBody({ text, isGrowing, isCut }: MarkdownBodyProps) {
   const details = useContext(TextContext);
   const lastDetails = useMemo(() => ({ ...details, isCut }), [details, isCut]);

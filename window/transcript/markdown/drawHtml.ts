@@ -36,7 +36,9 @@ function attributesOf(name: string, text: string): Record<string, string> {
   return Object.fromEntries(found.filter(([key]) => DRAWN.get(name)?.includes(key)));
 }
 
-/** An element can begin in one node and end in a later one, with markdown between them. */
+/**
+ * Makes elements of a file's HTML. One can begin in one node and end in a later one, with markdown between them.
+ */
 function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
   const root: TreeNode = { type: "root", children: [] };
   let open = [root];
@@ -56,7 +58,7 @@ function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
       } else if (DRAWN.has(name) || UNSEEN.includes(name)) {
         const properties = attributesOf(name, attributes);
         const element: TreeNode = { type: "element", tagName: name, properties, children: [] };
-        // What isn't seen takes its content along.
+        // An element that isn't drawn is left out together with its content.
         if (DRAWN.has(name)) add(element);
         if (!WITHOUT_CONTENT.includes(name)) open.push(element);
       }

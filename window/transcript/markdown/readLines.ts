@@ -56,7 +56,7 @@ export function* readLines(text: string): Generator<MarkdownLine> {
     const line = text.slice(start, end < 0 ? undefined : end);
     const { column, at } = columnAfter(line);
     const isBlank = line.trim() === "";
-    // A list item's code ends with the item at the latest.
+    // Code in a list item ends with the item, even if its closing marks are missing.
     if (fence && !isBlank && column < fence.item) fence = undefined;
     if (fence) {
       yield { start, text: line, isBlank, isCode: true, isNextEntry: false, excess: fence.excess };

@@ -3,18 +3,21 @@ import { readLines } from "./readLines";
 
 /** Long enough that a text has few pieces, short enough that one is drawn within a frame. */
 const PIECE_LENGTH = 1500;
-/** A line that can't belong to what stands before the blank line above it. */
+/** A line that begins something new after a blank line: it can't belong to what stands before that. */
 const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s<]/;
-/** Code needs no blank line before it. */
+/** The first line of a block of code, which needs no blank line before it. */
 const FENCE = /^(?:`{3,}[^`]*|~{3,}.*)$/;
-/** A longer list goes on in another one, which looks the same. */
+/** A list longer than this is cut, and goes on in another one that looks the same. */
 const LONGEST_LIST = 2000;
-/** Each entry of a list can have the number 1, and "- - -" is a line. */
+/** A list isn't cut before such a line: an entry with the number 1 would count anew, and "- - -" draws a line. */
 const COUNTS_ANEW = /^(?:1[.)]|(?:[-*] *){3,}$)/;
-/** A line that is still being written can become the next entry of a list. */
+/** A last line up to this length isn't judged yet, since it may still become the next entry of a list. */
 const LONGEST_LIST_SIGN = 11;
 
-/** Models get stuck in line breaks. Parsing thousands of blank lines would hold the window for seconds. */
+/**
+ * Shortens long gaps. Models get stuck in line breaks, and parsing thousands of them would hold the window for
+ * seconds.
+ */
 const withoutGulfs = (text: string): string => text.replace(/\n\s{500,}\n/g, "\n\n");
 
 interface Start {

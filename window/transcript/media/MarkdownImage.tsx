@@ -41,14 +41,17 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   );
 }
 
-/** The window loads nothing over http, since the address could be a device's at home. Most sites have both. */
+/**
+ * Turns http into https, which most sites have too. The window loads nothing over http, since such an address
+ * could be a device's at home.
+ */
 const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
 
-/** A path leads to a file of the project. */
+/** The address of a picture. If it's a path, it leads to a file of the project. */
 function projectPictureUrl(src: string, place: TextPlace): string {
   if (!place.folder || /^(?:[a-z][a-z\d+.-]+:|\/\/)/i.test(src)) return overHttps(src);
   const path = readFileAddress(src)?.path;
-  // A page's "/" is the top of its site, which for a file is the project.
+  // A path that begins with "/" counts from the project, as it does from the top of a site on a web page.
   return path ? localFileUrl(pathsFrom(place, path).at(path.startsWith("/") ? -1 : 0) as string) : src;
 }
 
@@ -58,14 +61,17 @@ function outsideHost(url: string): string | undefined {
   return /^https?:$/.test(protocol) && host !== location.host ? host : undefined;
 }
 
-/** Its address carries whatever the model puts into it, so it waits for a click where WebFetch would ask. */
+/**
+ * A picture of another site. Its address can carry out whatever the model puts into it, so it's loaded only after
+ * a click in the mode in which WebFetch would ask.
+ */
 function OutsidePicture({ url, host, children }: { url: string; host: string; children: ReactNode }) {
   const { t } = useTranslation();
   const [isWanted, setWanted] = useState(false);
   const mode = useSessionPermissionModeSelector(PermissionMode.ConfirmAll);
   if (isWanted || mode !== PermissionMode.ConfirmAll) return children;
   const load = (event: MouseEvent) => {
-    // The picture may stand in a link.
+    // The picture may stand in a link, which must not open.
     event.preventDefault();
     event.stopPropagation();
     setWanted(true);

@@ -15,8 +15,7 @@ const CONTENT =
 const tokensOf = (text: string): MentionToken[] => tokenizeMentions(text).map(({ token }) => token);
 
 /**
- * What goes behind an edited text, so that the mentions it still has mean what they meant. Nothing that the
- * user took out is sent again.
+ * The context for an edited text: what its remaining mentions stand for. What the user took out isn't sent again.
  */
 export function keptContext(stored: string, edited: string): string {
   const before = tokensOf(stripAppendedContextSections(stored));
@@ -39,7 +38,10 @@ export function keptContext(stored: string, edited: string): string {
   return appendedContextSections(stored).map(keep).join("");
 }
 
-/** Contents stand in the order of their mentions. Where one has none, they can't be told apart: all stay, or none. */
+/**
+ * Keeps the contents of the remaining mentions, which stand in the same order. If one has no content they can't
+ * be told apart, so all stay or none.
+ */
 function keepContents(section: string, before: readonly string[], after: readonly string[]): string {
   const contents = section.match(CONTENT) ?? [];
   if (contents.length !== before.length) return before.every((id) => after.includes(id)) ? section : "";

@@ -35,7 +35,7 @@ export const ChatMessageRow = memo(
 
     useEffect(() => {
       if (isDrawn || !observer || !row.current) return;
-      // A transition leaves room for scrolling and typing between the rows.
+      // Rows are drawn in a transition, so that scrolling and typing go on between them.
       return observer.awaitNear(row.current, () => startTransition(() => setDrawn(true)));
     }, [isDrawn, observer]);
     useEffect(

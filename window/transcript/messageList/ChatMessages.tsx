@@ -27,7 +27,7 @@ export const ChatMessages = memo(() => {
 
 const GROUP_LENGTH = 10;
 
-/** What the user should see first stands at the end. */
+/** Whether the chat opens at its end, because something there should be seen first. */
 const hasNews = (chatId: string) => needs.hasTabStatus(chatId) || permissionsOf(chatId).requests.size > 0;
 
 /** The rows that fill the window when the chat opens: the last ones, or those where it was left. */
@@ -79,9 +79,10 @@ function MessageList({ chatId }: { chatId: string }) {
     const { lastId: before } = seen.current;
     const isNew = seen.current.chatId === chatId && before !== lastId;
     seen.current = { chatId, lastId };
-    // A message that is answered anew takes what came after it off the list.
+    // When a message is answered anew, those that came after it leave the list.
     const isAnsweredAnew = before !== undefined && !ids.includes(before) && isGrowing(chatId);
-    // One that waited comes into a reply that is still being written. The user may be reading further up by then.
+    // A message from the queue comes into a reply that is still being written. The user may be reading further up
+    // by then.
     const previous = chatStore.getState().getMessage(chatId, ids.at(-2) ?? "");
     const hasWaited = previous && isAssistantMessage(previous) && previous.messageData.isStreaming;
     if (isNew && ((isLastOfUser && !hasWaited) || isAnsweredAnew)) scroll.current?.jumpToBottom();

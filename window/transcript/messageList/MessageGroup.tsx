@@ -15,7 +15,7 @@ interface MessageGroupProps {
   isLast: boolean;
 }
 
-/** A message and the reply to it. */
+/** How many rows a new turn adds: a message and the reply to it. */
 const NEW_ROWS = 2;
 
 /**

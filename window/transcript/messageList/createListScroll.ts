@@ -20,7 +20,7 @@ export interface ListScroll {
   handleWheel(event: WheelEvent): void;
 }
 
-/** After the window changed its size, the place isn't the user's choice. */
+/** How long after a resize of the window a new scroll position doesn't count as the user's choice. */
 const HOLD_BACK_MS = 250;
 const LEAST_THRESHOLD = 8;
 const THRESHOLD_SHARE = 0.02;
@@ -32,7 +32,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
   let isRestoring = false;
   /** stays with the newest line while the rows grow */
   let isFollowing = true;
-  /** The user works in the rows, for example opens a call: what grows then isn't news. */
+  /** The user works in the rows, for example opens a call. Rows that grow from that are no news. */
   let isTouched = false;
   let isAtBottom = true;
   let ownSnap: number | undefined;
@@ -78,7 +78,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     isTouched = false;
     isRestoring = true;
     delete list.dataset.away;
-    // At the end the list is right from its first frame on, however much it grows.
+    // A list that opens at its end looks right from the first frame. For any other place it's hidden until it has
+    // got there.
     list.style.visibility = target === undefined ? "" : "hidden";
     runScrollRestoreLoop({
       isCurrent: () => own === generation,
@@ -156,7 +157,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       scrollToBottom();
     },
     handleContentChange: () => {
-      // Diagrams and pictures come after the words.
+      // Diagrams and pictures still grow while a place is being restored, which has its own loop.
       if (isRestoring) return;
       if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
       markPlace(isGrowing());

@@ -3,9 +3,9 @@ import { chatStore } from "../../chat";
 
 /** What a row takes beside its text, in px. */
 const LEAST_HEIGHT = 100;
-/** Counting in the short lines of lists and code. */
+/** The height that a character adds on average, in px, with the short lines of lists and code. */
 const HEIGHT_OF_CHARACTER = 0.5;
-/** Longer ones are folded. */
+/** The height to which long messages of the user are folded, in px. */
 const HIGHEST_OF_USER = 400;
 const MOST_CHATS = 50;
 const heightsByChat = new Map<string, Map<string, number>>();

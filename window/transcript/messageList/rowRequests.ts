@@ -21,7 +21,7 @@ export function awaitRowRequest(messageId: string, draw: () => void): () => void
 
 /** So many of a chat's messages are drawn before they come near, as the browser finds words best in them. */
 const MOST_AHEAD = 30;
-/** The list has found its place by then. */
+/** How long the list gets to find its place before other rows are drawn. */
 const SETTLED_MS = 1500;
 
 /**

@@ -1,4 +1,4 @@
-/** Not every browser tells when it rests. */
+/** How long to wait in browsers that don't tell when they are idle. */
 const PAUSE_MS = 50;
 
 /** Calls when the window has nothing else to do; answers what ends the wait. */

@@ -22,7 +22,7 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const { t } = useTranslation();
   const { info } = props;
   const warns = isOutsideProject(info) || isDangerous(info);
-  // Who isn't shown the code of a document knows it by its name.
+  // With the code of a document folded, the question only names the file, without its path.
   const isFolded = purposeOf(info, {}, useIsStudioMode()) !== undefined;
   return (
     <PermissionShell

@@ -30,7 +30,7 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
   );
 }
 
-/** A site stands for all its pages, and a file for itself. */
+/** What a consent to read covers: all pages of a site, or one file. */
 const coveredPages = (site: string): string =>
   site.startsWith("http") ? `${site}/…` : decodeURI(site.replace(/^[\w-]+:\/\/[^/]*/, ""));
 

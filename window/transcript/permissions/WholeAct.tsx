@@ -58,7 +58,7 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
   );
 }
 
-/** The arguments whose content stands in the words above them. */
+/** The arguments that the words above them already show in full. */
 function toldOf(info: PermissionInfo, args: unknown): unknown[] {
   const all = Object.values((args as Record<string, unknown> | undefined) ?? {});
   switch (info.type) {

@@ -21,7 +21,7 @@ export async function answerPermission(chatId: string, key: string, given: Given
   settleRequest(chatId, key);
 
   if (restored.has(key) && projectPath) return resume(chatId, projectPath, answer);
-  // What the user wrote while the question was open can be the reason for the answer, so the model gets it first.
+  // What the user wrote while the question was open may explain the answer, so the model gets that first.
   if (!useGlobalStore.getState().sendCuedMessagesAfterTurn) await steerInOrder(chatId);
   const isOrphaned = isOrphanedAnswer(chatId, answer);
   window.hostAPI?.sendPermissionResponse?.(answer);
@@ -36,7 +36,7 @@ export async function answerPermission(chatId: string, key: string, given: Given
 }
 
 async function resume(chatId: string, projectPath: string, answer: PermissionResponse): Promise<void> {
-  // The chat is at work while the call runs: it can be stopped, and messages wait.
+  // The call runs within a turn of the chat, so that it can be stopped and messages wait for it.
   const admission = createChatTurnReservation({ chatId, cwd: projectPath, prompt: "" }, window.hostAPI);
   const wasStopped = orchestrationService.watchForStop(chatId);
   try {

@@ -31,7 +31,10 @@ interface LateTurn {
   wasStopped?(): boolean;
 }
 
-/** The result stands with its call. Repeated here, a command's output would speak as the user. */
+/**
+ * The message with which the model goes on. It doesn't repeat the result, or a command's output would speak as
+ * the user.
+ */
 const GO_ON = "[Your call has ended; its result is above. Go on.]";
 
 async function startTurn(
@@ -50,7 +53,7 @@ async function startTurn(
   });
 }
 
-/** The model reads the result of its call and goes on. */
+/** Stores the result with its call, and has the model go on. */
 async function continueWithResult(
   turn: LateTurn,
   { id, name, args }: ToolCall,

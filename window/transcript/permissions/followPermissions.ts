@@ -19,7 +19,7 @@ const STOPPED = "Session aborted by user";
 /** The requests of all chats, for as long as the window is open. */
 export function followPermissions(): void {
   window.hostAPI?.onPermissionRequest?.((_event, request) => {
-    // Agents ask again and again until somebody answers.
+    // Agents repeat their request until somebody answers, and one that is held already needn't be held again.
     const held = permissionsOf(request.chatId).requests.get(permissionRequestKey(request));
     if (held?.requestId === request.requestId) return;
     holdRequest(request);
@@ -56,11 +56,11 @@ function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boole
     return;
   }
   if (ownTurns.delete(chatId)) return endRequests(chatId, "clearPendingPermission failed: ");
-  // The turn of a page that went away leaves its question to this one, if the chat is open here.
+  // The turn was another page's, which may have gone and left a question. It's shown here if the chat is open.
   const projectPath = getOwnedSessionProject(chatId);
   if (!projectPath) return;
   void restorePermission(projectPath, chatId);
-  // It may also have left its reply open.
+  // That page may also have left its reply open.
   const { _messagesBySession, _restoreChatMessages } = chatStore.getState();
   if (_messagesBySession.get(chatId)?.findLast(isAssistantMessage)?.messageData.isStreaming)
     _restoreChatMessages(chatId).catch(() => {});
@@ -85,7 +85,7 @@ function denyRequests(chatId: string): void {
   }
 }
 
-/** Nobody waits for an answer once the turn is over. */
+/** Forgets what a chat asked in a turn that is over, since nobody waits for an answer any more. */
 function endRequests(chatId: string, failure: string): void {
   dropRequests(chatId);
   const projectPath = chatStore.getState().getSessionProject(chatId);

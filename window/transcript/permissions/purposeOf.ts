@@ -1,12 +1,12 @@
 import { isWorkingFile, type PermissionInfo, workingScriptOf } from "../../../contract";
 import { isDangerous, isOutsideProject } from "./PermissionWarnings";
 
-/** They say what they say without being drawn first, so that their text answers the question. */
+/** Files whose text can be judged as it stands, without being drawn first. */
 const IS_PLAIN_TEXT = /\.(md|txt|csv)$/i;
 
 /**
- * What code is for that makes a document or, in the studio, is one. Who asked for a letter can judge that, and may look
- * at the code. It's empty where the agent didn't say it, and missing where all is to be shown.
+ * What code is for that makes a document or, in the studio, is one. The user can judge that without reading the
+ * code, which stays at hand. It's empty if the agent didn't say it, and undefined if everything must be shown.
  */
 export function purposeOf(info: PermissionInfo, args: unknown, isStudio: boolean): string | undefined {
   if (isDangerous(info) || isOutsideProject(info)) return undefined;

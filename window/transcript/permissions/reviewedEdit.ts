@@ -18,7 +18,7 @@ export async function finishReviewedEdit(chatId: string, messageId: string): Pro
   if (pendingAutoFinalize?.messageId !== messageId) return;
   updateChatState({ pendingAutoFinalize: null }, chatId);
   const { toolCallId } = pendingAutoFinalize;
-  // The view can be left faster than its last decision is saved.
+  // The user can leave the view before their last decision is saved.
   await fileStateStore.getState().decisionsSaved(chatId, messageId);
   const filepath = findReviewedEdit(chatId, messageId, toolCallId);
   if (filepath === undefined || permissionsOf(chatId).responded.has(toolCallId)) return;

@@ -21,7 +21,7 @@ export interface QuestionDialogProps {
   autoAnswerRequestId?: string;
 }
 
-/** Time to see what was chosen. */
+/** How long a chosen answer stays in view before the next question comes. */
 const ADVANCE_MS = 150;
 
 /** The agent's questions, one tab each. */
@@ -69,7 +69,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
     store.setActiveTab(key, index);
   };
   const submit = () => onSubmit(toAnswers(questions, draft));
-  /** Reads the draft anew: the choice that leads on has only just been made. */
+  /** Goes on to the next question. The draft is read again, since the choice that leads on was made just now. */
   const advance = (from: number, { maySubmit }: { maySubmit: boolean }) => {
     const latest = store.getDraft(key) ?? draft;
     const step = nextStep(questions, latest, from);

@@ -8,7 +8,7 @@ const LEAD_IN = /(?:^|(?<=\.)|(?<=\n\n))[^.?\n]*[?:]\s*$/;
 /** An entry goes on in the lines that are indented below it. */
 const ENTRY_END = /\n(?![^\S\n]+\S)/g;
 
-/** Signs count too: "C++" isn't "C", and a warning may be no more than one. */
+/** The words and signs of a text. Signs count, since "C++" isn't "C" and a warning may be a single sign. */
 const wordsOf = (text: string): string[] =>
   text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+|[\p{Sc}\p{Sm}\p{So}#%]/gu) ?? [];
 

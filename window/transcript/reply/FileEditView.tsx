@@ -7,7 +7,7 @@ import styles from "./FileEditView.module.css";
 import { PreparingEditRow } from "./PreparingEditRow";
 import { useReply, useReplyEdits } from "./replyContext";
 
-/** Of each file only the latest edit is kept. */
+/** Says that a later reply has edited the file again, since only the latest proposed edit of a file is kept. */
 function ReplacedEdit({ filepath, toolCallId }: Pick<FileEditContent, "filepath" | "toolCallId">) {
   const { t } = useTranslation();
   const { chatId, messageId, projectPath } = useReply();

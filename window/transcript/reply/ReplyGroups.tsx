@@ -35,7 +35,7 @@ export function ReplyGroups({ items, processingTime = 0, timestamp, isFinished }
     [items, groups, timestamp, processingTime, isLive],
   );
 
-  /** Waits until the text before it has been revealed. */
+  /** Draws a part of the reply once the text before it has been revealed. */
   const renderItem = (index: number): ReactNode => {
     const item = items[index];
     if (isLive && isToldAnew(items, index)) return null;
@@ -81,7 +81,7 @@ export function ReplyGroups({ items, processingTime = 0, timestamp, isFinished }
 const keyOf = (item: ResponseContentItem, messageId: string, index: number): string =>
   (item.type === "tool_event" && toolCallIdOf(item.content)) || `${messageId}-${index}`;
 
-/** An edit that is announced here and made in the next part. */
+/** Whether this part only announces an edit that the next part makes. */
 function isToldAnew(items: readonly ResponseContentItem[], index: number): boolean {
   const [item, next] = [items[index], items[index + 1]];
   if (item.type !== "tool_event" || next?.type !== "tool_event") return false;

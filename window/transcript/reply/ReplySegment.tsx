@@ -23,7 +23,7 @@ export function ReplySegment({ item, index, isLast }: ReplySegmentProps) {
   const text = stripThinkTags(toDisplayText(item.content));
   const definitions = useContext(ReplyDefinitionsContext);
   const { commandsRun = NONE } = item;
-  // With new ones, every block of code in the text would be drawn again for each word that is added.
+  // These stay the same objects, or each new word would have every block of code in the text drawn again.
   const commands = useMemo(
     () => ({
       haveRun: (code: string) => commandsRun.some((command) => isSameCode(command, code)),

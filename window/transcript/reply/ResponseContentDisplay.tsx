@@ -112,7 +112,7 @@ function WorkingRow({ items }: { items: readonly ResponseContentItem[] }) {
   return <GeneratingRow isWorking={isWorking} isThinkingShown={isLive && endsInThoughts(items)} />;
 }
 
-/** The last run then says itself that the agent is thinking. */
+/** Whether the reply ends in thoughts, whose row already says that the agent is thinking. */
 function endsInThoughts(items: readonly ResponseContentItem[]): boolean {
   const last = groupIntoThinkingRuns(classifySegmentFolding(items)).at(-1);
   return last?.kind === "thinking" && last.indices.some((index) => items[index].type === "reasoning_block");

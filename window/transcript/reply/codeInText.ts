@@ -8,7 +8,7 @@ type TextPart = Extract<ResponseContentItem, { type: "raw_text" }>;
 const isCode = (item: ResponseContentItem | undefined): item is CodePart =>
   item?.type === "code_block" || item?.type === "terminal_command";
 
-/** Whatever the indentation of the place where it stood. */
+/** Whether two texts are the same code, however it is indented. */
 export const isSameCode = (a: string, b: string): boolean =>
   a.replace(/\s+/g, " ").trim() === b.replace(/\s+/g, " ").trim();
 
@@ -23,7 +23,9 @@ export const joinText = (
   ...(commandsRun.length > 0 && { commandsRun: [...(before.commandsRun ?? []), ...commandsRun] }),
 });
 
-/** A block as it stood behind the text: in a list, all its lines are as deep as the first. */
+/**
+ * Writes a block of code as it stood behind the text. Within a list, all its lines are indented like the first.
+ */
 function toFence(text: string, { type, content }: CodePart): string {
   const lineBefore = text.slice(text.lastIndexOf("\n") + 1);
   const isInPlace = /^\s*(?:(?:[-*+]|\d{1,9}[.)])\s+)*$/.test(lineBefore);

@@ -41,7 +41,7 @@ function withCode(
   return { ...item, content: item.content.slice(0, place.start) + indented + item.content.slice(place.end) };
 }
 
-/** Code of a list stands deeper in the text than in its block. */
+/** Finds a block's code in the text, where it's indented deeper if it stands in a list. */
 function findCode(text: string, code: string) {
   const lines = code.split("\n").map((line) => line.replace(/[.*+?^${}()|[\]\\]/g, "\\$&"));
   const pattern = lines.map((line, index) => (index > 0 && line ? `\\k<indent>${line}` : line)).join("\n");

@@ -51,7 +51,7 @@ export function SubagentCallGroup({ items, modelType }: SubagentCallGroupProps) 
   );
 }
 
-/** Knows how a call goes also while the group is folded. */
+/** Reports how a call goes, even while the group is folded and doesn't show it. */
 function StatusProbe({
   call: { payload, toolCallId },
   onReport,

@@ -28,7 +28,7 @@ export function useSubagentStatus(
   const isRunning = (task ? normalizeSubagentStatus(task.status) : stored) === "running";
   const now = useNow(isRunning ? 1000 : null);
 
-  // While the reply goes on, the call may wait for the ones before it.
+  // While the reply goes on, a call without a task may only be waiting for the ones before it.
   const isLive = useContext(ReplyContext)?.isLive ?? false;
   const isUnexplained = !isLive && !task && !hasEnded(stored);
   const [isLost, setLost] = useState(false);

@@ -8,7 +8,10 @@ export interface ItemGroup {
   indices: number[];
 }
 
-/** Work without any thoughts folds only when asked to; until then its calls stand among the output. */
+/**
+ * Groups the parts of a reply. Work without any thoughts is folded only with `foldToolOnlyRuns`; otherwise its
+ * calls stand among the output.
+ */
 export function groupIntoThinkingRuns(
   kinds: readonly SegmentFolding[],
   { foldToolOnlyRuns = false } = {},
@@ -36,7 +39,7 @@ export function toTimeMs(value: unknown): number | undefined {
   return Number.isFinite(time) ? time : undefined;
 }
 
-/** When a part of the reply is known to have been at work. */
+/** When a part of the reply was at work, as far as that's known. */
 function itemAnchorTimeMs(item: ResponseContentItem): number | undefined {
   if (item.type === "tool_event") return toTimeMs(item.content.timestamp);
   if (item.type !== "tool_group") return undefined;

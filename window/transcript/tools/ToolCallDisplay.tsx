@@ -68,7 +68,7 @@ function useQuestionHost(tool: ToolViewModel, isAsking: boolean): void {
 }
 
 function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
-  // The user's own command has nothing else to tell them why it failed.
+  // A command of the user's own that has failed opens at once, since nothing else says why.
   const [isOutputOpen, setOutputOpen] = useState(tool.id.startsWith("builtin-") && tool.state === "error");
   const [areFilesOpen, setFilesOpen] = useState(false);
   const { toolName, input, state, output, error, liveOutput } = tool;

@@ -9,7 +9,7 @@ import { parseScreenshotResult, readServerPictures, type ScreenshotImage } from 
 import { isFileTool, isReadDisplayName, summarizeToolCall, toolPathArguments } from "./summarizeToolCall";
 import type { ToolViewModel } from "./toolViewModel";
 
-/** The operating system refuses something; the text behind the mark tells what. */
+/** Marks before errors in which the operating system refuses something; the text behind them tells what. */
 const DENIALS = {
   "SCREEN_RECORDING_DENIED: ": "openScreenRecordingSettings",
   "ACCESSIBILITY_DENIED: ": "openAccessibilitySettings",
@@ -66,7 +66,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const batch = hasEnded && isReadDisplayName(toolName) ? parseBatchReadOutput(output) : undefined;
   const command = isBashTool(toolName) ? (given?.command ?? given?.cmd) : undefined;
   return {
-    // Of a call without arguments there is nothing else to tell.
+    // Without arguments the summary is only the tool's name, which the row shows already.
     summary: summary === toolName ? "" : summary,
     summaryPaths: readSummaryPaths(toolName, summary, (paths?.length ?? 1) === 1),
     filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
@@ -85,7 +85,10 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   };
 }
 
-/** The summary of a call on one file is its path, whatever signs that has. */
+/**
+ * The paths in a call's summary. If the call is on one file, the whole summary is its path, whatever signs that
+ * has.
+ */
 function readSummaryPaths(toolName: string, summary: string, isOne: boolean): SummaryPath[] {
   if (SPOKEN_SUMMARIES.has(toolName.toLowerCase())) return [];
   if (!isFileTool(baseToolName(toolName))) return findPathsInText(summary);
@@ -111,7 +114,7 @@ function readContent(
   return error.startsWith("Error:") ? error : i18n.t("chat:toolCall.errorPrefix", { error });
 }
 
-/** The model's text of a denial goes on to tell it what to do. */
+/** Why a call was ended, for the user. The model's text also tells it what to do next, which is left out. */
 export const describeEnding = (error: string): string =>
   error === TOOL_CANCELLED_BY_USER
     ? i18n.t("chat:toolCall.cancelledByUser")
@@ -129,7 +132,7 @@ function sizeOf(
   const count = batch
     ? batch.reduce((sum, entry) => sum + countOutputLines(entry.content), 0)
     : countOutputLines(content);
-  // Their plurals aren't made by adding an "s".
+  // German and Italian don't make this plural by adding an "s".
   if (count > 1 && ["de", "it"].includes(i18n.language))
     return `${count} ${i18n.t("chat:batchRead.linePlural")}`;
   return count > 0 ? i18n.t("chat:toolCall.lineCount", { count, plural: count > 1 ? "s" : "" }) : "";

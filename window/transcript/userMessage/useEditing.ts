@@ -14,7 +14,7 @@ interface Edit {
 
 interface Editing extends Omit<Edit, "original"> {
   isEditing: boolean;
-  /** It was begun before the message was last drawn, so it doesn't take the keyboard. */
+  /** The edit was begun before the message was last drawn, so it doesn't take the keyboard. */
   isResumed: boolean;
   isSaving: boolean;
   begin(): void;

@@ -22,7 +22,7 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   const branch = getBranchMessages(chatId);
   const at = branch.findIndex(({ id }) => id === messageId);
   const before = branch[at - 1];
-  // Of a reply into which the message was sent, the first part stays, and so do its changes.
+  // If the message was sent into a running reply, the part of it before the message stays, with its changes.
   const isWithinReply = before && isAssistantMessage(before) && before.messageData.isContinuation;
   const isSaid = (message: ChatMessage) => isUserMessage(message) && !message.messageData.isHidden;
   const canTakeBack = !isWithinReply && !branch.slice(at + 1).some(isSaid);
@@ -34,7 +34,10 @@ async function findLeftChanges(chatId: string, messageId: string): Promise<LeftC
   return { names: undecided.filter((name) => replaced.includes(name)), canTakeBack };
 }
 
-/** Answers what stays: files that hold the user's own work too, and those that earlier tries wrote. */
+/**
+ * Takes back what the replaced reply changed. Answers the files that stay: those with the user's own work, and
+ * those that earlier tries wrote.
+ */
 async function takeBack(chatId: string, messageId: string, names: readonly string[]): Promise<string[]> {
   const { getBranchMessages, getSessionProject } = chatStore.getState();
   const project = getSessionProject(chatId) ?? "";

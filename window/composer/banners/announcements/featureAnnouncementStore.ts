@@ -3,7 +3,7 @@ import { isRecord } from "../../../../contract";
 import { appStorage } from "../../../core";
 
 const STORAGE_KEY = "featureAnnouncements";
-/** Where an earlier version kept the one announcement that there was. */
+/** Under this key an earlier version stored that its only announcement was dismissed. */
 const OLDER_KEY = "routinesAnnouncementDismissed";
 
 interface FeatureAnnouncementStore {

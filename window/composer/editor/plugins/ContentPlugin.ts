@@ -45,10 +45,11 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
   }, [editor]);
 
   useEffect(() => {
-    // What the editor has reported itself comes back as the value: that never moves the caret.
+    // A value that the editor has reported itself must not be set again, since that would move the caret.
     if (value === reported.current || value === textOf(editor)) return;
     reported.current = value;
-    // Setting the caret takes the keyboard, which stays with whoever writes elsewhere or has a dialog before them.
+    // Setting the caret would take the keyboard from a field or dialog that the user is in, so it's left out
+    // then.
     const root = editor.getRootElement();
     const focused = document.activeElement;
     const isElsewhere = focused !== root && (isText(focused) || focused?.closest("[aria-modal]") != null);
@@ -66,7 +67,10 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
   return null;
 }
 
-/** The stored state may know more than the text, or be of an older text. */
+/**
+ * Fills the editor from its stored state, which may know more than the text. If the state is of an older text,
+ * only the text counts.
+ */
 function restoreContent(editor: LexicalEditor, value: string, stateJSON?: string | null): void {
   const options = { tag: HISTORY_MERGE_TAG, discrete: true } as const;
   try {

@@ -43,10 +43,14 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
       const last = $getRoot().getLastDescendant();
       if (last && caret !== undefined) placeCaret(last, caret);
     });
-  /** The caret of an editor that something covers would take the letters that are typed there. */
+  /**
+   * Whether something covers the editor. With the caret in it, the editor would take the letters that are typed
+   * there.
+   */
   const isCovered = () => Boolean(editor.getRootElement()?.closest("[inert]"));
   return {
-    // The editor only sets its caret, which doesn't take the keyboard from an app's page.
+    // The editor's own `focus` only sets the caret. That doesn't take the keyboard from an app's page, so the
+    // element is focused too.
     focus: () =>
       void setTimeout(() => {
         if (!isCovered()) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));

@@ -7,7 +7,9 @@ interface FocusPluginProps {
   onBlur?(): void;
 }
 
-/** React doesn't tell of a focus that a closing dialog gives back. */
+/**
+ * Reports when the editor gets or loses the focus. React's events miss a focus that a closing dialog gives back.
+ */
 export function FocusPlugin(props: FocusPluginProps): null {
   const [editor] = useLexicalComposerContext();
   const listeners = useRef(props);

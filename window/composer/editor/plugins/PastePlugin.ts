@@ -27,7 +27,7 @@ const PLAIN_PASTE_MS = 150;
 const DRAGGED = "\u{E000}";
 
 export interface PastePluginProps {
-  /** takes what isn't for the text, and prevents the event's default then; answers the text otherwise */
+  /** handles what isn't text and then prevents the event's default; otherwise answers the text to insert */
   onMediaPaste(event: ClipboardEvent): string;
   /** answers the text of what is let go */
   onTextDrop(data: DataTransfer): string;
@@ -73,7 +73,7 @@ export function PastePlugin(props: PastePluginProps): null {
     const stopDrag = editor.registerCommand(
       DRAGSTART_COMMAND,
       ({ dataTransfer }) => {
-        // The browser would take a pill's label.
+        // Without this, the browser would drag the labels of pills.
         dataTransfer?.setData("text/plain", $getSelection()?.getTextContent() ?? "");
         return false;
       },
@@ -85,12 +85,12 @@ export function PastePlugin(props: PastePluginProps): null {
       const { clientX, clientY } = event;
       const preventDefault = () => event.preventDefault();
       const moved = { dataTransfer: { getData }, clientX, clientY, preventDefault };
-      // The library's own handler, which knows the place also when it moves with the words.
+      // The library's own handler is used, since it finds the place even when that moves with the dragged words.
       if (!editor.dispatchCommand(DROP_COMMAND, moved as unknown as DragEvent)) return false;
       replaceBeforeCaret(DRAGGED.length, text);
       return true;
     };
-    /** Words go where they are let go. Files are the window's. */
+    /** Puts dragged words where they are let go. Dropped files are left to the window. */
     const stopDrop = editor.registerCommand(
       DROP_COMMAND,
       (event) => {

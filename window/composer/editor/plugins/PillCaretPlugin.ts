@@ -27,7 +27,8 @@ export function PillCaretPlugin(): null {
       parent.select(at, at);
       return true;
     };
-    // The browser gives the text the focus then, but leaves the caret where it was; letters would go nowhere.
+    // After a click on a pill the text has the focus, but the caret is still elsewhere and letters would go
+    // nowhere.
     const placeLostCaret = () => {
       const caret = getSelection()?.anchorNode ?? null;
       if (!editor.getRootElement()?.contains(caret)) $getRoot().selectEnd();

@@ -102,7 +102,10 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
   };
 }
 
-/** Another window may have stored a key that this one doesn't know yet: such a key stays. */
+/**
+ * Stores these keys and removes only those named in `gone`: another window may have stored one that is unknown
+ * here.
+ */
 async function writeKeys(keys: Record<string, string>, gone: string[]): Promise<void> {
   const vault = getStoreApi();
   if (!vault) return;

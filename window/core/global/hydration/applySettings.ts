@@ -13,14 +13,19 @@ import { needs } from "../roomsAbove";
 import type { GlobalState } from "../state";
 import { useGlobalStore } from "../store";
 
-/** Take one stored value over into the window's settings, at its start and whenever it has changed. */
+/**
+ * Each of these takes one stored value over into the window's settings, at its start and whenever it has changed.
+ */
 
 const set = (change: Partial<GlobalState>): void => useGlobalStore.setState(change);
 
 export const applyPreferences = (stored: unknown): void =>
   set(normalizePreferences(withUnwrittenPreferences(stored)));
 
-/** Another window may have switched the workspace mode, which changes what this one shows. */
+/**
+ * Takes over changed preferences. If another window has switched the workspace mode, this one shows other things
+ * too.
+ */
 export function followPreferences(stored: unknown): void {
   const before = useGlobalStore.getState().workspaceMode;
   const { workspaceMode } = normalizePreferences(withUnwrittenPreferences(stored));

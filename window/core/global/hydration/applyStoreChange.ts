@@ -52,7 +52,7 @@ export async function applyStoreChange({ key, value }: { key: string; value: unk
   else logger.info(LogCategory.STORE_SYNC, "Unhandled store change key: {}", key);
 }
 
-/** The vault's changes come without the keys; each window reads them itself. */
+/** Reads the keys from the vault, whose events of a change don't hold them. */
 export async function refreshProviderApiKeys(): Promise<void> {
   const keys = await getStoreApi()?.getAllApiKeys();
   if (keys) useGlobalStore.getState().takeVaultKeys(keys);
@@ -67,7 +67,7 @@ async function refreshWebSearchKey(): Promise<void> {
   }
 }
 
-/** The event tells the choice for all projects; the open project may have its own. */
+/** Takes over a new helper model for all projects, unless the open project has its own. */
 async function followMergePreset(value: unknown): Promise<void> {
   const projectPath = getProjectStoreState()?.currentProjectPath;
   const { providers } = useGlobalStore.getState();

@@ -60,7 +60,7 @@ export async function hydrateSettingsStore(): Promise<boolean> {
   }
 }
 
-/** A choice whose model isn't there changes nothing. */
+/** Takes over the stored choice of a main model, unless that model isn't there. */
 export function applyMainPreset(stored: unknown): void {
   const defaultMainModelPreset = resolveStoredPreset(stored, useGlobalStore.getState().providers);
   if (defaultMainModelPreset) useGlobalStore.setState({ defaultMainModelPreset });

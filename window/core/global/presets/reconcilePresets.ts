@@ -43,7 +43,7 @@ function resolvePreset(
 ): ResolvedPreset {
   const resolved = resolvePresetFromProviders(preset, providers);
   if (resolved) return { preset: stripApiKey(resolved), usedFallback: false };
-  // A local server that isn't running lists no models. The choice is there again when it is.
+  // A local server lists no models while it isn't running, so the choice stays for when it is.
   if (isLocalPreset(preset, providers)) return { preset, usedFallback: false };
   const fallback = selectFallback().preset;
   return { preset: fallback && stripApiKey(fallback), usedFallback: true };
@@ -89,7 +89,7 @@ export function reconcilePresets(
   if (merge) {
     const { preset, usedFallback } = resolveMergePreset(merge, providers, apiKeyValidationStatus);
     const provider = providers.find(({ id }) => id === merge.provider_id);
-    // The user's own choice outlives a model or key that is missing for a while.
+    // The user's own choice stays while its model or key is missing.
     const isKept = usedFallback && provider && !provider.isVantreProvider;
     if (!isKept && !isSameValue(preset, merge)) changed.selectedMergeModelPreset = preset;
   }

@@ -7,7 +7,7 @@ import { needs } from "../roomsAbove";
 const SETTLE_MS = 400;
 const pushes = new Map<string, DebouncedCall<TokenBudget>>();
 
-/** Typing a budget sends one update, once the typing has paused. */
+/** Tells running requests of a new budget, once the user has paused typing it. */
 export function scheduleBudgetPush(providerId: string, modelId: string, budget: TokenBudget): void {
   const key = `${providerId}:${modelId}`;
   let push = pushes.get(key);

@@ -40,7 +40,7 @@ const send = debounceLatest(
       await host.changeProviders(changes);
       told = withChanges(told, changes);
     } catch (error) {
-      // They go with the next change.
+      // What couldn't be stored goes with the next change.
       logger.warn(LogCategory.STORE_SYNC, "Failed to store providers: {}", String(error));
     } finally {
       onTheWay.delete(changes);
@@ -50,7 +50,7 @@ const send = debounceLatest(
   2000,
 );
 
-/** Hears of every change to the window's list, whoever made it. */
+/** Has the host store what has changed in the window's list, whoever changed it. */
 export const storeProviders = (providers: readonly ModelProvider[]): void => send(providers);
 
 if (typeof window !== "undefined") window.addEventListener?.("beforeunload", send.flush);
@@ -60,12 +60,12 @@ export function takeStoredProviders(value: unknown, current: readonly ModelProvi
   const unsent = changesBetween(known(), storedPart(current));
   told = readProviders(value);
   const stored = unsent ? withChanges(known(), unsent) : known();
-  // The server on this machine as nobody has changed it: what another window took back must not stay here.
+  // The server on this machine starts without any settings, or what another window took back would stay here.
   const builtIn = current
     .filter((provider) => !isCustom(provider))
     .map((provider) => (provider.id === LOCAL_PROVIDER.id ? LOCAL_PROVIDER : provider));
   return withStoredProviders(builtIn, stored).map((provider) => {
-    // What stayed the same needn't be drawn again.
+    // An unchanged provider stays the same object, so that it isn't drawn again.
     const before = current.find(({ id }) => id === provider.id);
     const same = before && { ...provider, apiKey: before.apiKey };
     return before && isSameValue(before, same) ? before : provider;
