@@ -124,8 +124,8 @@ export function Tooltip({
       onPointerLeave={close}
       // Whoever presses the control has read the tooltip, which would cover what opens.
       onPointerDown={close}
-      // Only Tab opens it, and not every focus: a closing menu or dialog gives that back to a control the user
-      // knows.
+      // Of the keyboard's ways only Tab opens it: a closing menu or dialog gives the focus back to a known
+      // control.
       onKeyUp={({ key, target, currentTarget }) => {
         if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
       }}

@@ -2,8 +2,8 @@ import type { ChatMessage } from "../../../contract";
 import { isRecord } from "./values";
 
 /**
- * Earlier versions stored a tool's output twice, once in `result`. Both then refer to one text, so that a
- * long output takes its memory once. For a message that has just arrived: nobody else has it yet.
+ * Lets the two copies of a tool's output that earlier versions stored share one text, so that a long output takes
+ * its memory once. Only for a message that has just arrived and that nobody else has yet.
  */
 export function withSharedResults(message: ChatMessage): ChatMessage {
   const { messageData } = message;

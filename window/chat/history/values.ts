@@ -42,7 +42,7 @@ export function readFieldPath(message: unknown, path: readonly string[]): Presen
 export const presencesEqual = (a: PresenceValue, b: PresenceValue): boolean =>
   a.exists && b.exists ? historyValuesEqual(a.value, b.value) : a.exists === b.exists;
 
-/** What is reached twice is copied once, so cycles survive. */
+/** Copies a value. What is reached twice in it is copied once, so cycles survive. */
 export function cloneHistoryValue<T>(value: T, copies = new Map<unknown, unknown>()): T {
   if (typeof value !== "object" || value === null) return value;
   const known = copies.get(value);

@@ -69,7 +69,7 @@ export function selectToolCallsToEvict(
 export const markEvicted = (data: AssistantMessageData, ids: Iterable<string>): MarkedReply =>
   markToolResultsEvictedInData(data, new Set(ids), stubMedia);
 
-/** Media can go when each picture can be read again from its file. */
+/** Replaces pictures by short texts, provided each of them can be read again from its file. */
 function stubMedia(content: unknown): unknown {
   const images = needs.extractImagesFromToolResult(content);
   if (images.length === 0 || !images.every(({ filePath }) => filePath)) return content;

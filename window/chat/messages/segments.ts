@@ -4,7 +4,7 @@ import { fileDiffKey } from "./fileDiffs";
 import type { StreamBlock, ToolBlock, ToolBlockData, ToolEvent } from "./streamBlocks";
 import { payloadToolCallId } from "./toolNames";
 
-/** Made once for each block, so that a long reply costs as much as its news. */
+/** The segment of each block, made once, so that an update of a long reply costs only what is new. */
 const segmentsByBlock = new WeakMap<StreamBlock, ResponseContentItem>();
 
 function segmentOf(block: StreamBlock): ResponseContentItem | undefined {

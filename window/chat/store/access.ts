@@ -6,7 +6,7 @@ import type { ChatStore } from "./types";
 /** How the store's actions read and change its chats. Every change is published to the views. */
 export interface ChatAccess {
   get(): ChatStore;
-  /** also with nothing named: selectors that read the maps then look again */
+  /** tells the views of a change; without fields, selectors that read the maps look again */
   publish(fields?: Partial<ChatStore>): void;
   isActive(sessionId: string): boolean;
   messagesOf(sessionId: string): ChatMessage[] | undefined;

@@ -122,7 +122,10 @@ function noteRun(
 export function createAssistantActions(parts: StoreParts): AssistantActions {
   const { chats, history } = parts;
 
-  /** Values from outside may go on changing there, so the reply takes copies; what is equal stays as it is. */
+  /**
+   * Changes a reply. It takes copies of the values, which may go on changing elsewhere; what is equal stays as it
+   * is.
+   */
   const change = (chatId: string, messageId: string, edit: ReplyEdit) =>
     changeReply(parts, chatId, messageId, (data, message) => {
       const next = edit(data, message);

@@ -34,7 +34,7 @@ export interface ChatSessionState {
   /** always `contextCompactingCount > 0` */
   contextCompacting: boolean;
   contextCompactingCount: number;
-  /** a reviewed edit that the transcript answers once the chat is shown again */
+  /** an edit that the user has reviewed; its open question is answered once the chat is shown again */
   pendingAutoFinalize: { toolCallId: string; messageId: string } | null;
   rateLimitWait: RateLimitSnapshot | null;
   transientRetryWait: TransientRetryWait | null;

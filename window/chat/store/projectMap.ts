@@ -13,7 +13,7 @@ export function createProjectMap() {
   const deleted = new Set<string>();
   let isSaving = false;
 
-  /** once for all changes of the work that now runs */
+  /** saves once after the present task, however many changes that makes */
   function requestSave(): void {
     if (isSaving) return;
     isSaving = true;

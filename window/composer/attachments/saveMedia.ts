@@ -4,7 +4,7 @@ import { i18n } from "../../i18n";
 import { isUsualMedia } from "./attachmentKind";
 import type { AttachedFile, FileSource, IngestionContext } from "./ingestionContext";
 
-/** A larger file doesn't have to pass through the window's memory. */
+/** A file larger than this is sent in a stream, so that it doesn't have to pass through the window's memory. */
 const STREAMED_FROM_BYTES = 1_048_576;
 
 const PROBLEMS = {

@@ -1,10 +1,10 @@
 const MIB = 1_048_576;
 const MAX_UPLOAD_BYTES = 64 * MIB;
 
-/** From here on a document is attached as it is, and the agent reads it itself. */
+/** A document larger than this is attached as it is, and the agent reads it itself. */
 export const MAX_EXTRACTION_BYTES = 25 * MIB;
 
-/** A text up to here stands in the message: a note on where to read it would hardly cost less. */
+/** A text up to this length stands in the message: a note on where to read it would hardly cost less. */
 export const SHORT_ATTACHMENT_CHARS = 8000;
 
 /** Text that is longer travels as a file. */
@@ -12,7 +12,7 @@ export const LARGE_TEXT_ATTACHMENT_CHARS = 50_000;
 
 export const MAX_IMAGES_PER_MESSAGE = 20;
 
-/** All MCP resources of a message together, and all its terminal output together. */
+/** The limit for all MCP resources of a message together, and for all its terminal output together. */
 export const MAX_PROMPT_CONTEXT_CHARS = 500_000;
 
 export function maxUploadBytesForType(mime: string, supportsNativePdf: boolean): number {

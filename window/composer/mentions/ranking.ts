@@ -1,4 +1,4 @@
-/** As many matches of a kind are offered at once. */
+/** How many matches of a kind are offered at once. */
 export const MAX_MATCHES = 50;
 
 /** Collects the best matches; equal ones stay in the order in which they came. */

@@ -31,7 +31,8 @@ export function readChatModels(chatId: string): ChatModels {
     useGlobalStore.getState();
   const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const { unlimitedTier } = useAuthStore.getState();
-  // A chat that has chosen none begins with the default. One that can't be used is told, not left out.
+  // A chat without a model of its own begins with the default. If that can't be used the user is told so, and it
+  // isn't left out.
   const { engine: localEngine, installed } = useLocalEngineStore.getState();
   const main = resolveEffectiveMainPreset(
     withInstalledModel(

@@ -7,7 +7,7 @@ interface CompactableRange {
   toMessageId: string;
   /** in the order of the branch */
   messages: ChatMessage[];
-  /** the newest of the whole branch */
+  /** the newest summary of the whole branch */
   previousCompact: ChatMessage | null;
   estimatedTokens: number;
 }
@@ -31,7 +31,7 @@ export type OnProgress = (text: string) => void;
 export interface CompactRequest {
   sessionId?: string;
   projectPath?: string;
-  /** the range */
+  /** the messages to be summarised */
   messages: ChatMessage[];
   branchSelections: BranchSelections;
   compactionModelPreset: ModelPreset;

@@ -1,7 +1,7 @@
 /** Addresses of attached media that this window still holds in memory, least recently used first. */
 const urls = new Map<string, string>();
 
-/** As many files are kept in memory for their previews. */
+/** How many files are kept in memory for their previews. */
 const MOST_URLS = 8;
 
 /** Answers the new address; an older one of the same media ends. */

@@ -95,7 +95,7 @@ export const CodeBlockView = memo(
   (before, after) => SHOWN_PROPERTIES.every((name) => before[name] === after[name]),
 );
 
-/** So many lines are drawn at once. */
+/** How many lines are drawn at once. */
 const STRETCH_LINES = 100;
 const LINE_HEIGHT = 1.5;
 /** How far from the visible part lines already have their colours, in px. */

@@ -6,7 +6,7 @@ import type { ChatDiffs, FileDiff, FileDiffId, FileStateStore, MessageDiffState 
 
 interface Load {
   done: Promise<void>;
-  /** messages whose edits memory knows better than the host's answer */
+  /** messages with edits that the host doesn't have yet, so that its answer doesn't replace them */
   changed: Set<string>;
   /** edits made during the load, which drop older edits of the same files from what it brings */
   superseding: FileDiffId[];

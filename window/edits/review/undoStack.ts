@@ -5,7 +5,7 @@ import type { AcceptedMap } from "../diffParts/diffParts";
 /** What an action on one file of the review replaced. */
 export interface ReviewUndoItem {
   filePath: string;
-  /** null when there was no file; nothing where the host alone still has it */
+  /** the file's text before the action; null if there was no file, undefined if only the host has the text */
   previousOnDiskContent?: string | null;
   previousMapping: AcceptedMap;
   /** the snapshot that went with a revert */

@@ -18,8 +18,9 @@ const IS_CUT = `Each group is cut at the ${MOST_SHOWN} most recent; the counts t
 const shelves = new Map<string, string>();
 
 /**
- * What lies in a project for its user: documents, attachments, and what agents have made. A chat keeps the list that it
- * began with, since a new one would end the provider's cache; reminders tell what the user has changed since.
+ * Lists what a project holds for its user: documents, attachments, and what agents have made. A chat keeps the
+ * list that it began with, since a new one would end the provider's cache; reminders tell what the user has
+ * changed since.
  */
 export async function buildProjectShelf(projectPath: string | undefined, chatId?: string): Promise<string> {
   if (!projectPath) return UNKNOWN;

@@ -13,7 +13,7 @@ interface MarkdownOptions {
   includeFileEdits?: boolean;
 }
 
-/** With one blank line in place of several; those in code belong to it. */
+/** Leaves one blank line in place of several, except in code. */
 function tidy(text: string): string {
   let isAfterBlank = false;
   const lines = Array.from(readLines(text)).filter(({ isBlank, isCode }) => {
@@ -30,7 +30,7 @@ function tidy(text: string): string {
 const thoughtLines = (thoughts: readonly ReasoningPart[] = []): string[] =>
   thoughts.flatMap(({ header, body }) => [header, body].filter((line): line is string => Boolean(line)));
 
-/** Marks of file blocks that don't tell what they are. */
+/** Removes the tags of file blocks that don't name and describe the file. */
 const withoutBareFileTags = (text: string): string =>
   text.replace(/<file\b[^>]*>/gi, (tag) =>
     /\bname="[^"]*"/.test(tag) && /\bdescription="[^"]*"/.test(tag) ? tag : "",

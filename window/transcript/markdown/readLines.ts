@@ -14,7 +14,7 @@ export interface MarkdownLine {
 
 const FENCE = /^(`{3,}|~{3,})(.*)$/;
 const LIST_SIGN = /^(?:[-*+]|\d{1,9}[.)])(?: {1,4}(?=\S)| *$)/;
-/** What belongs to a note stands this deep below its first line. */
+/** The first line of a footnote. What belongs to the note is indented by at least the depth below. */
 const NOTE = /^\[\^[^\]\s]+\]:/;
 const NOTE_DEPTH = 4;
 const TAB_WIDTH = 4;

@@ -1,4 +1,4 @@
-/** So many are read anew when one of them changes. */
+/** How many rows are parsed again when one of them changes. */
 const ROWS_AT_ONCE = 20;
 const DELIMITERS = /^\|(?:[ \t]*:?-+:?[ \t]*\|)+$/;
 

@@ -15,7 +15,7 @@ interface CommandContentProps {
   scope?: CommandScope;
 }
 
-/** More of them than anybody picks from. The whole command stands below. */
+/** How many words of a command are shown one by one. The whole command stands below them. */
 const MOST_WORDS = 100;
 
 /** A command that waits for consent, with what a lasting consent would cover. */

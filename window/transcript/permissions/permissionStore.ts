@@ -6,9 +6,9 @@ import { pendingPermissions } from "../../context";
 /** What the agent of one chat asks the user, and what was answered. Requests go by their tool call. */
 export interface ChatPermissions {
   requests: ReadonlyMap<string, PermissionRequest>;
-  /** their prompts don't come back, unless the agent asks again */
+  /** answered requests, whose prompts don't come back unless the agent asks again */
   responded: ReadonlySet<string>;
-  /** those whose turn is gone */
+  /** requests whose turn is gone */
   restored: ReadonlySet<string>;
 }
 
@@ -29,7 +29,7 @@ export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermi
 export const useHasQuestion = (chatId: string): boolean =>
   usePermissionStore(({ byChat }) => (byChat.get(chatId) ?? NO_PERMISSIONS).requests.size > 0);
 
-/** Of all chats. */
+/** The open requests of all chats. */
 export const useOpenRequests = (): PermissionRequest[] =>
   usePermissionStore(
     useShallow(({ byChat }) => [...byChat.values()].flatMap(({ requests }) => [...requests.values()])),
@@ -60,7 +60,7 @@ export function holdRequest(request: PermissionRequest, { isRestored = false, as
   }));
 }
 
-/** The request needs no answer from here any more. */
+/** Marks a request as needing no answer from this window any more. */
 export function settleRequest(chatId: string, key: string): void {
   pendingPermissions.remove(chatId, key);
   changePermissions(chatId, ({ requests, responded, restored }) => ({

@@ -10,7 +10,7 @@ const isTool = ({ type }: ResponseContentItem) => type === "tool_event" || type 
 const endsSentence = (text: string): boolean => /(?:^|[.,!?;:\-)\]}"'`])\s*$/.test(text);
 const continuesSentence = (text: string): boolean => /^\s*[,;.)}\]\-a-z]/.test(text);
 
-/** A sentence that a tool call cut in two is one again; the call stands behind it. */
+/** Joins a sentence that a tool call has cut in two. The call then stands behind it. */
 function mergeSplitTextFragments(items: readonly ResponseContentItem[]): ResponseContentItem[] {
   const merged: ResponseContentItem[] = [];
   /** the last text, as long as only tool calls have followed it */

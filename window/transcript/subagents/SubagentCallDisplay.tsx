@@ -136,7 +136,7 @@ function StatusIcon({ call: { status, background } }: { call: SubagentCallView }
   );
 }
 
-/** The less there is room for, the fewer of them show. */
+/** An agent's figures. The less room there is, the fewer of them show. */
 function Metrics({ call }: { call: SubagentCallView }) {
   const { t } = useTranslation();
   const { metadata } = call;

@@ -59,7 +59,7 @@ export function ThinkingRunBlock(props: ThinkingRunBlockProps) {
         headerExtra={<span className={styles.hint}>{t("chat:thinking.rightClickHint")}</span>}
         containerProps={{ className: styles.run, ...rowMarks(props) }}
         onContextMenu={(event) => {
-          // The browser's own menu copies what is selected.
+          // If text is selected the browser's own menu opens, which can copy it.
           if (!getSelection()?.isCollapsed) return;
           event.preventDefault();
           event.stopPropagation();

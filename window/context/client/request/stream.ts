@@ -12,7 +12,7 @@ import type { AbortReason, LLMRequestOptions, LLMResult, LLMStreamHandle } from 
 import { pickWireFormat } from "./wireFormat";
 
 const SILENCE_MS = 600_000;
-/** The host ends a stopped request within moments. */
+/** How long to wait for the host to end a stopped request, which takes it moments. */
 const END_WAIT_MS = 3000;
 
 interface StreamOptions extends Omit<LLMRequestOptions, "messages" | "modelPreset"> {

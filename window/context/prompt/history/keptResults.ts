@@ -29,8 +29,8 @@ export interface FullParts {
 }
 
 /**
- * The running turn goes in full, and of the one before the last long results and the thoughts. So what a turn
- * read gives way to notes once, and stays so.
+ * Selects what goes to the model in full: the whole running turn, and of the one before it the last long results
+ * and the thoughts. All other results give way to notes, once and for good.
  */
 export function selectFullParts(
   replies: readonly AssistantMessage[],
