@@ -28,7 +28,7 @@ export function findLabelledModel(
   return { provider: named[0] };
 }
 
-/** Of the model that the chat has chosen. */
+/** The label of the model that the chat has chosen. */
 export const modelLabelForSession = (chatId: string): string | undefined =>
   modelLabelForPreset(
     useChatStore.getState().getChatStateBySession(chatId)?.mainModelPreset,

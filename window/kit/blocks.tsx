@@ -2,9 +2,9 @@ import styles from "./blocks.module.css";
 import { Spinner } from "./Spinner";
 import { styledElement } from "./styledElement";
 
-/** One below the other. */
+/** Elements one below the other. */
 export const Stack = styledElement("div", styles.stack);
-/** Side by side; what doesn't fit goes below. */
+/** Elements side by side; what doesn't fit goes below. */
 export const Row = styledElement("div", styles.row);
 /** A remark in small, quiet type. */
 export const Muted = styledElement("p", styles.muted);

@@ -47,7 +47,7 @@ export function expandSlashCommand(text: string, commands: readonly SlashCommand
 
 const INSTRUCTIONS = "**[ACTIVE COMMAND: /";
 
-/** Of a message that began with a command, what the user typed. */
+/** Takes a command's instructions off a message, which leaves what the user typed. */
 export function withoutInstructions(text: string): string {
   const at = text.startsWith("/") ? text.indexOf(`\n\n---\n${INSTRUCTIONS}`) : -1;
   return at < 0 ? text : text.slice(0, at);

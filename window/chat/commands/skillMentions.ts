@@ -45,7 +45,7 @@ export function argumentsOf(name: string, text: string, mentions: readonly Skill
   return own || withoutJoint(stripInlineSkillMentions(text, mentions));
 }
 
-/** Only $ARGUMENTS: a $1 in a skill mostly belongs to a script. */
+/** Fills in $ARGUMENTS alone, since a $1 in a skill mostly belongs to a script. */
 export const fillSkillArguments = (instructions: string, args: string): string =>
   instructions.replaceAll("$ARGUMENTS", () => args);
 

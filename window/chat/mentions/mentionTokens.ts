@@ -106,10 +106,10 @@ function labelOf(part: MentionPart): string {
   return part.type === "terminal" ? part.label : part.displayName;
 }
 
-/** For places without pills: each mention as its pill is labelled. */
+/** The text for places without pills, with each mention as its pill is labelled. */
 export const withMentionLabels = (text: string): string => splitMentionTokens(text).map(labelOf).join("");
 
-/** For a plain field: mentions as a user would type them. */
+/** The text for a plain field, with its mentions as a user would type them. */
 export const withTypedMentions = (text: string): string =>
   splitMentionTokens(text)
     .map((part) => (part.type === "text" ? part.value : `@${labelOf(part)}`))

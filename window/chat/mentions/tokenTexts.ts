@@ -11,7 +11,7 @@ export const escapeMcpTokenField = escapeWith(/[\\()]/g);
 
 export const unescapeTokenField = (text: string): string => text.replace(/\\(.)/g, "$1");
 
-/** One line that a token can carry. */
+/** Shortens a label to one line that a token can carry. */
 export function clampTokenLabel(text: string, max = 60): string {
   const label = text
     .replace(/[}\r\n]/g, " ")

@@ -18,7 +18,10 @@ const newest = (messages: readonly ChatMessage[]): ChatMessage | undefined => {
 export const existingChildren = (messages: readonly ChatMessage[], parent: ChatMessage): ChatMessage[] =>
   parent.children_id.flatMap((id) => findMessage(messages, id) ?? []);
 
-/** From the newest root along the selected children; a message without a selection shows its newest child. */
+/**
+ * Finds the shown path: from the newest root along the selected children. A message without a selection shows its
+ * newest child.
+ */
 export function computeActiveBranchPath(
   messages: readonly ChatMessage[],
   selections: Readonly<Record<string, string>> = {},

@@ -85,7 +85,7 @@ export function dedupeFileDiffs<Diff extends DiffOfCall & { status: string }>(
   });
 }
 
-/** Below the project with slashes; a path outside it comes back whole. */
+/** The path from the project's folder on, with slashes. A path outside of the project comes back whole. */
 export const toProjectRelativePath = <Path extends string | null | undefined>(
   path: Path,
   projectPath: string | null | undefined,

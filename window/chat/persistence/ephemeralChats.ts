@@ -3,7 +3,7 @@ import { toStoragePath } from "./projectPath";
 /** Chats that exist only in this window: project to chat ids with their titles. */
 const titlesByProject = new Map<string, Map<string, string>>();
 
-/** Those that the host has been asked to create. */
+/** The new chats that the host has been asked to create. */
 export const requestedChatIds = new Set<string>();
 
 const titlesOf = (projectPath: string): Map<string, string> | undefined =>

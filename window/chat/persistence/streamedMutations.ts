@@ -46,7 +46,7 @@ export function createStreamedMutations(commits: HistoryCommits) {
     if (onCommitted) entry.callbacks.add(onCommitted);
   }
 
-  /** Nobody waits for this commit; its failure comes back from the chat's next flush. */
+  /** Stores the collected updates. Nobody waits for that, so a failure comes back from the chat's next flush. */
   function flush(key: string): void {
     const entry = pending.get(key);
     if (!entry) return;

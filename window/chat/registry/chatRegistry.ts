@@ -220,7 +220,7 @@ export const useChatRegistry = <Slice>(
   projectPath?: string | null,
 ): Slice => useStore(getChatRegistryStore(projectPath), useShallow(selector));
 
-/** The same object as long as the registry is the same. */
+/** The registry's actions, which stay the same object as long as the registry is the same. */
 export const useChatRegistryActions = (
   projectPath?: string | null,
 ): Omit<ChatRegistry, "chatsById" | "pagination"> => getChatRegistryStore(projectPath).getInitialState();

@@ -17,7 +17,7 @@ export const useTabStoreContext = (): TabStore => useShownStore("useTabStoreCont
 export const useTabStore = <Slice>(selector: (state: TabStoreState) => Slice): Slice =>
   useStore(useShownStore("useTabStore"), useShallow(selector));
 
-/** The same object as long as the store is the same. */
+/** The tab store's actions, which stay the same object as long as the store is the same. */
 export function useTabActions(): TabActions {
   const store = useShownStore("useTabActions");
   return useMemo(() => store.getInitialState(), [store]);

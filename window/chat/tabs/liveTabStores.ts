@@ -8,7 +8,7 @@ import { reviewTabId, reviewTabTitle } from "./tabKinds";
  */
 export const liveTabStores = new Map<TabStoreKey, TabStore>();
 
-/** Those in which the chat has a tab, shown or not. */
+/** The stores in which the chat has a tab, shown or not. */
 export const tabStoresOfChat = (chatId: string) =>
   [...liveTabStores.values()]
     .map((store) => store.getState())

@@ -38,5 +38,5 @@ export function publishTabActions(actions: PublishedTabActions): () => void {
 export const getCurrentTabStoreActions = (): PublishedTabActions | null =>
   window.__currentTabStoreActions ?? null;
 
-/** Nothing once the provider is gone. */
+/** The actions of the shown tab store; null once its provider is gone. */
 export const getMountedTabStoreActions = (): PublishedTabActions | null => mounted;

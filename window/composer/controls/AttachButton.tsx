@@ -36,7 +36,7 @@ export function AttachButton() {
         hidden
         onChange={({ currentTarget }) => {
           void attachPickedFiles(chatId, [...(currentTarget.files ?? [])]);
-          // The same file may be picked again.
+          // The field is emptied, so that the same file can be picked again.
           currentTarget.value = "";
           editor.current?.focus();
         }}

@@ -77,7 +77,7 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
   );
 }
 
-/** One action at a time; its answer tells whether it worked. */
+/** Runs one action of a row at a time, and answers whether it worked. */
 function useRowAction(isPossible: boolean) {
   const [state, setState] = useState({ isPending: false, hasFailed: false });
   const isRunning = useRef(false);

@@ -16,7 +16,10 @@ interface SlashCommandRowsProps {
 const TITLE_PX = 30;
 const DETAIL_PX = 18;
 
-/** Some have thousands of skills. So only the rows in view are drawn, and the highlighted one, which is scrolled to. */
+/**
+ * The rows of the command list. Some users have thousands of skills, so only the rows in view are drawn, and the
+ * highlighted one, which is scrolled to.
+ */
 export function SlashCommandRows({ matches, ...selection }: SlashCommandRowsProps) {
   const { t } = useTranslation();
   const { selectedIndex } = selection;

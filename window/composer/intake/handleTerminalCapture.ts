@@ -10,7 +10,7 @@ export type TerminalOutput = Pick<
   "text" | "commandLine" | "shell" | "truncated" | "lineCount"
 >;
 
-/** As many of the last lines are kept of long output. */
+/** How many of the last lines are kept of long output. */
 export const KEPT_TERMINAL_LINES = 500;
 
 export function handleTerminalCapture(chatId: string, output: TerminalOutput): void {

@@ -26,7 +26,7 @@ interface PillContent {
  */
 const known = new Map<string, Map<string, PillContent>>();
 
-/** The same for a pill's token and for what it stands for. */
+/** A key that is the same for a pill's token and for what the pill stands for. */
 function keyOf(pill: Item | MentionToken): string {
   if ("captureId" in pill) return `terminal:${pill.captureId}`;
   if ("uri" in pill) return JSON.stringify([pill.serverName, pill.uri]);

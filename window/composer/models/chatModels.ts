@@ -77,7 +77,7 @@ export function useChatModels(chatId: string): ChatModels {
   return useMemo(() => readChatModels(chatId), [chatId, ...changes]);
 }
 
-/** Its engine has to run before the chat can send. */
+/** Whether the chat's model waits for its engine, which has to run before the chat can send. */
 export const isWaitingForLocalEngine = ({ unavailabilityReason }: ChatModels): boolean =>
   unavailabilityReason === "local_engine_stopped" ||
   unavailabilityReason === "local_engine_starting" ||

@@ -28,7 +28,7 @@ const RADIUS = 10;
 const LENGTH = 2 * Math.PI * RADIUS;
 const HALF_FULL = "#73956c";
 
-/** From the accent over green to red. */
+/** The ring's colour, from the accent over green to red. */
 const ringColour = (percent: number): string =>
   percent <= 50
     ? `color-mix(in srgb, ${HALF_FULL} ${2 * percent}%, var(--vantre-unifiedUi-accent))`

@@ -30,7 +30,7 @@ export const TOKEN_BREAKDOWN_LABELS: Readonly<Record<string, TextKey>> = {
   summaries: "chat:tokenTracker.breakdown.summaries",
 };
 
-/** They stand inside the system prompt, which counts as a whole. */
+/** Parts that aren't added to the sum, since they stand inside the system prompt, which counts as a whole. */
 const TOKEN_SUM_EXCLUDED_KEYS: readonly string[] = ["appDesc", "directoryTree"];
 
 export const isPositiveTokenCount = (value: unknown): value is number =>

@@ -16,7 +16,7 @@ const GOOGLE_TILE = 384;
 const estimateGoogleImageTokens = (width: number, height: number): number =>
   258 * Math.ceil(Math.max(width, 1) / GOOGLE_TILE) * Math.ceil(Math.max(height, 1) / GOOGLE_TILE);
 
-/** These models count patches of 32 pixels, at a price of their own. */
+/** Models that count a picture in patches of 32 pixels, each with the tokens that a patch takes. */
 const PATCH_MODELS: readonly [name: string, factor: number][] = [
   ["4.1-mini", 1.62],
   ["4.1-nano", 2.46],

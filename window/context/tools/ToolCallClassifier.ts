@@ -40,7 +40,7 @@ const ACTION_TOOL_NAMES = new Set([
 
 type Selections = Readonly<Record<string, string>>;
 
-/** From the first message along the chosen children, or else the first ones. */
+/** The messages of the active branch, from the first one along the chosen children, or else the first ones. */
 function filterToActiveBranch(messages: readonly ChatMessage[], selections: Selections): ChatMessage[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const visited = new Set<ChatMessage>();

@@ -44,7 +44,7 @@ export interface CondensableCall {
   result?: unknown;
 }
 
-/** One line in the place of a whole result. */
+/** Makes the line that stands for a whole result. */
 export function createCondensedRepresentation({ name, args, result }: CondensableCall): string {
   const { pattern = "unknown", url = "unknown" } = isRecord(args) ? args : {};
   const text =

@@ -28,7 +28,7 @@ export function toolResultPayloadToText(payload: unknown): string {
   return result === undefined ? "" : jsonText(result);
 }
 
-/** For payloads whose media have given way to texts. */
+/** Writes out a payload whose media have given way to texts. */
 export function stringifyStrippedPayload(payload: unknown): string {
   if (Array.isArray(payload)) return payload.map(stringifyStrippedPayload).join("\n");
   if (isRecord(payload))

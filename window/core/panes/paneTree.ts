@@ -34,7 +34,7 @@ export function findNeighbourLeaf(tree: PaneNode, id: string): string | undefine
 const siblingOf = ({ parent, side }: { parent: PaneSplit; side: "first" | "second" }): PaneNode =>
   side === "first" ? parent.second : parent.first;
 
-/** The same tree when no node has the id. */
+/** Replaces the node with this id. If there's none, the tree stays the same object. */
 export function replacePaneNode(tree: PaneNode, id: string, make: (node: PaneNode) => PaneNode): PaneNode {
   if (tree.id === id) return make(tree);
   if (tree.type === "leaf") return tree;

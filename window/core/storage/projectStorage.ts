@@ -8,8 +8,8 @@ export const PROJECT_STORAGE_PREFIX = "project:";
 const ids = new Map<string, string>();
 
 /**
- * From now on, what is kept for this project stays its own when its folder is renamed. Answers whether this page has
- * known another project by that path.
+ * Notes a project's id, so that what is kept for it stays its own when its folder is renamed. Answers whether
+ * this page has known another project by that path.
  */
 export function nameProject(projectPath: string, id: string): boolean {
   const [path, name] = [projectPath, id].map(normalizePath);

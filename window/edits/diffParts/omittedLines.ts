@@ -14,7 +14,7 @@ const CONTEXT_LINES = 3;
 const REST: DiffPart = { value: "", omitted: true };
 const omitted = (count: number): DiffPart[] => (count > 0 ? [{ value: "", count, omitted: true }] : []);
 
-/** Of unchanged lines, only those beside a change are kept. */
+/** Leaves out the unchanged lines, except those beside a change. */
 export function omitUnchanged(parts: readonly DiffPart[]): DiffPart[] {
   return parts.flatMap((part, place): DiffPart[] => {
     const isPlain = typeof part.value === "string" && part.oldValue === undefined;

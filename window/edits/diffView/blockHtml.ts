@@ -57,8 +57,8 @@ const shownHtml = (line: ShownLine, colours: LineColours, numbers: (number | und
 const BLANK = `<div class="${styles.line} ${styles.blank}">${numberHtml(undefined)}<code>\n</code></div>`;
 
 /**
- * These rows of a block, drawn as one text: as elements of the page's framework, hundreds of lines would take
- * too long.
+ * Draws these rows of a block as one text. As elements of the page's framework, hundreds of lines would take too
+ * long.
  */
 export function rowsHtml(
   block: LinesBlock,

@@ -1,6 +1,6 @@
 import { diffWordsWithSpace } from "diff";
 
-/** From and to, in characters. */
+/** Where a range begins and ends, in characters. */
 export type Range = readonly [number, number];
 
 /** Longer lines get one mark from their first to their last difference; longer changes get none. */

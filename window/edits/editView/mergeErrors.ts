@@ -17,7 +17,7 @@ export function mergeErrorMessage(type: string): string {
   return refusalMessage(type) ?? type;
 }
 
-/** For a block that is sound, but whose file may not be edited. */
+/** Why a file may not be edited, although the block itself is sound. */
 export function refusalMessage(type: string): string | undefined {
   if (type === MergeErrorType.OUTSIDE_PROJECT) return i18n.t("chat:merge.errors.outsideProject");
   if (type === MergeErrorType.UNREADABLE) return i18n.t("chat:merge.errors.unreadable");

@@ -26,7 +26,7 @@ const review = (...entries: ReviewSnapshotEntry[]) =>
     entries,
     entries.map(({ filePath }) => filePath),
   );
-/** Those since it was last asked. */
+/** The notices since the last call. */
 const takeNotices = () => {
   const told = useNotificationQueueStore.getState().getTransientErrors();
   useNotificationQueueStore.setState({ _transientErrors: [] });

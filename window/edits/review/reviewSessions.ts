@@ -12,7 +12,7 @@ export function getReviewSession(chatId: string): ReviewSession {
   return session;
 }
 
-/** Only when the chat was reviewed before. */
+/** The chat's review, if it was reviewed before. */
 export const findReviewSession = (chatId: string): ReviewSession | undefined => sessions.get(chatId)?.session;
 
 export function disposeReviewSession(chatId: string): void {

@@ -80,7 +80,7 @@ const LINE_HEIGHT = 15;
 const LEAST_HEIGHT = 120;
 const MOST_HEIGHT = 400;
 
-/** As high as its lines, with room for a scroll bar. */
+/** The editor's height: that of its lines, with room for a scroll bar. */
 function heightOf({ originalNumbers, modifiedNumbers }: DiffExcerpt): number {
   const lines = originalNumbers.length + modifiedNumbers.length;
   return Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, (lines + 1) * LINE_HEIGHT));

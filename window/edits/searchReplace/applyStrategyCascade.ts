@@ -22,7 +22,7 @@ interface NamedStrategy {
 
 const EXACT: NamedStrategy = { name: "search_and_replace", apply: searchAndReplace };
 
-/** From the strictest to the one that allows for most. */
+/** The ways to place a pair, from the strictest to the one that allows for most. */
 const searchReplaceStrategies: readonly NamedStrategy[] = [
   EXACT,
   { name: "dmp_apply", apply: dmpApply },

@@ -28,6 +28,6 @@ export const splitLinesKeepingEndings = (text: string, keepEndings = false): str
     keepEndings ? line : line.replace(/[\r\n]+$/, ""),
   );
 
-/** No line breaks before the text and exactly one after it. */
+/** The text with no line breaks before it and exactly one after it. */
 export const trimOuterNewlines = (text?: string | null): string =>
   `${(text ?? "").replace(/^\n+|\n+$/g, "")}\n`;

@@ -1,7 +1,7 @@
 import { create } from "zustand";
 import { type BackgroundTask, isRecord } from "../../../contract";
 
-/** With one of these a task has ended. */
+/** The states of a task that has ended. */
 const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
 
 interface TaskRegistryStore {

@@ -13,7 +13,7 @@ export interface RegisteredAgents {
 const agents = new Map<string, RegisteredAgents[keyof RegisteredAgents]>();
 
 export const agentRegistry = {
-  /** Nothing before `registerAgents` was called. */
+  /** The agent of this name; undefined before `registerAgents` was called. */
   get: <Name extends keyof RegisteredAgents>(name: Name): RegisteredAgents[Name] | undefined =>
     agents.get(name) as RegisteredAgents[Name] | undefined,
 };

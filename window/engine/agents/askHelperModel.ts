@@ -1,7 +1,7 @@
 import type { ModelPreset, ProviderMessage } from "../../../contract";
 import { startLLMRequest } from "../../context";
 
-/** One short answer without tools, in the background. */
+/** Asks the helper model for one short answer, in the background and without tools. */
 export async function askHelperModel(
   modelPreset: ModelPreset,
   messages: ProviderMessage[],

@@ -4,7 +4,7 @@ import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { getChatModel } from "../agents/chatModel";
 
-/** For all news of a turn, in characters: many agents can end at once, and each reports at length. */
+/** The most characters for all news of a turn: many agents can end at once, and each reports at length. */
 const MOST_TOLD = 24_000;
 /** of the model's window, in characters for each token */
 const SHARE_TOLD = 0.3;

@@ -11,7 +11,7 @@ const MOST_ATTEMPTS = 3;
 /** Reads the chat again a moment later, when the host has written what happened elsewhere. */
 export const reloadLater = createSchedules((chatId) => void reload(chatId));
 
-/** The same for a project's list of chats, if anybody shows it. */
+/** Reads a project's list of chats again a moment later, if anybody shows it. */
 export const refreshChatListLater = createSchedules(
   (projectPath) => void peekChatRegistryStore(projectPath)?.getState().refreshChats(),
 );

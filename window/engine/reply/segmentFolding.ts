@@ -35,7 +35,10 @@ function foldingOf(segment: ResponseContentItem): SegmentFolding {
   return segment.type === "tool_event" && !isFoldBoundaryTool(segment.content) ? "foldable" : "output";
 }
 
-/** With `foldInterimOutput`, only the final answer's text stays in sight. */
+/**
+ * Tells how each part of a reply can be folded. With `foldInterimOutput`, only the final answer's text stays in
+ * sight.
+ */
 export function classifySegmentFolding(
   segments: readonly ResponseContentItem[],
   { foldInterimOutput = false } = {},

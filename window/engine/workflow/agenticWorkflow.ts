@@ -14,7 +14,10 @@ export type WorkflowResult =
   | { status: "completed"; data: unknown }
   | { status: "failed"; error: string };
 
-/** Nobody may be there to see what a chat costs that goes on by its plan, or by news of what it began itself. */
+/**
+ * How many replies a chat may add by itself, going by its plan or by news of what it began. Nobody may be there
+ * to see what they cost.
+ */
 const MOST_REPLIES_ALONE = 100;
 /** the one phase of a run */
 export const CODING_PHASE = "coding";

@@ -3,7 +3,7 @@ import { findUnread, settle, viewOf } from "../../keyboard";
 import { isFocusLost } from "../../kit";
 import { UnseenQuestion } from "./UnseenQuestion";
 
-/** Who did something this recently is still at it: writing, scrolling, or on the way to another place. */
+/** A user who did something this recently is still at it: writing, scrolling, or on the way to another place. */
 const QUIET_MS = 600;
 const ACTIVITY = ["keydown", "pointerdown", "wheel", "touchmove"];
 

@@ -69,7 +69,7 @@ function linesOf(item: ResponseContentItem, include: Required<MarkdownOptions>):
   }
 }
 
-/** For pasting: file edits only when asked for. */
+/** A reply for pasting elsewhere, with its file edits only when asked for. */
 export function copyableReply(message: ChatMessage, includeFileEdits: boolean): string {
   const text = formatMessageAsMarkdown(message, { includeFileEdits });
   return includeFileEdits ? text : tidy(text.replace(/<file[\s\S]*?<\/file>/gi, ""));

@@ -132,7 +132,7 @@ interface PieceRunProps {
   lastDetails: TextDetails;
 }
 
-/** Some pieces on end, so that a long text needn't compare all of its pieces for each new word. */
+/** A run of neighbouring pieces, so that a long text needn't compare all of its pieces for each new word. */
 const PieceRun = memo(
   ({ pieces, details, lastDetails }: PieceRunProps) =>
     pieces.map((piece, place) => (

@@ -1,4 +1,4 @@
-/** As much of the syntax tree as is needed here. */
+/** The parts of the syntax tree that are needed here. */
 interface TreeNode {
   type: string;
   value?: string;

@@ -10,7 +10,7 @@ export interface ReplyCommands {
 export interface TextDetails {
   /** The text ends here for now, perhaps in the middle of a block. */
   isCut?: boolean;
-  /** Its writer indents at will. */
+  /** The text was indented at will, as models do, so its indentation is corrected. */
   isLoose?: boolean;
   commands?: ReplyCommands;
   /** takes the code of a repaired diagram */

@@ -39,7 +39,7 @@ export function buildFileMentionContext(contexts: readonly FileMentionContext[],
     : [FILE_MENTION_CONTEXT_HEADER, advice, ...contexts.map(mentionElement)].join("\n");
 }
 
-/** From a mention's kind and name to the path that it means. */
+/** The path that each mention means, by the mention's kind and name. */
 export type MentionPathMap = Readonly<Record<string, string>>;
 
 export const mentionPathKey = (kind: "file" | "folder", name: string): string => `${kind}:${name}`;

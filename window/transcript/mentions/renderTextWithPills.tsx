@@ -65,7 +65,7 @@ function renderToken(token: Exclude<MentionPart, { type: "text" }>, paths: Menti
   }
 }
 
-/** The same, with the skills that the user called for set apart. */
+/** Does the same for a user's message, and sets the skills that it calls for apart. */
 export function renderUserBubbleText(
   text: string,
   enabledSkillNames: ReadonlySet<string>,

@@ -31,7 +31,7 @@ export function FileEditView({ content }: { content: FileEditContent }) {
   const { filepath, toolCallId, editContent } = content;
   const diff = findDiffOfFileEdit(state, content);
   if (toolClaimedDiffKeys.has(diff ? diffKeyOf(diff) : fileDiffKey(filepath, toolCallId))) return null;
-  // Of a chat that is only looked at no changes are known here, and the call has a row of its own.
+  // In a chat that is only looked at, changes aren't known here and the call has a row of its own.
   const isBegun = !toolCallId && Boolean(editContent?.trim());
   const isWorking = diff ? ["streaming", "merging"].includes(diff.status) : isBegun;
   if (isLive && isWorking) return <PreparingEditRow filepath={filepath} />;

@@ -1,4 +1,4 @@
 import { createContext } from "react";
 
-/** No inside a folded block: text that nobody sees isn't revealed word by word. */
+/** Whether text is revealed word by word. Inside a folded block it isn't, since nobody sees it. */
 export const RevealEnabledContext = createContext(true);

@@ -12,7 +12,7 @@ interface StreamingRevealOptions {
   onDrainingChange?(isDraining: boolean): void;
 }
 
-/** As much of a growing text as is to be seen now. What was there at first shows at once. */
+/** The part of a growing text that is to be seen now. What was there at first shows at once. */
 export function useStreamingReveal(
   text: string,
   {
@@ -32,7 +32,8 @@ export function useStreamingReveal(
   const firstLength = useRef(text.length);
 
   useLayoutEffect(() => {
-    // Not as a transition: text that comes fast would interrupt it again and again, until all of it is due at once.
+    // This is no transition: text that comes fast would interrupt one again and again, until all of it is due at
+    // once.
     const created = createRevealPacer(firstLength.current, setShownLength, (isDraining) =>
       onDrainingChange.current?.(isDraining),
     );

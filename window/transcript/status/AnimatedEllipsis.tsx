@@ -16,7 +16,7 @@ export function AnimatedEllipsis() {
     );
     return () => clearTimeout(timer);
   }, [dots, most]);
-  // Its place stays as wide as the longest, so that nothing beside it moves.
+  // The dots always take the room of the longest row, so that nothing beside them moves.
   return (
     <span aria-hidden="true" style={{ display: "inline-block", minWidth: "1.4em" }}>
       {".".repeat(dots)}

@@ -9,6 +9,6 @@ export type ModelSize = keyof typeof MODEL_SIZE_COLORS;
 export const toModelSize = (modelType: string | undefined): ModelSize =>
   modelType === "small" ? "small" : "large";
 
-/** For words in that colour. */
+/** The colour for words about a model of this size. */
 export const modelTextColor = (size: ModelSize): string =>
   `var(--vantre-unifiedUi-${size === "small" ? "modelSmallText" : "modelLargeText"})`;

@@ -36,7 +36,7 @@ export function toolPathArguments(given: Arguments): string[] | undefined {
 }
 
 const FILE_TOOLS = ["read", "readfile", "read_file", "edit", "write", "file_editing"];
-/** Those that may take several files at once. */
+/** Whether this is a tool that may take several files at once. */
 export const isFileTool = (displayName: string): boolean => FILE_TOOLS.includes(displayName.toLowerCase());
 export const isReadDisplayName = (displayName: string): boolean =>
   ["read", "readfile", "read_file"].includes(displayName.toLowerCase());

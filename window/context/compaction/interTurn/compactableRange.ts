@@ -22,7 +22,10 @@ export function activeBranchMessages(
 
 const textLengths = new WeakMap<ChatMessage, number>();
 
-/** With tool calls and their results. Replies are long and never changed in place, so each is measured once. */
+/**
+ * The length of a message with its tool calls and their results. Replies are long and never changed in place, so
+ * each is measured once.
+ */
 export function textLengthOf(message: ChatMessage, selections: BranchSelections): number {
   if (message.isUser) return getChatTextContent(message, selections).length;
   const known = textLengths.get(message);

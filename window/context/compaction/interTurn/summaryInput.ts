@@ -70,7 +70,7 @@ function formatReply(message: AssistantMessage): string {
   return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`.trimEnd();
 }
 
-/** For reading by people: calls are told by what they were for. */
+/** Messages in a form for people, in which calls are told by what they were for. */
 export function formatMessagesForSummary(
   messages: readonly ChatMessage[],
   selections: BranchSelections,

@@ -17,7 +17,7 @@ const isOfReview = (reminder: string): boolean =>
     reminder.startsWith(`<system-reminder>\n${start}`),
   );
 
-/** Those among a message's reminders that the host gives only once: of the review, and of background tasks. */
+/** The reminders in a message that the host gives only once: of the review, and of background tasks. */
 export const newsIn = (words: string, modelText?: string): string[] =>
   splitReminders(words, modelText).filter(
     (reminder) => isOfReview(reminder) || reminder.includes("\n<task-notification>\n"),

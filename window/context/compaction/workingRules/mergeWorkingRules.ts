@@ -120,7 +120,7 @@ export function mergeWorkingRules(
   };
 }
 
-/** One line for the log. */
+/** Describes a merge in one line for the log. */
 export const describeMerge = (stats: RuleMergeStats): string =>
   `[working-rules] ${Object.entries(stats)
     .map(

@@ -17,7 +17,7 @@ const describeCall = (event: ToolEventContent): string =>
     "</prior_tool_use>",
   ].join("\n");
 
-/** For old replies whose calls have no ids: the calls are told in words. */
+/** Writes an old reply whose calls have no ids, so that they are told in words. */
 export function emitLegacyToolHistory(message: AssistantMessage): ProviderMessage[] {
   const calls = eventsOf(message.messageData.responseContent ?? []).filter(
     ({ eventType, synthetic }) => eventType === "result" && !synthetic,

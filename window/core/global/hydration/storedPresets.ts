@@ -65,7 +65,7 @@ export function adoptMergePreset(selectedMergeModelPreset: ModelPreset | null): 
     useGlobalStore.setState({ selectedMergeModelPreset });
 }
 
-/** For a project without a usable helper model of its own: takes the one that was chosen last. */
+/** Takes the helper model that was chosen last, for a project without a usable one of its own. */
 export async function revertMergePresetToGlobal(): Promise<void> {
   const store = getStoreApi();
   if (!store) return;

@@ -62,7 +62,7 @@ const resolveMergePreset = (
       : choice;
   });
 
-/** The same for the model that new chats start with. */
+/** The model that new chats start with, after its provider or the provider list has changed. */
 const resolveMainPreset = (
   preset: ModelPreset,
   providers: Providers,

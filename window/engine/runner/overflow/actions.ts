@@ -59,7 +59,7 @@ const LAST_RESORTS = [shortenTranscripts, dropMessages];
 const EVICTIONS = [evictUntilWrite, evictHalf, evictMost];
 const SUMMARIES = [summarizeEarlierTurns, summarizeRunningTurn];
 
-/** From cheap to drastic. */
+/** The actions in their usual order, from cheap to drastic. */
 export const USUAL_ORDER: readonly OverflowAction[] = [...EVICTIONS, ...SUMMARIES, ...LAST_RESORTS];
-/** For a turn whose results are mostly gone already. */
+/** The order for a turn whose results are mostly gone already. */
 export const SUMMARIES_FIRST: readonly OverflowAction[] = [...SUMMARIES, ...EVICTIONS, ...LAST_RESORTS];

@@ -6,7 +6,7 @@ const CHECKED_LINES = 10;
 export const countOutputLines = (text: string | null | undefined): number =>
   text ? text.replace(/\n$/, "").split("\n").length : 0;
 
-/** With its dot and as it is written; empty without one. */
+/** A path's extension with its dot, as it is written; empty without one. */
 export function dottedExtensionOf(path: string): string {
   const name = path.split("/").at(-1) ?? "";
   const dot = name.lastIndexOf(".");
