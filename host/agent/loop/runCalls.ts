@@ -24,10 +24,10 @@ import { liveOutput } from "./liveOutput";
 import { moveLongText } from "./moveLongText";
 import { resultText } from "./tokenSize";
 
-/** How long a stopped command may take to end. The window expects the run's end within three seconds. */
+/** Stopped commands are gone by then; the window expects the run's end within three seconds. */
 const COMMANDS_END_MS = 2500;
 
-/** How many characters of a stopped call's output the model is told. */
+/** What the model is told of the output of a call that was stopped. */
 const MOST_PRINTED = 4000;
 
 export interface CallServices {
@@ -73,7 +73,7 @@ class Denied extends Error {
 /** What the calls of one answer share. */
 interface Siblings {
   answerId: string;
-  /** the user has denied one of these calls; the later ones may rely on it, so they are denied without a question */
+  /** the user has said No to one; what was written in the belief that they'd say Yes isn't asked any more */
   hasDenial: boolean;
 }
 
@@ -132,9 +132,7 @@ async function withHooks(
   return added ? withWords(outcome, added, services) : outcome;
 }
 
-/**
- * Adds words to a result for the model. The chat shows the result without them, and later turns tell the model both.
- */
+/** The model reads more with the result. The chat shows the result as it is, and later turns tell both. */
 function withWords({ block, payload, ...outcome }: Outcome, words: string, { emit }: CallServices): Outcome {
   const content = block.content as string | ContentBlock[];
   const whole = typeof content === "string" ? `${content}\n\n${words}` : withText(content, words);
@@ -143,10 +141,7 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
   return { ...outcome, block: { ...block, content: whole }, payload: told };
 }
 
-/**
- * What later turns tell the model of a result, where that isn't the result itself: its texts, but no pictures or
- * documents.
- */
+/** Later turns tell the result in the same words. Only what isn't text is sent once. */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);
   const again = file ? `Read ${file}` : "Repeat the call";
@@ -260,7 +255,7 @@ async function runCall(
         );
     }
     signal.throwIfAborted();
-    // The project may have been moved away while the question was open.
+    // The question may have been open for hours.
     if (info) expectProject(actor);
     report(prepared);
     ran = true;
@@ -314,8 +309,8 @@ function prepare(
 }
 
 /** Throws when the project was renamed or moved away: a file written now would create its old folder anew. */
-function expectProject({ project, paths }: Actor): void {
-  if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: project.folder }));
+function expectProject({ paths }: Actor): void {
+  if (!paths.isProjectThere()) throw new ToolError(hostText("projectGone", { folder: paths.resolve(".") }));
 }
 
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>

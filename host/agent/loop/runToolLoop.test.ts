@@ -44,7 +44,7 @@ const actorIn = (projectDir: string) =>
     chatId: "c",
     project: { folder: projectDir },
     mode: () => 4,
-    paths: { isProjectThere: () => existsSync(projectDir) },
+    paths: { isProjectThere: () => existsSync(projectDir), resolve: () => projectDir },
   }) as unknown as Actor;
 
 /** Plays one script a round, and records what was asked and what was told. */
