@@ -46,7 +46,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
     const emulator = emulatorOf(id);
     emulator.run(cmd, shellName(meta));
     // A password that it asks for, typed without a look, would go to the chat's model.
-    if (!isTyping()) emulator.focus();
+    if (!isTyping() || document.activeElement === document.body) emulator.focus();
     setNotice({ name: "executingCommand" });
   });
   useEffect(() => {
