@@ -64,8 +64,8 @@ it("gives each window its own project back, after a reload and after a restart",
   await again.close();
   // A window that doesn't come back was closed.
   await expect
-    .poll(async () => JSON.parse(await readFile(join(dataDir, "windows.json"), "utf8")).lastClosed)
-    .toBe(one);
+    .poll(async () => JSON.parse(await readFile(join(dataDir, "windows.json"), "utf8")))
+    .toMatchObject({ lastClosed: one, windows: expect.not.objectContaining({ 1: one }) });
   const next = await openWindow(browser, vantre.address);
   expect(await identity(next)).toEqual([null, true]);
   expect(await next.evaluate(() => window.hostAPI.getLastClosedProject())).toBe(one);

@@ -46,7 +46,8 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
     const emulator = emulatorOf(id);
     emulator.run(cmd, shellName(meta));
     // A password that it asks for, typed without a look, would go to the chat's model.
-    if (!isTyping() || document.activeElement === document.body) emulator.focus();
+    const isWriting = isTyping() && document.activeElement?.closest("[contenteditable]");
+    if (!isWriting) emulator.focus();
     setNotice({ name: "executingCommand" });
   });
   useEffect(() => {
