@@ -65,7 +65,8 @@ test("a found setting opens its page; one whose section isn't shown isn't offere
   const search = await screen.findByRole("combobox", { name: /^Search settings/ });
   act(() => search.focus());
   fireEvent.change(search, { target: { value: "project description" } });
-  expect(screen.getByText("No settings found")).toBeTruthy();
+  const offered = screen.getAllByRole("option").map(({ textContent }) => textContent);
+  expect(offered.filter((name) => /project description/i.test(name ?? ""))).toEqual([]);
   fireEvent.change(search, { target: { value: "auto-answer" } });
   await screen.findByRole("option", { name: /auto-answer/i }, { timeout: 20_000 });
   fireEvent.keyDown(search, { key: "Enter" });
