@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readFile, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { onlyUsersProjects } from "../settings/recentProjects";
@@ -30,17 +30,19 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   const unseen = { windowId: "unseen", pageId: "a", role };
   const unseenSocket = { send() {}, close() {} };
 
-  const giveBack = projects.lend("unseen", "/lent");
+  const lent = resolve("/lent");
+  const shown = resolve("/shown");
+  const giveBack = projects.lend("unseen", lent);
   windows.connect(unseen, unseenSocket);
-  expect(requests["window:get-project"](unseen)).toBe("/lent");
-  await requests["window:save-project"](unseen, "/lent");
+  expect(requests["window:get-project"](unseen)).toBe(lent);
+  await requests["window:save-project"](unseen, lent);
   expect(windows.areAllClosed()).toBe(true);
 
   const main = { windowId: "1", pageId: "b", role: "main" as const };
   windows.connect(main, { send() {}, close() {} });
-  await requests["window:save-project"](main, "/shown");
+  await requests["window:save-project"](main, shown);
   expect(windows.isFirst("1")).toBe(true);
-  expect(JSON.parse(await readFile(join(folder, "windows.json"), "utf8")).windows).toEqual({ 1: "/shown" });
+  expect(JSON.parse(await readFile(join(folder, "windows.json"), "utf8")).windows).toEqual({ 1: shown });
 
   windows.disconnect("a", unseenSocket, true);
   giveBack();
