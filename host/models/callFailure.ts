@@ -19,10 +19,7 @@ interface Failure {
   metadata?: { raw?: unknown };
 }
 
-/**
- * Local servers answer with status 500 when a model can't see pictures. That counts as a refusal, since another try
- * wouldn't help.
- */
+/** Refusals of pictures. Local servers give them status 500, though another try wouldn't help. */
 const NEVER_TAKEN = /image input is not supported|required for image input/i;
 
 /** A refused or failed request, told in the provider's own words. */
@@ -127,10 +124,7 @@ function limitsIn(body: string, headers: Record<string, string> = {}): ModelCall
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/**
- * Tells a quota that is soon back from one that is spent. Google words all its limits alike, so only the quotas'
- * names tell.
- */
+/** Tells a quota that is soon back from a spent one, by its name: Google words all its limits alike. */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;

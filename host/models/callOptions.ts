@@ -42,10 +42,7 @@ const OPTION_KEYS: Record<Protocol, string> = {
   google: "google",
 };
 
-/**
- * The limit over `anthropic-messages` where the model's isn't known. Without one the package asks for answers too
- * short for a file.
- */
+/** For `anthropic-messages` where the model's limit isn't known: the package's own is too short for a file. */
 const UNKNOWN_LIMIT = 32_000;
 
 const limitOf = ({ preset, protocol }: Asked): number | undefined =>

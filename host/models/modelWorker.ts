@@ -3,10 +3,7 @@ import { type ListChange, withChange } from "./listChange";
 import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
-/**
- * The thread that speaks with all model providers. A request's long lists come as changes to those of the one before
- * it.
- */
+/** The thread that speaks with all providers. A request's long lists come as changes to the last request's. */
 
 type Options = Required<WireRequest["options"]>;
 

@@ -18,10 +18,7 @@ export async function asRefusalIfPlainError(response: Response): Promise<Respons
   return new Response(body, { status, headers: response.headers });
 }
 
-/**
- * Whether a response begins as a JSON object. Only its first piece is read, since a stream may be labelled as JSON
- * too.
- */
+/** Reads only the first piece of a response, since a stream may be labelled as JSON too. */
 async function beginsAsJson({ body }: Response): Promise<boolean> {
   const reader = body?.getReader();
   const first = await reader?.read();

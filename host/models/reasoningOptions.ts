@@ -50,9 +50,7 @@ const BUDGETS: Partial<Record<ReasoningEffort, number>> = { low: 4_000, medium: 
 const LARGEST_BUDGET = 32_000;
 const SMALLEST_BUDGET = 1_024;
 
-/**
- * Claude models up to 4.5 take a budget of tokens for thinking; newer ones decide themselves, guided by the effort.
- */
+/** Claude models up to 4.5 take a budget of tokens for thinking; newer ones are guided by the effort. */
 const TAKES_BUDGET = /claude-(3|(opus|sonnet|haiku)-4-([0-5]|\d{8})(-|$))/;
 
 function anthropicThinking(

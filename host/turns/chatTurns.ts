@@ -12,9 +12,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/**
- * Windows only hear of turns that last longer than this, so that a send that is blocked at once doesn't flash there.
- */
+/** Windows only hear of longer turns, so that a send that is blocked at once doesn't flash there. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
@@ -104,10 +102,7 @@ export class ChatTurns {
     else this.listener.queueChanged();
   }
 
-  /**
-   * Takes a waiting message back for the user, unless the model is being asked with it already. Answers whether it
-   * did.
-   */
+  /** Takes back a waiting message, unless the model is being asked with it already. Answers whether it did. */
   takeBack(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     return turn?.progress !== "given" && this.withdraw(token);

@@ -14,8 +14,7 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // The page that closed the tab of an unsent chat is told too, since it doesn't know whether the chat went with
-      // it.
+      // The page that closed an unsent chat's tab is told too, since it doesn't know whether the chat went with it.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

@@ -89,7 +89,7 @@ export class OpenTurns implements Turns {
     this.chats.get(chatId)?.release(token);
   }
 
-  /** Takes a waiting message back for the user. Answers whether that was still possible. */
+  /** Answers whether the message could still be taken back. */
   takeBack(chatId: string, token: string): boolean {
     return this.chats.get(chatId)?.takeBack(token) ?? false;
   }

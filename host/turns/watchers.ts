@@ -38,7 +38,6 @@ export class Watchers {
     return [...new Map((this.pages.get(chatId) ?? []).map((page) => [page.pageId, page])).values()];
   }
 
-  /** Sends an event to every page that shows the chat, except the one that knows already. */
   tell(chatId: string, event: SessionEvent, except?: Caller): void {
     const pages = this.of(chatId).filter(({ pageId }) => pageId !== except?.pageId);
     if (!pages.length) return;

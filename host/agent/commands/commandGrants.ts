@@ -44,10 +44,7 @@ const staysIn = (folder: string, { words }: Call): boolean =>
   words[0].meaning === "cd" &&
   resolve(folder, inFormOfSystem(words[1].meaning)) === folder;
 
-/**
- * The programs of a line, which the user can allow by their first words. Empty when only the whole line can be
- * allowed.
- */
+/** The programs that the user can allow by their first words. None when only the whole line can be allowed. */
 export async function allowablePrograms(
   command: string,
   surroundings: Surroundings,

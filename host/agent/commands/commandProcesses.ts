@@ -48,7 +48,7 @@ async function processesBetween(oldest: number, newest: number): Promise<number[
   return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
 }
 
-/** Sends a signal, and answers whether there was a process to get it. */
+/** Answers whether there was a process to get the signal. */
 function send(id: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(id, signal);

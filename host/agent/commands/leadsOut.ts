@@ -55,8 +55,7 @@ export async function leadsOut(
     if (name !== "cd") continue;
     const [target] = placesIn(call.words[call.program + 1] ?? { meaning: `${SPECIAL}~` }, projectDir);
     if (target === undefined || target.includes(PATTERN)) return true;
-    // After `cd` into a link, ".." leads the shell to the link's folder, and a program to the folder above its
-    // target.
+    // After `cd` into a link, ".." is the link's folder to the shell, and the folder above its target to a program.
     const ways = folders.flatMap((folder) => [resolve(folder, target), followLinks(wayTo(folder, target))]);
     folders = [...new Set(await Promise.all(ways))];
     for (const folder of folders) possible.add(folder);

@@ -85,10 +85,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     if (!shell) throw new Error(NO_BASH);
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
-    /**
-     * Waits for the command's end, and ends what it left running: that would hold the output open, and nobody sees
-     * it.
-     */
+    /** Also ends what the command left running: that would hold the output open, and nobody sees it. */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();

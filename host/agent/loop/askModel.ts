@@ -44,10 +44,7 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
-/**
- * These errors tell of a lost network or of a mistyped address, so only a server that has answered before is waited
- * for.
- */
+/** A lost network or a mistyped address, so only a server that has answered before is waited for. */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
 const answered = new Set<string>();
 const RETRY_MS = 1000;
@@ -143,10 +140,7 @@ const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
 const DECLINED = /sensitive/i;
 
-/**
- * Throws when the provider gave an unusual reason for the answer's end that tells of trouble, or any unusual one
- * without a text.
- */
+/** Throws when the answer's end has an unusual reason that tells of trouble, or any unusual one without a text. */
 function refuseOddEnd({ reason, calls, text }: Answer): void {
   if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
   const passing = DECLINED.test(reason) ? undefined : "connection";

@@ -18,9 +18,7 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/**
- * How full the window may be after room was made. Making less would break the provider's cache anew in every round.
- */
+/** How full the window may be after room was made: with less room, each round would break the provider's cache. */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
 /** Results that take less than this share of the window aren't worth a note in their place. */
@@ -84,10 +82,7 @@ export async function fitContext(
   if (isTooLong()) giveUp();
 }
 
-/**
- * The last stored message among these, at which their summary belongs in the chat. Nothing when they are only
- * an earlier summary.
- */
+/** Where in the chat the summary of these messages belongs. Nothing when they are only an earlier summary. */
 function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined {
   const last = messages.findLast((message) => message.messageId || hasResults(message));
   const result = last && blocksOf(last).findLast((block) => block.type === "tool_result");

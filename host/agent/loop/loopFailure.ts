@@ -1,6 +1,5 @@
 import type { RequestUsage } from "../../../contract";
 
-/** The failure of a run, with what the run has cost. */
 export class LoopFailure extends Error {
   constructor(
     cause: unknown,

@@ -8,10 +8,7 @@ const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|
 const NAMES_LOST_CONNECTION =
   /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe|eai_again|enetdown|e(net|host)unreach/i;
 
-/**
- * The text of a provider's failure. The window finds out from it what went wrong, so it relies on this form, such as
- * `Error 429` and `[retry in 20s]`.
- */
+/** The window finds out from this text what went wrong, and relies on `Error 429` and `[retry in 20s]`. */
 export function failureText(error: unknown, attempts: number): string {
   const { message } = error as Error;
   const { status, connectionLost, retryAfterMs = 0 } = error instanceof ModelCallError ? error.details : {};

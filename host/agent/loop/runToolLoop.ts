@@ -224,7 +224,6 @@ export const forModel = ({ name, description, parameters }: Tool): ModelTool => 
   parameters: parameters as unknown as Record<string, unknown>,
 });
 
-/** The notes that come with the tools, each of them once. */
 export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 

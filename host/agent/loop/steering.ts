@@ -17,10 +17,7 @@ export class Steering {
   private given: string[] = [];
   private written = new AbortController();
 
-  /**
-   * `tellQueue` hears how far each message has come, since it keeps its place in the chat's queue until the model has
-   * it.
-   */
+  /** `tellQueue` hears how far each message has come: it stays in the chat's queue until the model has it. */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
   /** Aborted when the user writes, which ends tools that only wait. */

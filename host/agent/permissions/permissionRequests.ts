@@ -42,9 +42,7 @@ type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
 export interface PermissionRequests {
   /** Rejects with the signal's reason when the call ends before the answer. */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer>;
-  /**
-   * Denies at once whatever the chat and its agents ask from now on, and reports it, since nobody is there to answer.
-   */
+  /** Denies and reports whatever the chat and its agents ask from now on, since nobody is there to answer. */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   /** the first answer counts */
   answer(answer: GivenAnswer): void;

@@ -41,10 +41,7 @@ export interface ResumePermission {
   abortChat(chatId: string): void;
 }
 
-/**
- * Lets an approved call run, unless it now wants more than the user was asked: it's prepared anew, and things may
- * have changed.
- */
+/** Lets an approved call run, unless it wants more by now than the user was asked. */
 const allowing = (asked: PermissionInfo): Consent => ({
   async decide(info, _call, actor) {
     const rule = ruleFor(actor.mode(), info);

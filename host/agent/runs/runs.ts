@@ -26,7 +26,6 @@ interface Run {
   preset: ModelPreset;
   steering: Steering;
   abort: AbortController;
-  /** its events aren't sent any more */
   isMuted: boolean;
   ended: Promise<void>;
 }
@@ -193,8 +192,7 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // A window would take the end of a run for the end of its answer. After the restart it finds the reply as
-      // broken off.
+      // A window would take a run's end for its answer's end. After the restart it finds the reply as broken off.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },
@@ -211,10 +209,7 @@ export function createRuns({
   };
 }
 
-/**
- * Asks for a short answer in small tasks such as a title: gateways refuse an answer whose limit exceeds the user's
- * credit.
- */
+/** Small tasks such as a title get a short limit: gateways refuse one that exceeds the user's credit. */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

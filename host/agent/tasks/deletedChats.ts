@@ -75,9 +75,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return copies;
   }
 
-  /**
-   * The calls that started agents which were stopped: such a call's reply doesn't name its agent, but the task does.
-   */
+  /** The calls that started the stopped agents: such a call's reply doesn't name its agent, but the task does. */
   const callsOfStopped = () =>
     tasks
       .list()

@@ -16,10 +16,7 @@ interface Errand {
   isStopped: boolean;
 }
 
-/**
- * Counts what each message of the user sets off. A model can start chats and agents, which cost money and can start
- * others.
- */
+/** Counts what each message of the user sets off: chats and agents cost money, and can start others. */
 export interface Errands {
   /** whether a model wrote what the chat works on */
   isFromModel(chatId: string): boolean;
@@ -31,9 +28,7 @@ export interface Errands {
   count(chatId: string, what: "chats" | "agents"): void;
   /** Adds a chat to the errand of the one that started it, since a model wrote its first message. */
   join(chatId: string, startedChat: string): void;
-  /**
-   * Counts a request of an agent, or of a chat that a model has started, and throws when there have been too many.
-   */
+  /** Counts a request of an agent or of a chat that a model has started, and throws when there were too many. */
   countRequest(actor: Actor): void;
 }
 

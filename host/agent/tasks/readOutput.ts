@@ -17,10 +17,7 @@ async function countGone(file: FileHandle): Promise<number> {
   return Number(BEGUN_ANEW.exec(buffer.toString("latin1", 0, bytesRead))?.[1] ?? 0);
 }
 
-/**
- * Empties the output file of a running command. Its first line then says how much is gone, and `readOutput` counts
- * that.
- */
+/** Empties the output file of a running command. Its first line then says how much is gone. */
 export async function beginAnew(path: string): Promise<void> {
   const file = await open(path, "r+");
   try {

@@ -40,7 +40,6 @@ export interface Tasks {
   saved(): Promise<void>;
 }
 
-/** An agent's last tool calls, which tell how far it has come. */
 export const lastSteps = ({ toolHistory = [] }: Pick<BackgroundTask, "toolHistory">): string =>
   ["Last steps:", ...toolHistory.slice(-20).map(({ name, preview = "" }) => `${name} ${preview}`)].join("\n");
 

@@ -39,7 +39,6 @@ export interface ToolServices extends BashServices {
   notifications: Notifications;
   agents: Agents;
   errands: Errands;
-  /** those that were opened lately */
   recentProjects(): Project[];
 }
 

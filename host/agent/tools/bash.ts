@@ -15,10 +15,7 @@ import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool"
 
 const DEFAULT_SECONDS = 120;
 const MOST_SECONDS = 3600;
-/**
- * How long the call watches a command in the background. A server whose port is taken ends at once, and the model
- * must hear that.
- */
+/** How long a background command is watched: the model must hear of a server that ends at once. */
 const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
 /** Tells the model on Windows to put paths in quotes, since bash drops a backslash outside quotes. */

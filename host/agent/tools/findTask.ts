@@ -3,7 +3,7 @@ import type { BackgroundTask } from "../../../contract";
 import type { Tasks } from "../tasks/tasks";
 import { type ToolContext, ToolError } from "./tool";
 
-/** Finds a task that this chat started. Throws when there is none with this id. */
+/** Finds a task that this chat started. */
 export function findTask(tasks: Tasks, taskId: string, { chatId, paths }: ToolContext): BackgroundTask {
   const task = tasks.get(taskId);
   if (task?.sessionId === chatId) {

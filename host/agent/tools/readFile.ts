@@ -24,10 +24,7 @@ export interface ReadFile {
   shown: ContentBlock[];
 }
 
-/**
- * The largest files that are shown as they are, in bytes. Providers refuse larger documents; pictures are made
- * smaller.
- */
+/** The largest files shown as they are, in bytes. Providers refuse larger documents; pictures are made smaller. */
 const LARGEST_MEDIA = { pdf: 5 * 1024 ** 2, image: 64 * 1024 ** 2 };
 
 const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock => ({

@@ -9,9 +9,7 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/**
- * Reads one model. What the server doesn't tell stays out, since a false flag for pictures would block attachments.
- */
+/** What the server doesn't tell stays out, since a false flag for pictures would block attachments. */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];

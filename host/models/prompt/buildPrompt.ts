@@ -70,10 +70,7 @@ function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: 
   );
 }
 
-/**
- * The reasoning that goes back with an answer. A server that demands some takes any text, so dots stand in where the
- * history has none.
- */
+/** The reasoning that goes back with an answer; dots where a server demands some and the history has none. */
 function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
   if (reasoning === "none") return undefined;
   const fields = Object.assign(
@@ -83,10 +80,7 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
   return Object.keys(fields).length ? { openaiCompatible: fields } : undefined;
 }
 
-/**
- * Ends a user's message with the word that turns thinking off. All of them get it, so that a local server finds the
- * same beginning again and needn't read it anew.
- */
+/** Every message of the user gets the word, so that a local server finds the same beginning and needn't reread it. */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
   if (last && last.type === "text" && !last.text.endsWith("/no_think"))

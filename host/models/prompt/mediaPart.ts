@@ -48,10 +48,7 @@ const READABLE_IMAGES: Record<string, string> = {
 };
 const ANTHROPIC_IMAGE_LIMITS = { base64Length: 5 * 1024 * 1024, side: 8000 };
 
-/**
- * The image's type by its bytes, or nothing if the provider can't read it. The type that came with it may be wrong,
- * and providers compare.
- */
+/** The type by the image's bytes, since the given one may be wrong. Nothing if the provider can't read it. */
 async function readableImage(data: string, protocol: Protocol): Promise<string | undefined> {
   const { imageSize } = await import("image-size");
   try {
