@@ -1,6 +1,5 @@
 import { LogCategory, logger } from "../core";
 
-/** Runs the task and answers its result. A failure is logged, and the fallback is the answer. */
 export async function attempt<T>(what: string, task: () => Promise<T>, fallback: T): Promise<T> {
   try {
     return await task();

@@ -21,9 +21,7 @@ export function filesOfReplacedReplies(
   return [...new Set(files.map(({ path }) => toRegistryPath(path, projectRoot)))];
 }
 
-/**
- * Tells the model which files the replaced replies wrote, since it doesn't see those replies. Empty for no files.
- */
+/** The model doesn't see the replaced replies, so it's told which files they wrote. */
 export const describeReplacedReplies = (paths: readonly string[]): string =>
   paths.length
     ? [

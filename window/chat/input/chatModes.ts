@@ -34,17 +34,14 @@ const storeModes = (projectPath: string, chatId: string, modes: ChatModes): void
     `The modes of chat ${chatId} can't be stored:`,
   );
 
-/** Changes some of the chat's modes. One that is given as undefined counts as never chosen. */
+/** A mode that is given as undefined counts as never chosen. */
 export function changeModes(projectPath: string, chatId: string, change: ChatModes): void {
   const modes = { ...readModes(projectPath, chatId), ...change };
   copyModes(projectPath, chatId, modes);
   storeModes(projectPath, chatId, modes);
 }
 
-/**
- * Reads the chat's modes from the host: another browser may have changed them, or the chat came with a copied
- * project.
- */
+/** Another browser may have changed the modes, or the chat came with a copied project. */
 export async function recallModes(projectPath: string, chatId: string): Promise<void> {
   const before = readModes(projectPath, chatId);
   const stored = await hostAPI()

@@ -152,17 +152,13 @@ export async function findDrafts(projectPath: string, chatId: string): Promise<F
 /** Makes the message that another page has left the one in the chat's composer. */
 export const goOnWith = (chatId: string, id: string): void => void written.set(chatId, { id });
 
-/**
- * Notes that the composer shows what another window is writing. The first change makes it a message of its own.
- */
+/** The composer shows what another window is writing. The first change makes it a message of its own. */
 export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft): void {
   written.set(chatId, { ...messageIn(chatId), copyOf: { id, modifiedAt } });
   copied.set(chatId, contentOf(draft));
 }
 
-/**
- * What a draft says, for comparisons. The editor's state is left out, since it can differ for the same content.
- */
+/** The editor's state is left out, since it can differ for the same content. */
 const contentOf = (draft: ComposerDraft): string =>
   JSON.stringify(draftOf({ ...draft, editorStateJSON: null }));
 

@@ -100,7 +100,6 @@ export function soundDraft(stored: unknown): ComposerDraft {
   };
 }
 
-/** Joins several messages into one. */
 export function joinDrafts(drafts: readonly ComposerDraft[]): ComposerDraft {
   const [first = EMPTY_DRAFT, ...others] = drafts.filter((draft) => !isEmptyDraft(draft));
   if (others.length === 0) return first;

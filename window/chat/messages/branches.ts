@@ -18,10 +18,7 @@ const newest = (messages: readonly ChatMessage[]): ChatMessage | undefined => {
 export const existingChildren = (messages: readonly ChatMessage[], parent: ChatMessage): ChatMessage[] =>
   parent.children_id.flatMap((id) => findMessage(messages, id) ?? []);
 
-/**
- * Finds the shown path: from the newest root along the selected children. A message without a selection shows its
- * newest child.
- */
+/** The path begins at the newest root. A message without a selection shows its newest child. */
 export function computeActiveBranchPath(
   messages: readonly ChatMessage[],
   selections: Readonly<Record<string, string>> = {},

@@ -95,12 +95,11 @@ export function createHistoryCommits(chains: WriteChains) {
   return { apply, entriesOf };
 }
 
-/** Tells a listener that a change is stored. If the listener fails, the change stays stored. */
 function notify(callback: OnCommitted, snapshot: ConversationSnapshot): void {
   try {
     callback(snapshot);
   } catch {
-    // nothing to undo here
+    // the change is stored all the same
   }
 }
 

@@ -29,9 +29,7 @@ export async function ensureChatExists(
   await promote(projectPath, chatId, title);
 }
 
-/**
- * Follows up on a chat that the host created by itself, and gives it the title and mode that the user saw here.
- */
+/** The host created the chat by itself, so it now gets the title and mode that the user saw here. */
 export async function adoptMaterializedChat(projectPath: string, chatId: string): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || DEFAULT_CHAT_TITLE;

@@ -67,9 +67,7 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
   }
 };
 
-/**
- * A model that is no longer listed is known only by its id, so it gets the name that was stored with the chat.
- */
+/** An unlisted model is known only by its id, so it gets the name that was stored with the chat. */
 const withNames = (preset: ModelPreset | null, { mainModelName, mainModelFile }: ChatModelConfig) =>
   preset && mainModelName && preset.displayName === preset.model_id
     ? { ...preset, displayName: mainModelName, model: mainModelFile ?? preset.model }

@@ -83,7 +83,7 @@ export function createStreamedMutations(commits: HistoryCommits) {
   return { collect, flush, flushChat, hasPending, takeError };
 }
 
-/** Joins two changes. A field in both keeps its first `before` and takes its last `after`. */
+/** A field in both changes keeps its first `before` and takes its last `after`. */
 function mergeUpdates(earlier: ConversationMutation, later: ConversationMutation): ConversationMutation {
   const updates = [...earlier.updates];
   for (const { messageId, fields } of later.updates) {

@@ -95,8 +95,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         if (!known.has(chatId)) return;
         const chatsById = new Map(known);
         chatsById.delete(chatId);
-        // The host gives pages by offset, and all later chats have moved up by one. Getting one twice does no
-        // harm.
+        // Pages go by offset, and all later chats have moved up by one. Getting one twice does no harm.
         const loadedOffset = Math.max(0, pagination.loadedOffset - 1);
         set({ chatsById, pagination: { ...pagination, loadedOffset } });
       },

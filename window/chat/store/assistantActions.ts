@@ -17,10 +17,7 @@ import { payloadToolCallId } from "../messages/toolNames";
 import { changeReply, type ReplyEdit } from "./changeReply";
 import type { StoreParts } from "./parts";
 
-/**
- * Changes a reply while it's being made. Each update resolves before the host has it; the turn's end waits for
- * that.
- */
+/** Each update of a reply resolves before the host has it; the turn's end waits for that. */
 export interface AssistantActions {
   updateMessageMainResponse(
     chatId: string,
@@ -62,10 +59,7 @@ const callIdOf = (segment: ResponseContentItem): string | undefined =>
     ? segment.content.toolCallId || payloadToolCallId(segment.content.payload)
     : undefined;
 
-/**
- * Whether a segment stays when the stream no longer lists it. File edits do, and so does what the window added
- * itself.
- */
+/** File edits, and what the window added itself, stay when the stream no longer lists them. */
 function outlivesStream(segment: ResponseContentItem, streamedIds: ReadonlySet<string>): boolean {
   if (segment.type !== "tool_event") return false;
   if (segment.content.synthetic) return true;
@@ -122,10 +116,7 @@ function noteRun(
 export function createAssistantActions(parts: StoreParts): AssistantActions {
   const { chats, history } = parts;
 
-  /**
-   * Changes a reply. It takes copies of the values, which may go on changing elsewhere; what is equal stays as it
-   * is.
-   */
+  /** The reply gets copies, since the values may go on changing elsewhere. What is equal stays as it is. */
   const change = (chatId: string, messageId: string, edit: ReplyEdit) =>
     changeReply(parts, chatId, messageId, (data, message) => {
       const next = edit(data, message);

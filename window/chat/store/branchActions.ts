@@ -61,10 +61,7 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
 
   const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
 
-  /**
-   * Shows another branch below a message. If the host doesn't take the choice, it holds until the host's next
-   * snapshot.
-   */
+  /** If the host doesn't take the choice, it holds until the host's next snapshot. */
   async function selectBranch(
     sessionId: string,
     parentId: string,

@@ -5,9 +5,7 @@ import { getUserMessageText } from "../messages/userMessageText";
 import type { ChatAccess } from "./access";
 import type { ChatSessionState } from "./chatState";
 
-/**
- * What these answer belongs to the store and must not be changed, except where a member says that it's a copy.
- */
+/** What these answer belongs to the store and mustn't be changed, except where it's said to be a copy. */
 export interface ReadActions {
   getActiveSessionId(): string | null;
   getChatStateBySession(sessionId: string): ChatSessionState | null;

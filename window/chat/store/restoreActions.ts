@@ -161,8 +161,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
         ),
       () => restorePresets(),
       async () => {
-        // Most histories bring their path with them. Any other path can be checked only once the messages are
-        // there.
+        // Most histories bring their path. Any other can be checked only once the messages are there.
         await loading.get(sessionId)?.catch(() => {});
         if (chats.stateOf(sessionId)?.historyRevision !== undefined) return true;
         return step(

@@ -50,7 +50,6 @@ export function createSessionActions({
   const getSessionProject = (sessionId: string | null | undefined): string | null =>
     (sessionId && ownProject(sessionId)) || chats.get().currentPath;
 
-  /** gives the chat an empty list and a default state where it has none */
   function ensureSlots(sessionId: string): void {
     const { _messagesBySession, _stateBySession } = chats.get();
     if (!_messagesBySession.has(sessionId)) _messagesBySession.set(sessionId, []);

@@ -9,9 +9,7 @@ import { chatOfTab, shownTabOf } from "./shownTab";
 /** the chat that becomes active once the event that switched to it is over */
 let nextChatId: string | null = null;
 
-/**
- * Makes a chat active once the present event is over. Of several switches in one event only the last one counts.
- */
+/** Waits for the end of the present event, so that of several switches in it only the last one counts. */
 export function publishChatSwitch(tabs: TabAccess, chatId: string): void {
   if (!tabs.isMounted()) {
     logger.debug(LogCategory.CHAT, "TabStore: no chat switch for a project in the background: {}", chatId);

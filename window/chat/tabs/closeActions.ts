@@ -12,9 +12,7 @@ import { keepChoices } from "./unsentChoices";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
 
-/**
- * Whether nothing was ever sent in a chat. Such a chat goes with its tab, even if the host has it for its draft.
- */
+/** A chat in which nothing was sent goes with its tab, even if the host has it for its draft. */
 export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
   if (type !== "chat") return false;
   const { _messagesBySession, getChatStateBySession } = chatStore.getState();
@@ -32,9 +30,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     rememberChatGroup(projectPath, tab.id, group);
   }
 
-  /**
-   * Remembers a closed tab, so that it can be reopened, and its group too when the tab was the last one in it.
-   */
+  /** The last tab of a group is remembered with the group, so that both can be reopened. */
   function pushClosed(tab: Tab, group: TabGroup | undefined, wasEphemeral: boolean): void {
     const isLastOfGroup = group && tabs.get().getTabsInGroup(group.id).length === 1;
     const entry: ClosedTabEntry = isLastOfGroup

@@ -107,8 +107,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
       logger.info(LogCategory.CHAT, `TabStore: Handling file open request for ${path}`);
       try {
         const source = findSource(sourceChatId, options.fromInlineFileLink);
-        // A file that an agent opens waits until the user stops typing, or the rest of their sentence would go
-        // into it.
+        // An agent's file waits while the user is typing, or the rest of their sentence would go into it.
         if (source && !isAskedByUser(options)) await whenRested();
         const open = tabs
           .get()

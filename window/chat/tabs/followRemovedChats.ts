@@ -16,8 +16,7 @@ export const followRemovedChats = (): void =>
       isSameProjectPath(currentPath, projectPath),
     );
     const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
-    // Another window closed the chat unsent. Where it's open here, it stays as a chat that only this window
-    // knows.
+    // Another window closed the chat unsent. Where it's open here, it stays, known only to this window.
     if (why === "unsent") {
       if (stores.length === 0) return;
       setEphemeralChat(projectPath, chatId, title);

@@ -11,9 +11,7 @@ const SAVE_DELAY_MS = 100;
 /** The events that save the layout at once, since the page is about to go. */
 const LEAVING = ["beforeunload", "pagehide"];
 
-/**
- * A page that runs a routine neither restores nor saves tabs: the project's tabs are those of the user's window.
- */
+/** A page that runs a routine has no tabs to keep: the project's are those of the user's window. */
 const keepsNoLayout = (): boolean => globalThis.window?.routinesAPI?.isExecutorWindow === true;
 
 export function createLayoutActions(tabs: TabAccess): LayoutActions {

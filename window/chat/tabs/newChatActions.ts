@@ -18,10 +18,7 @@ import type { AddChatOptions, Tab, TabActions } from "./types";
 export type NewChatActions = Pick<TabActions, "handleAddChat">;
 
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
-  /**
-   * Whether a new chat comes to the front. One that another tab started does only while the user is at that tab
-   * or group.
-   */
+  /** A chat that another tab started comes to the front only while the user is at that tab or group. */
   function takesFocus(options: AddChatOptions, paneId: string): boolean {
     if (options.background) return false;
     if (!options.sourceChatId) return true;

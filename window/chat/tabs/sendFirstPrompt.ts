@@ -50,8 +50,7 @@ export async function sendFirstPrompt(
       Promise.all([sendMessage(projectPath, chatId, draft, id), ensureChatExists(projectPath, chatId)]),
     );
     onPromptKept?.();
-    // A prompt with `sentAs` was written by a model and is sent as it is: only the user's words call commands and
-    // skills.
+    // A model wrote the prompt if there's `sentAs`. Only the user's own words can call commands and skills.
     const message: Awaited<ReturnType<typeof needs.readPrompt>> = sentAs
       ? { userText: prompt }
       : await needs.readPrompt(chatId, prompt, { project: projectPath });

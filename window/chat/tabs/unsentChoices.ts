@@ -1,10 +1,7 @@
 import type { ChatSessionState } from "../store/chatState";
 import { chatStore } from "../store/chatStore";
 
-/**
- * The model, files and mode of chats that were closed unsent. The host forgets such chats, but their tabs can be
- * reopened.
- */
+/** What was chosen in chats that were closed unsent. The host forgets them, but they can be reopened. */
 const choices = new Map<string, Partial<ChatSessionState>>();
 
 export function keepChoices(chatId: string): void {

@@ -33,10 +33,7 @@ const MIME_BY_EXTENSION = new Map<string, string>([
 export const mimeTypeFromFileName = (name: string): string | null =>
   MIME_BY_EXTENSION.get(/\.([^.]+)$/.exec(name.trim())?.[1].toLowerCase() ?? "") ?? null;
 
-/**
- * Whether any undamaged file of this type can be read. TIFF files can't all be, since there are many kinds of
- * them.
- */
+/** Whether any undamaged file of this type can be read. Some of the many kinds of TIFF can't. */
 export const isUsualMedia = (mime: string): boolean =>
   mime !== "image/tiff" && MEDIA_TYPES.some(([, known]) => known === mime.toLowerCase());
 

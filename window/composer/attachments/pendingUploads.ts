@@ -74,9 +74,7 @@ export async function attachFileWithPendingChip(
   await withUploadChip(chatId, makePendingUpload(file.name, file), attach, describeFailure);
 }
 
-/**
- * Shows a file from memory, but never a picture: what the model gets is the host's form of it, so that is shown.
- */
+/** Pictures are left out: the model gets the host's form of them, so that is shown. */
 function showFromMemory({ mediaRef, fileType }: FileAttachment, file: File): void {
   if (mediaRef && !fileType.startsWith("image/")) cacheMediaObjectUrl(mediaRef, file);
 }

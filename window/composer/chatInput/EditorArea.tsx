@@ -125,8 +125,7 @@ function useFocusAtFirst(canWrite: boolean): void {
         if (isFocusLost()) editor.current?.focus();
       });
     isWaiting.current = false;
-    // A local model's server may answer only after the user has begun to write elsewhere. They keep the keyboard
-    // then.
+    // While a local model's server starts, the user may have begun to write elsewhere, and goes on there.
     const isBusy = hasWaited.current && !isFocusLost() && isText(document.activeElement);
     if (!isActivePane || isBusy) return;
     if (!isDrawnAnew.current) editor.current?.focus();

@@ -46,8 +46,7 @@ export function EditorDropdowns() {
     if (partial.startIndex === 0) changeComposer(chatId, { pickedCommand: selected });
     const command = `/${name}${space}`;
     editor.current?.replaceBeforeCaret(partial.partial.length, command);
-    // The caret may now stand right behind the command. The list stays closed there, since the command is
-    // complete.
+    // The caret may now stand right behind the command, which is complete, so the list stays closed.
     choice.close(
       keyOf(text.slice(0, partial.startIndex) + command + rest, partial.startIndex + command.length),
     );
@@ -97,8 +96,7 @@ interface Choice {
 function useChoice(typed: string) {
   const [choice, setChoice] = useState<Choice>({ typed: [typed] });
   const current = choice.typed.includes(typed) ? choice : { typed: [typed] };
-  // Once the expected text is there only that one counts, so the list opens again if the user returns to the
-  // earlier one.
+  // Once the expected text is there, the list opens again if the user returns to the earlier one.
   if (current.typed.length > 1 && typed === current.typed[1]) setChoice({ ...current, typed: [typed] });
   else if (current !== choice) setChoice(current);
   return {

@@ -3,10 +3,7 @@ import { useComposer } from "./composerContext";
 import { useComposerState } from "./composerStore";
 import styles from "./ErrorLine.module.css";
 
-/**
- * Shortens a message to its first sentence if a later one goes on in the same words, as when several files are
- * refused.
- */
+/** When several files are refused, the words that their messages share after the first sentence are left out. */
 function withoutRepeats(error: string): string {
   const lines = error.split("\n").map((line) => /^(.+?(?:\. |。))(.+)$/.exec(line) ?? [line, line, ""]);
   return lines

@@ -39,10 +39,7 @@ const INITIAL: ComposerState = {
   isCommandRunning: false,
 };
 
-/**
- * Each chat has its own record, so that work begun in one chat reports there, whatever the composer shows by
- * then.
- */
+/** By chat, so that work begun in one chat reports there, whatever the composer shows by then. */
 const useComposers = create<Record<string, ComposerState>>()(() => ({}));
 
 export const getComposerState = (chatId: string): ComposerState => useComposers.getState()[chatId] ?? INITIAL;
@@ -88,7 +85,6 @@ export function addComposerError(chatId: string, error: string): void {
   showComposerError(chatId, [...new Set([...shown, error])].join("\n"));
 }
 
-/** Removes one error; any others stay. */
 export function removeComposerError(chatId: string, error: string): void {
   const shown = getComposerState(chatId).error?.split("\n") ?? [];
   showComposerError(chatId, shown.filter((line) => line !== error).join("\n") || null);

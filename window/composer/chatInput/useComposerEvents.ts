@@ -31,10 +31,7 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
 
 const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;
 
-/**
- * Whether a dropped file is meant for this chat. Beside all chats it goes to the one in front, unless something
- * covers that.
- */
+/** A file that is dropped beside all chats goes to the one in front, unless something covers that. */
 function isDroppedOn(chatId: string, target?: string): boolean {
   if (target) return target === chatId;
   const view = document.getElementById(`composer-${chatId}`);

@@ -25,7 +25,6 @@ export async function steerWaiting(chatId: string, queueId: string): Promise<str
 export const runsElsewhere = (chat?: Pick<ChatSessionState, "isGenerating" | "turnToken"> | null): boolean =>
   chat?.isGenerating === true && !chat.turnToken;
 
-/** Whether a command or any other tool is at work in the chat. */
 export function isToolRunning({ _messagesBySession }: ChatStore, chatId: string): boolean {
   const newest = _messagesBySession.get(chatId)?.at(-1);
   return newest !== undefined && isAssistantMessage(newest) && hasOpenCalls(newest.messageData);

@@ -16,10 +16,7 @@ interface SlashCommandRowsProps {
 const TITLE_PX = 30;
 const DETAIL_PX = 18;
 
-/**
- * The rows of the command list. Some users have thousands of skills, so only the rows in view are drawn, and the
- * highlighted one, which is scrolled to.
- */
+/** Some users have thousands of skills, so only the rows in view and the highlighted one are drawn. */
 export function SlashCommandRows({ matches, ...selection }: SlashCommandRowsProps) {
   const { t } = useTranslation();
   const { selectedIndex } = selection;

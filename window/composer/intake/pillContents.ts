@@ -82,10 +82,7 @@ export function holdPillContents(chatId: string, ...added: PillContent[]): void 
 
 const CLIPBOARD_TYPE = "x-vantre-pills";
 
-/**
- * Copies what the pills stand for along with them. Another chat doesn't know it, nor does this one after a
- * reload.
- */
+/** Another chat doesn't know what the copied pills stand for, nor does this one after a reload. */
 export function copyPillContents(chatId: string, data: DataTransfer): void {
   const contents = mentionedIn(data.getData("text/plain"), knownIn(chatId));
   if (contents.length > 0) data.setData(CLIPBOARD_TYPE, JSON.stringify(contents));
@@ -118,9 +115,7 @@ export function pastePillContents(chatId: string, projectPath: string, data: Dat
   return withoutEmptyPills(text, contents);
 }
 
-/**
- * Turns pills of unknown content into plain text, since they would promise something that the model doesn't get.
- */
+/** A pill of unknown content becomes plain text, or it would promise what the model doesn't get. */
 function withoutEmptyPills(text: string, contents: ReadonlyMap<string, PillContent>): string {
   let end = 0;
   const pieces = tokenizeMentions(text).flatMap(({ index, length, token }) => {

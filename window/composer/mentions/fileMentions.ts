@@ -24,10 +24,7 @@ const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext 
   description: node.is_directory ? "Folder" : "File",
 });
 
-/**
- * The name for a mention. The model too knows it by that alone, so a second file of the same name goes by its
- * path.
- */
+/** The model knows a mention by its name alone, so a second file of the same name goes by its path. */
 export function nameAmong(file: FileMentionContext, mentioned: readonly FileMentionContext[]): string {
   if (!mentioned.some(({ path }) => pathBaseName(path) === file.displayName)) return file.displayName;
   const path = file.relativePath.replaceAll(pathSep, "/");

@@ -31,8 +31,7 @@ export function readChatModels(chatId: string): ChatModels {
     useGlobalStore.getState();
   const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const { unlimitedTier } = useAuthStore.getState();
-  // A chat without a model of its own begins with the default. If that can't be used the user is told so, and it
-  // isn't left out.
+  // A chat without a model of its own begins with the default, and says so if that can't be used.
   const { engine: localEngine, installed } = useLocalEngineStore.getState();
   const main = resolveEffectiveMainPreset(
     withInstalledModel(

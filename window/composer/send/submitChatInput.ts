@@ -56,9 +56,7 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   }
 }
 
-/**
- * Waits, and answers whether the message may still be sent. If the user has gone on writing, it isn't finished.
- */
+/** If the user has gone on writing meanwhile, the message isn't finished and mustn't be sent yet. */
 async function isStillMeant(chatId: string, ready: Promise<boolean>): Promise<boolean> {
   const { getInput } = promptInputStore.getState();
   const { text } = getInput(chatId);

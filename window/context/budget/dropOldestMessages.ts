@@ -20,10 +20,7 @@ const toolResultIds = ({ content }: ProviderMessage): string[] =>
     ? []
     : content.flatMap((block) => (block.type === "tool_result" ? block.tool_use_id : []));
 
-/**
- * Finds the messages that must stay. A call and its result belong together: providers refuse one without the
- * other.
- */
+/** A call and its result belong together: providers refuse one without the other. */
 export function buildDropProtectionMap(messages: readonly ProviderMessage[], keepRecent: number): DropMap {
   const partner = messages.map(() => -1);
   for (const [index, message] of messages.entries()) {

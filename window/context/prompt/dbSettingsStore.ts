@@ -32,9 +32,7 @@ interface DbSettingsStore {
   dbStructure: Record<string, string>;
   /** the tables whose definitions go to the model, in the order in which they were ticked */
   selectedTables: Set<string>;
-  /**
-   * `opened` settles when the host knows the project, since it gives out none of the project's secrets before.
-   */
+  /** `opened` settles when the host knows the project. Before that it gives out none of its secrets. */
   setCurrentPath(path: string | null, opened?: Promise<unknown>): void;
   setDbSettings(settings: DbConnectionSettings): void;
   setDbState(state: DbState): void;

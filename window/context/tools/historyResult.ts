@@ -43,9 +43,7 @@ interface ReadResult {
   isError?: boolean;
 }
 
-/**
- * A short form of a result. If it can be had again, a note says how; of any other the beginning and the end stay.
- */
+/** If a result can be had again, a note says how. Of any other the beginning and the end stay. */
 export function shortResult({ toolName, args, text, payload, isError }: ReadResult): string {
   if (isSkillTool(toolName)) return text;
   const [result, news] = splitNews(text);

@@ -56,10 +56,7 @@ const shownHtml = (line: ShownLine, colours: LineColours, numbers: (number | und
 
 const BLANK = `<div class="${styles.line} ${styles.blank}">${numberHtml(undefined)}<code>\n</code></div>`;
 
-/**
- * Draws these rows of a block as one text. As elements of the page's framework, hundreds of lines would take too
- * long.
- */
+/** The rows are one text, since hundreds of lines would take too long as elements of the page's framework. */
 export function rowsHtml(
   block: LinesBlock,
   marks: BlockMarks,

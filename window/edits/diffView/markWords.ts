@@ -20,9 +20,7 @@ function compareWords(before: string, after: string): [Range[], Range[]] {
   return marks;
 }
 
-/**
- * The greatest length that fits, found by halving: comparing whole pieces is much faster than single characters.
- */
+/** Found by halving, since comparing whole pieces is much faster than single characters. */
 function longestThat(longest: number, fits: (length: number) => boolean): number {
   let [known, most] = [0, longest];
   while (known < most) {

@@ -10,10 +10,7 @@ const NO_COLOURS: LineColours = new Map();
 /** Texts with more characters than this get no colours. */
 const LONGEST_TEXT = 500_000;
 
-/**
- * The syntax colours of a diff's lines, old and new. They are found by a line's text and not by its number, so they
- * still fit after the user has accepted or reverted a change.
- */
+/** Colours are found by a line's text and not its number, so they still fit after a change is reverted. */
 export function useLineColours(name: string, hunks: readonly DiffHunk[]): LineColours {
   const pool = useHighlighterPool();
   const [colours, setColours] = useState(NO_COLOURS);

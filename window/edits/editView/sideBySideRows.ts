@@ -46,9 +46,7 @@ export function buildSideBySideRows(parts: readonly DiffPart[], decisions: Accep
 
 type Step = ReturnType<typeof diffSteps>[number];
 
-/**
- * Shown for unchanged lines that the edit left out and that can't be read from the file, since it was changed.
- */
+/** Stands for lines that the edit left out and that can't be read from the file, since it was changed. */
 const LEFT_OUT = "⋯\n";
 
 function lineCount(step: Step, data: string | null): number {
@@ -56,10 +54,7 @@ function lineCount(step: Step, data: string | null): number {
   return data === null ? 0 : splitLines(data).length;
 }
 
-/**
- * The old and the new text of a row. Until something is accepted, unchanged lines keep the old text's white
- * space.
- */
+/** Until something is accepted, unchanged lines keep the old text's white space. */
 function sidesOf(step: Step, decisions: AcceptedMap, isUntouched: boolean): [string | null, string | null] {
   if (step.kind === "unchanged") {
     const { omitted, value: ownValue } = step.part;

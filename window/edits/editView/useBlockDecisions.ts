@@ -71,10 +71,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
   const save = (action: SaveAction) => {
     saved.current = Promise.resolve(fileSaveManager.applySaveAction(action)).catch(() => {});
   };
-  /**
-   * Shows the finished file once the decisions are written. If that failed, the file is open again by then, and
-   * its changes stay in view.
-   */
+  /** If the decisions couldn't be written, the file is open again by then and its changes stay in view. */
   const finishOnceSaved = async () => {
     await saved.current;
     finish.current = setTimeout(() => {

@@ -20,8 +20,7 @@ export function createDiffActions(memory: DiffMemory, get: () => FileStateStore)
     const key = `${chatId}/${messageId}`;
     const work = async () => {
       const projectPath = memory.projectOf(chatId);
-      // The host checks a decision against its own record, which must be up to date: another window may have
-      // decided.
+      // The host checks a decision against its own record, which must have this window's edits by then.
       await memory.save(chatId);
       const state = get().getDiffStateByMessage(chatId, messageId);
       if (!projectPath || !state) return;

@@ -16,8 +16,7 @@ export const createMergeFileDiff =
     const messageState = () => obtainMessageState(memory.obtain(chatId), messageId);
     const known = findBlockDiff(messageState(), diffId.filepath);
     const block = { id: diffId.toolCallId ?? "", text: textToMerge };
-    // When a reply ends, all its blocks are merged again. One that is done stays: the user may have decided on
-    // it.
+    // The end of a reply merges all its blocks again, but the user may have decided on a finished one.
     if (known?.status === "done" && block.id && known.blocks?.[block.id] === block.text) return;
 
     const diff = known ?? addDiff(messageState(), diffId, fileEditDescription);
@@ -69,10 +68,7 @@ export const createMergeFileDiff =
       diffMergeResults: { diffPartsList: diffTexts(fileText ?? "", merged.result) },
     });
 
-    /**
-     * Moves an edit to the file that the model meant. Blocks that name one file in different ways share one
-     * record.
-     */
+    /** Blocks that name one file in different ways share one record. */
     function takeMeantPath(asked: string, meant: string): void {
       const state = messageState();
       const asAsked = findBlockDiff(state, asked);

@@ -7,9 +7,7 @@ const MOST_CHARACTERS = 2_000_000;
 
 const keyOf = (chatId: string) => `reviewUndo:${chatId}`;
 
-/**
- * Keeps a review's undo stack over a reload of the page. The oldest actions are left out when it gets too long.
- */
+/** The undo stack outlasts a reload of the page. Its oldest actions are left out when it gets too long. */
 export function rememberUndo(session: ReviewSession): () => void {
   const key = keyOf(session.chatId);
   const { entries = [], decisions = {} } = readStored(key);

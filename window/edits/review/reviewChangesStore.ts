@@ -186,9 +186,7 @@ export async function clearCompletedReviewSnapshots(chatId: string): Promise<voi
   }
 }
 
-/**
- * Loads the changes again. An answer already on its way may be older than the change, so it's waited for first.
- */
+/** An answer already on its way may be older than the change, so it's waited for first. */
 async function reload(chatId: string): Promise<void> {
   const { loadForChat, loadStatsForChat } = useReviewChangesStore.getState();
   await lists.get(chatId);

@@ -76,10 +76,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
     wasDecided.current = allDecisionsSet;
   }, [session, filename, count, allDecisionsSet]);
 
-  /**
-   * Deciding removes the button that has the focus. It goes on to the same button of `change`, or to the file's
-   * name.
-   */
+  /** Deciding removes the focused button, so the focus goes to the same one of `change`, or to the file's name. */
   const keepFocus = (change?: number, action?: string) => {
     const find = (selector: string) => element.current?.querySelector<HTMLElement>(selector);
     passFocusOn(

@@ -18,9 +18,7 @@ function textOf({ diff, decisions }: DecidedEdit, parts = partsOf(diff)): string
   return diff.isNewFile && !isKept && !text.trim() ? null : text;
 }
 
-/**
- * The edit's parts with all lines of the file. Nothing if no decisions on this edit could have left that text.
- */
+/** The edit's parts with all lines of the file. Nothing if no decisions could have left that text. */
 export function findPartsIn(diff: FileDiff, text: string | null): readonly DiffPart[] | undefined {
   const parts = partsOf(diff);
   const possible = [diff.currState ?? {}, decideAll(parts, true), {}];

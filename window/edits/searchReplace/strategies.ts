@@ -48,14 +48,9 @@ function patchLike(
   return applied.every(Boolean) ? patched : undefined;
 }
 
-/**
- * Below this similarity the searched text isn't in the file. Unrelated code reaches 0.77, near misses are rarely
- * so low.
- */
+/** Below this, the searched text isn't in the file: unrelated code reaches 0.77, near misses rarely less. */
 const LEAST_SIMILARITY = 0.78;
-/**
- * How much a new line must be like one of the replacement; slips in the search text can leave small differences.
- */
+/** A new line must be this close to one of the replacement. Slips in the search text leave small differences. */
 const LEAST_LINE_SIMILARITY = 0.95;
 
 /**

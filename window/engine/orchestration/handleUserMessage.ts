@@ -127,10 +127,7 @@ async function prepareTurn(
   };
 }
 
-/**
- * The input for a message that is answered anew. It gets new reminders, since what the model must know may have
- * changed.
- */
+/** What the model must know may have changed since the message was first sent, so it gets new reminders. */
 async function readRerun(
   request: UserTurnRequest,
   given: TurnInput,

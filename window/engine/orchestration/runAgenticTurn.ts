@@ -60,10 +60,7 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
 const newRunId = (): string =>
   `workflow-${Date.now()}-${crypto.randomUUID().replaceAll("-", "").slice(0, 9)}`;
 
-/**
- * Reads the state of the chat's paused run, which the new message takes up again. It's stored with the message
- * before.
- */
+/** A new message takes up the chat's paused run, whose state is stored with the message before. */
 async function loadWorkflowState(
   projectPath: string,
   chatId: string,

@@ -17,10 +17,7 @@ export function describeNews(chatId: string, notifications: readonly TaskNotific
   return notifications.map((notification) => describeTaskNews(notification, most));
 }
 
-/**
- * Puts the waiting news of the chat's tasks into the message that begins a turn, so that later turns know them
- * too.
- */
+/** The news of the chat's tasks go into the message that begins a turn, so that later turns know them too. */
 export async function withTaskNews<Told>(
   chatId: string,
   turnToken: string,

@@ -17,8 +17,7 @@ export function systemPromptKeyFor({ sessionId, additionalContext }: PromptConte
     if (!sessionId) return "coding_agent";
     const { hasInput, turnModesOf } = promptInputStore.getState();
     const { workspaceMode, studioMode } = turnModesOf(sessionId);
-    // Before its first turn a chat belongs to no workspace mode, so the mode of the window with its composer
-    // counts.
+    // A chat before its first turn has no workspace mode yet, so that of its composer's window counts.
     const home = workspaceMode ?? (hasInput(sessionId) ? useGlobalStore.getState().workspaceMode : "code");
     return home === "studio" ? STUDIO_KEYS[studioMode] : "coding_agent";
   } catch (error) {

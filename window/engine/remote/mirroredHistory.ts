@@ -72,8 +72,7 @@ function accept(chatId: string, snapshot: ConversationSnapshot): void {
   const path = getChatStateBySession(chatId)?.activeBranchPath ?? [];
   const newest = path.findLast((id) => !isMirroredId(id));
   acceptConversationSnapshot(chatId, snapshot);
-  // A message that the host doesn't know tells nothing of branches: it has just been written here, or was taken
-  // away.
+  // A message that the host doesn't know was just written here, or taken away: it tells of no branch.
   const isOnOtherBranch = ({ id }: ChatMessage) => id === newest && !snapshot.activeBranchPath.includes(id);
   if (snapshot.messages.some(isOnOtherBranch)) useRemoteSessionStore.getState().noteBranchMoved(chatId);
   showLiveReply(chatId);

@@ -12,8 +12,7 @@ export async function addReply(
   reply: Omit<NewAssistantStub, "streamJobId" | "modelLabel">,
   skills: InlineSkillActivation[] = [],
 ): Promise<string> {
-  // The chat is tied to the model it runs on. It may only have followed the default, which can change to a model
-  // elsewhere.
+  // The chat keeps the model it runs on, since the default that it followed can change to one elsewhere.
   const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
   const model = getChatStateBySession(chatId)?.mainModelPreset;
   if (model) void setSessionModelPresets(chatId, model);

@@ -1,9 +1,7 @@
 import { chatStore, isUserMessage } from "../../chat";
 import { addReply } from "./addReply";
 
-/**
- * Gives a message whose turn ended without a reply a failed one. Otherwise the next message would take its place.
- */
+/** A message whose turn ended without a reply gets a failed one, or the next message would take its place. */
 export async function noteUnanswered(chatId: string, turnToken: string): Promise<void> {
   const { getMessage, getActiveBranchLeafMessageId, finalizeAssistantMessage } = chatStore.getState();
   const last = getMessage(chatId, getActiveBranchLeafMessageId(chatId) ?? "");

@@ -9,17 +9,11 @@ const TEXT_TYPES = new Set(["raw_text", "code_block", "terminal_command"]);
 export const isFoldBoundaryTool = ({ toolName }: Pick<ToolEventContent, "toolName">): boolean =>
   TOOLS_IN_SIGHT.has(normalizedToolName(toolName));
 
-/**
- * Whether it's the outcome of a command such as `/rename`, which the user asked for and which is no step of the
- * agent.
- */
+/** The user asked for a command such as `/rename`, so its outcome is no step of the agent. */
 export const isCommandOutcome = (segment: ResponseContentItem): boolean =>
   segment.type === "tool_event" && String(segment.content.toolCallId).startsWith("builtin-");
 
-/**
- * Whether it's a note that stays in sight with the answer, though the agent didn't write it, as on an automatic
- * commit.
- */
+/** Notes stay in sight with the answer, though the agent didn't write them, as on an automatic commit. */
 const isNote = (segment: ResponseContentItem): boolean =>
   isCommandOutcome(segment) ||
   (segment.type === "tool_event" && /^auto-(commit|push)-/.test(String(segment.content.toolCallId)));
@@ -35,10 +29,7 @@ function foldingOf(segment: ResponseContentItem): SegmentFolding {
   return segment.type === "tool_event" && !isFoldBoundaryTool(segment.content) ? "foldable" : "output";
 }
 
-/**
- * Tells how each part of a reply can be folded. With `foldInterimOutput`, only the final answer's text stays in
- * sight.
- */
+/** With `foldInterimOutput`, only the final answer's text stays in sight. */
 export function classifySegmentFolding(
   segments: readonly ResponseContentItem[],
   { foldInterimOutput = false } = {},

@@ -13,10 +13,7 @@ import { clearWaits, sendRequest } from "./sendRequest";
 import { TurnCall } from "./turnCall";
 import type { LoopConfig, LoopRequest, LoopResult } from "./types";
 
-/**
- * What is tried after a failed request, in this order. Each does nothing if the failure isn't one that it can
- * mend.
- */
+/** Tried in this order after a failed request. Each does nothing about a failure that it can't mend. */
 const WHILE_FAILED = [
   async (call: TurnCall) => {
     if (call.failure?.isOverflow) await runOverflowLadder(call);

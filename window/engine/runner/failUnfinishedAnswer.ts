@@ -17,10 +17,7 @@ export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
 const isBlank = (segment: ResponseContentItem): boolean =>
   segment.type === "raw_text" && !segment.content.trim();
 
-/**
- * Whether the reply holds an answer. If it ends with the model looking something up, the text before that is
- * none.
- */
+/** If the reply ends with the model looking something up, the text before that is no answer. */
 function hasAnswer(segments: readonly ResponseContentItem[]): boolean {
   const shown = segments.filter((segment) => !isBlank(segment) && segment.type !== "reasoning_block");
   const names = toolNamesIn(shown.at(-1));

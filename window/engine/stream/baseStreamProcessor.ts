@@ -146,10 +146,7 @@ export abstract class BaseStreamProcessor {
     this.endTurn({ hasError: true, lastErrorMessage: message });
   }
 
-  /**
-   * Ends the turn with a note on the timeout. It doesn't count as an error, which would keep the chat from waking
-   * up.
-   */
+  /** A timeout doesn't count as an error, which would keep the chat from waking up. */
   protected recordTimeoutState(message = noOutputMessage(this.timeoutMs)): void {
     this.endTurn({ lastErrorMessage: message });
   }

@@ -14,10 +14,7 @@ export type WorkflowResult =
   | { status: "completed"; data: unknown }
   | { status: "failed"; error: string };
 
-/**
- * How many replies a chat may add by itself, going by its plan or by news of what it began. Nobody may be there
- * to see what they cost.
- */
+/** How many replies a chat may add by itself, when perhaps nobody is there to see what they cost. */
 const MOST_REPLIES_ALONE = 100;
 /** the one phase of a run */
 export const CODING_PHASE = "coding";

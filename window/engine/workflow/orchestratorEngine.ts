@@ -29,9 +29,7 @@ const log = (text: string, ...values: unknown[]): void =>
 
 const eventOf = ({ runId, chatId, turnToken }: AgenticWorkflow) => ({ runId, sessionId: chatId, turnToken });
 
-/**
- * Forgets the chat's other paused runs, since it needs one at a time. Their state is stored with their messages.
- */
+/** The chat needs one run at a time. The state of its paused ones is stored with their messages. */
 function forgetPausedRunsBeside(run: AgenticWorkflow): void {
   for (const other of [...runs.values()])
     if (other !== run && other.chatId === run.chatId && other.status === "paused") {

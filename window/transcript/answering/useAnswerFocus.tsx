@@ -9,10 +9,7 @@ const ACTIVITY = ["keydown", "pointerdown", "wheel", "touchmove"];
 
 /** A question ended while somebody was writing in it. The keys that follow are still meant for that question. */
 let isCutOff = false;
-/**
- * A question that had the keyboard was answered, and the user has done nothing since. The next question gets the
- * keyboard.
- */
+/** The user answered a question and has done nothing since, so the next question gets the keyboard. */
 let isHandedOn = false;
 
 function whenTurned(signs: string[], run: () => void): AbortSignal {
@@ -25,9 +22,7 @@ function whenTurned(signs: string[], run: () => void): AbortSignal {
   return turned.signal;
 }
 
-/**
- * Takes the focus from a field whose question has ended. Keys go nowhere until the user turns to something else.
- */
+/** Keys go nowhere until the user turns to something else. */
 function cutOff(field: HTMLElement): void {
   field.blur();
   isCutOff = true;
@@ -116,8 +111,7 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
     if (composer.current && !(event.target instanceof HTMLInputElement) && isLetter(event))
       focusWithCaret(composer.current);
   };
-  // Whether the user writes in the question. They keep the keyboard even when it's out of sight: the next letter
-  // brings it back.
+  // Writing keeps the keyboard in a question that is out of sight: the next letter brings it back.
   const isWriting = () =>
     document.activeElement instanceof HTMLInputElement && frame.current?.contains(document.activeElement);
   const announcement = (

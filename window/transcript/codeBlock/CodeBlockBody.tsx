@@ -23,10 +23,7 @@ export interface CodeBlockBodyProps {
   onReplaceCode?(oldCode: string, newCode: string): void;
 }
 
-/**
- * Whether code offers "Run". It doesn't in a chat that may be another project's, since the open project's
- * terminal is used.
- */
+/** False in a chat that may be another project's, since "Run" uses the terminal of the open one. */
 export const OffersRunContext = createContext(true);
 
 /** A block of code with its language and what can be done with it. */

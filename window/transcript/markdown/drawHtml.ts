@@ -36,9 +36,7 @@ function attributesOf(name: string, text: string): Record<string, string> {
   return Object.fromEntries(found.filter(([key]) => DRAWN.get(name)?.includes(key)));
 }
 
-/**
- * Makes elements of a file's HTML. One can begin in one node and end in a later one, with markdown between them.
- */
+/** An element can begin in one node and end in a later one, with markdown between them. */
 function drawAll(nodes: readonly TreeNode[]): TreeNode[] {
   const root: TreeNode = { type: "root", children: [] };
   let open = [root];

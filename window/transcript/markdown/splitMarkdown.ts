@@ -14,10 +14,7 @@ const COUNTS_ANEW = /^(?:1[.)]|(?:[-*] *){3,}$)/;
 /** A last line up to this length isn't judged yet, since it may still become the next entry of a list. */
 const LONGEST_LIST_SIGN = 11;
 
-/**
- * Shortens long gaps. Models get stuck in line breaks, and parsing thousands of them would hold the window for
- * seconds.
- */
+/** Models get stuck in line breaks, and parsing thousands of them would hold the window for seconds. */
 const withoutGulfs = (text: string): string => text.replace(/\n\s{500,}\n/g, "\n\n");
 
 interface Start {

@@ -41,10 +41,7 @@ export function MarkdownImage({ src = "", alt = "", title, width, height }: Comp
   );
 }
 
-/**
- * Turns http into https, which most sites have too. The window loads nothing over http, since such an address
- * could be a device's at home.
- */
+/** The window loads nothing over http, since the address could be a device's at home. Most sites have https too. */
 const overHttps = (url: string) => url.replace(/^(?:http:)?(?=\/\/(?![^/]*\blocalhost\b))/i, "https:");
 
 /** The address of a picture. If it's a path, it leads to a file of the project. */

@@ -8,10 +8,7 @@ const FILE_MENTION_CONTEXT_HEADER = "\n\n---\n[File Mention Context]";
 
 const ADVICE =
   "The user referenced these paths. Read a file's contents with the Read tool (use offset/limit to read large files in chunks); list a folder with the Glob tool. Only read what is relevant to the request.";
-/**
- * For a model without tools. The mentioned files are selected when the message is sent, so their contents go
- * along.
- */
+/** For a model without tools. The mentioned files are selected on sending, so their contents go along. */
 const ADVICE_WITHOUT_TOOLS =
   "The user referenced these paths. The contents of the files are in <FILE_CONTENTS>.";
 

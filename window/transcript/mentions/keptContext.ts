@@ -14,9 +14,7 @@ const CONTENT =
 
 const tokensOf = (text: string): MentionToken[] => tokenizeMentions(text).map(({ token }) => token);
 
-/**
- * The context for an edited text: what its remaining mentions stand for. What the user took out isn't sent again.
- */
+/** What the remaining mentions of an edited text stand for. What the user took out isn't sent again. */
 export function keptContext(stored: string, edited: string): string {
   const before = tokensOf(stripAppendedContextSections(stored));
   const after = tokensOf(edited);

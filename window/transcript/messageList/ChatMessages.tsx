@@ -81,8 +81,7 @@ function MessageList({ chatId }: { chatId: string }) {
     seen.current = { chatId, lastId };
     // When a message is answered anew, those that came after it leave the list.
     const isAnsweredAnew = before !== undefined && !ids.includes(before) && isGrowing(chatId);
-    // A message from the queue comes into a reply that is still being written. The user may be reading further up
-    // by then.
+    // A message from the queue enters a reply that is still being written, when the user may be reading above.
     const previous = chatStore.getState().getMessage(chatId, ids.at(-2) ?? "");
     const hasWaited = previous && isAssistantMessage(previous) && previous.messageData.isStreaming;
     if (isNew && ((isLastOfUser && !hasWaited) || isAnsweredAnew)) scroll.current?.jumpToBottom();

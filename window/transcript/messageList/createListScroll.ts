@@ -78,8 +78,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     isTouched = false;
     isRestoring = true;
     delete list.dataset.away;
-    // A list that opens at its end looks right from the first frame. For any other place it's hidden until it has
-    // got there.
+    // The end of a list is right from the first frame. For any other place it's hidden until it gets there.
     list.style.visibility = target === undefined ? "" : "hidden";
     runScrollRestoreLoop({
       isCurrent: () => own === generation,

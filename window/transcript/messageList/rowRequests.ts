@@ -19,10 +19,7 @@ export function awaitRowRequest(messageId: string, draw: () => void): () => void
   };
 }
 
-/**
- * How many of a chat's messages are drawn before they come near, since the browser's search works best in drawn
- * ones.
- */
+/** How many messages are drawn before they come near, since the browser's search works best in drawn ones. */
 const MOST_AHEAD = 30;
 /** How long the list gets to find its place before other rows are drawn. */
 const SETTLED_MS = 1500;

@@ -31,10 +31,7 @@ interface LateTurn {
   wasStopped?(): boolean;
 }
 
-/**
- * The message with which the model goes on. It doesn't repeat the result, or a command's output would speak as
- * the user.
- */
+/** This text doesn't repeat the call's result, or a command's output would speak as the user. */
 const GO_ON = "[Your call has ended; its result is above. Go on.]";
 
 async function startTurn(

@@ -23,9 +23,7 @@ export const joinText = (
   ...(commandsRun.length > 0 && { commandsRun: [...(before.commandsRun ?? []), ...commandsRun] }),
 });
 
-/**
- * Writes a block of code as it stood behind the text. Within a list, all its lines are indented like the first.
- */
+/** Within a list, all lines of the block are indented like the first. */
 function toFence(text: string, { type, content }: CodePart): string {
   const lineBefore = text.slice(text.lastIndexOf("\n") + 1);
   const isInPlace = /^\s*(?:(?:[-*+]|\d{1,9}[.)])\s+)*$/.test(lineBefore);

@@ -32,8 +32,7 @@ export function useStreamingReveal(
   const firstLength = useRef(text.length);
 
   useLayoutEffect(() => {
-    // This is no transition: text that comes fast would interrupt one again and again, until all of it is due at
-    // once.
+    // Not a transition: fast text would interrupt it again and again, until all of it is due at once.
     const created = createRevealPacer(firstLength.current, setShownLength, (isDraining) =>
       onDrainingChange.current?.(isDraining),
     );

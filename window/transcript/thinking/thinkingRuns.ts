@@ -8,10 +8,7 @@ export interface ItemGroup {
   indices: number[];
 }
 
-/**
- * Groups the parts of a reply. Work without any thoughts is folded only with `foldToolOnlyRuns`; otherwise its
- * calls stand among the output.
- */
+/** Without `foldToolOnlyRuns`, work without any thoughts isn't folded: its calls stand among the output. */
 export function groupIntoThinkingRuns(
   kinds: readonly SegmentFolding[],
   { foldToolOnlyRuns = false } = {},

@@ -85,10 +85,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   };
 }
 
-/**
- * The paths in a call's summary. If the call is on one file, the whole summary is its path, whatever signs that
- * has.
- */
+/** The summary of a call on one file is its path, whatever signs that has. */
 function readSummaryPaths(toolName: string, summary: string, isOne: boolean): SummaryPath[] {
   if (SPOKEN_SUMMARIES.has(toolName.toLowerCase())) return [];
   if (!isFileTool(baseToolName(toolName))) return findPathsInText(summary);

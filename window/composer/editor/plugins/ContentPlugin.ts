@@ -48,8 +48,7 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
     // A value that the editor has reported itself must not be set again, since that would move the caret.
     if (value === reported.current || value === textOf(editor)) return;
     reported.current = value;
-    // Setting the caret would take the keyboard from a field or dialog that the user is in, so it's left out
-    // then.
+    // Setting the caret would take the keyboard from another field or a dialog that the user is in.
     const root = editor.getRootElement();
     const focused = document.activeElement;
     const isElsewhere = focused !== root && (isText(focused) || focused?.closest("[aria-modal]") != null);
@@ -67,10 +66,7 @@ export function ContentPlugin({ value, initialStateJSON, ...callbacks }: Content
   return null;
 }
 
-/**
- * Fills the editor from its stored state, which may know more than the text. If the state is of an older text,
- * only the text counts.
- */
+/** The stored state may know more than the text. If it's of an older text, only the text counts. */
 function restoreContent(editor: LexicalEditor, value: string, stateJSON?: string | null): void {
   const options = { tag: HISTORY_MERGE_TAG, discrete: true } as const;
   try {

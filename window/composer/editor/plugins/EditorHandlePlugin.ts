@@ -43,14 +43,10 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
       const last = $getRoot().getLastDescendant();
       if (last && caret !== undefined) placeCaret(last, caret);
     });
-  /**
-   * Whether something covers the editor. With the caret in it, the editor would take the letters that are typed
-   * there.
-   */
+  /** With the caret in it, a covered editor would take the letters that are typed in what covers it. */
   const isCovered = () => Boolean(editor.getRootElement()?.closest("[inert]"));
   return {
-    // The editor's own `focus` only sets the caret. That doesn't take the keyboard from an app's page, so the
-    // element is focused too.
+    // The editor's own `focus` only sets the caret, which doesn't take the keyboard from an app's page.
     focus: () =>
       void setTimeout(() => {
         if (!isCovered()) editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }));

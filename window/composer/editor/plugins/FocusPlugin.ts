@@ -7,9 +7,7 @@ interface FocusPluginProps {
   onBlur?(): void;
 }
 
-/**
- * Reports when the editor gets or loses the focus. React's events miss a focus that a closing dialog gives back.
- */
+/** React's own events miss a focus that a closing dialog gives back. */
 export function FocusPlugin(props: FocusPluginProps): null {
   const [editor] = useLexicalComposerContext();
   const listeners = useRef(props);

@@ -27,8 +27,7 @@ export function PillCaretPlugin(): null {
       parent.select(at, at);
       return true;
     };
-    // After a click on a pill the text has the focus, but the caret is still elsewhere and letters would go
-    // nowhere.
+    // A click on a pill focuses the text but leaves the caret elsewhere, so letters would go nowhere.
     const placeLostCaret = () => {
       const caret = getSelection()?.anchorNode ?? null;
       if (!editor.getRootElement()?.contains(caret)) $getRoot().selectEnd();

@@ -21,10 +21,7 @@ export function providerErrorText(value: unknown): string {
   return isRecord(value) ? (wordsOf(value) ?? json(value)) : "";
 }
 
-/**
- * The text that can tell of a full context window. A nested error without words counts as empty, whatever it
- * holds.
- */
+/** A nested error without words says nothing of a full context window, whatever else it holds. */
 export function overflowText(value: unknown): string {
   if (!isRecord(value) || !isRecord(value.error)) return providerErrorText(value);
   return wordsOf(value) ?? "";

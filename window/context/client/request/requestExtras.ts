@@ -50,10 +50,7 @@ export function buildRequestLLMExtras(
   };
 }
 
-/**
- * Whether the hosted service offers the model. Its key comes with the account: one stored with the model may be
- * of another.
- */
+/** Such a model takes the account's key, since one stored with it may be another account's. */
 const isHosted = ({ isVantreProvider, provider_id }: ModelPreset): boolean =>
   isVantreProvider === true || provider_id?.toLowerCase() === "vantre";
 

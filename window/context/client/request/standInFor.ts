@@ -4,10 +4,7 @@ import { chatStore } from "../../../chat";
 import { getActiveMainPreset, getActiveMergePreset, useGlobalStore } from "../../../core";
 import type { LLMRequestOptions } from "./types";
 
-/**
- * The chat's own model, which the host asks when the helper model fails at a small task. A turn's model is never
- * replaced.
- */
+/** The chat's own model does a small task at which the helper fails. A turn's model is never replaced. */
 export function standInFor({
   modelPreset,
   chatId = modelPreset?.helpsChatId,

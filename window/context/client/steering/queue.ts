@@ -16,10 +16,7 @@ interface SentMessage {
   steerable?: SteerablePayload;
 }
 
-/**
- * The messages of this page that still wait for their turn, by id. Only this page can send them into a running
- * turn.
- */
+/** This page's waiting messages, by id. Only this page can send them into a running turn. */
 export const sentMessages = new Map<string, SentMessage>();
 
 /** Marks a request in the stream registry as one that takes messages while it runs. */

@@ -36,10 +36,7 @@ interface Dispatch {
   queueIds: string[];
 }
 
-/**
- * The request that can take messages now. While a question is open there's none: what the user sends may be meant
- * for later.
- */
+/** While a question is open no request takes messages: what the user sends may be meant for later. */
 const findTarget = (chatId: string): string | undefined =>
   pendingPermissions.hasPending(chatId) ? undefined : findSteerableRequestId(chatId);
 
@@ -57,10 +54,7 @@ export async function dispatchSteers(chatId: string, queueIds: readonly string[]
 export const steerQueuedIntoTurn = async (chatId: string, queueIds: readonly string[]): Promise<string[]> =>
   (await dispatchSteers(chatId, queueIds)).queueIds;
 
-/**
- * Sends the waiting messages into the running turn, in their order. Behind one that needs its own turn, all
- * others wait.
- */
+/** Messages keep their order: behind one that needs its own turn, all others wait. */
 export function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
   const waiting = new Set(
     getQueuedMessages(chatId).flatMap(({ queueId, isHeld }) => (isHeld ? [] : queueId)),

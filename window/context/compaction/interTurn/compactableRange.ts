@@ -22,10 +22,7 @@ export function activeBranchMessages(
 
 const textLengths = new WeakMap<ChatMessage, number>();
 
-/**
- * The length of a message with its tool calls and their results. Replies are long and never changed in place, so
- * each is measured once.
- */
+/** Tool calls and results count too. Replies are long and never changed in place, so each is measured once. */
 export function textLengthOf(message: ChatMessage, selections: BranchSelections): number {
   if (message.isUser) return getChatTextContent(message, selections).length;
   const known = textLengths.get(message);

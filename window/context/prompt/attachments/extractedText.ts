@@ -8,9 +8,7 @@ import type { AttachmentInput } from "./types";
 
 /** How the model is told of a document whose text the host has taken out. */
 
-/**
- * The skill for each kind of document. None comes with the program, so a note names only those that the user has.
- */
+/** None of these skills comes with the program, so a note names only those that the user has. */
 export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
   pdf: "pdf-extraction",
   docx: "docx-manipulation",

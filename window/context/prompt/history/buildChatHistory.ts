@@ -58,10 +58,7 @@ export async function buildChatHistory(
 
 const userMemo = createMemo<UserMessage, { message?: ProviderMessage }>();
 
-/**
- * Writes a user's message for the model. The result stays the same object until something about the message
- * changes.
- */
+/** The result stays the same object until something about the message changes. */
 async function writeUserMessage(
   message: UserMessage,
   reader: HistoryReader,

@@ -7,9 +7,7 @@ import { readBranch } from "./readBranch";
 const LEADING_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
 const leadingIn = (text: string): string => LEADING_REMINDERS.exec(text)?.[0] ?? "";
 
-/**
- * The reminders that the program put before the user's `words`, without any that the words themselves begin with.
- */
+/** The program's reminders before the user's `words`, without any that the words themselves begin with. */
 export function remindersBefore(words: string, modelText = ""): string {
   const all = leadingIn(modelText);
   const own = leadingIn(words);

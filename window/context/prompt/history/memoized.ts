@@ -1,7 +1,4 @@
-/**
- * How many forms of an object are kept. A message changes its form a few times while newer ones follow, and then
- * no more.
- */
+/** How many forms of an object are kept: a message changes its form only while a few newer ones follow. */
 const KEPT_FORMS = 4;
 
 /**

@@ -31,9 +31,7 @@ const hasEnded = ({ stopReason, isContinuation }: { stopReason?: string; isConti
 
 const marked = new WeakMap<ContentBlock, ContentBlock>();
 
-/**
- * Marks a block as part of a request. The same block gives the same copy, so nothing made of it is made again.
- */
+/** The same block gives the same copy, so nothing made of it is made again. */
 export function asRequest(block: ContentBlock): ContentBlock {
   const known = marked.get(block);
   if (known) return known;

@@ -50,10 +50,7 @@ export function readBranch(messages: readonly ChatMessage[], selections: BranchS
 
 const timeOf = (time: Date | string | undefined): number => (time && new Date(time).getTime()) || -1;
 
-/**
- * How many characters of the user's words stay, some 6,000 tokens. A task takes far fewer, and a pasted log may
- * go.
- */
+/** In characters, some 6,000 tokens. A task takes far fewer, and a pasted log may go. */
 const ROOM_FOR_WORDS = 20_000;
 
 /**

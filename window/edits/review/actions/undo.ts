@@ -68,10 +68,7 @@ export async function undoFile(session: ReviewSession, filePath: string): Promis
   if (restored.size) session.dropFileFromStack(filePath);
 }
 
-/**
- * Undoes the newest action. Files that couldn't be restored stay on the stack, which has the only copy of their
- * text.
- */
+/** Files that couldn't be restored stay on the stack, which has the only copy of their text. */
 export async function undoLastAction(session: ReviewSession): Promise<void> {
   const entry = session.undoStack.at(-1);
   if (!entry || !isBridged("undoLastAction")) return;

@@ -87,9 +87,7 @@ async function reduce(call: TurnCall, action: OverflowAction): Promise<boolean> 
   }
 }
 
-/**
- * Whether enough was taken away to try another request. If not, it still counts together with the next eviction.
- */
+/** A gain too small for another request still counts together with the next eviction. */
 async function freesEnough(call: TurnCall, { sizeBefore }: Climb): Promise<boolean> {
   const overage = overageOf(call);
   const size = await estimatePrompt(call);
@@ -111,9 +109,7 @@ function isBudgetEscalation(error: unknown): boolean {
   );
 }
 
-/**
- * Asks for a summary before the next turn, unless one was just made: all else leaves the chat as long as it was.
- */
+/** Only a summary shortens the chat itself. Unless one was just made, the next turn begins with one. */
 function askForCompaction({ chatId }: TurnCall, lastTried: OverflowAction | undefined): void {
   if (!lastTried || lastTried === summarizeEarlierTurns || lastTried === summarizeRunningTurn) return;
   chatStore.getState().updateChatState({ compactionPendingReason: "overflow-payload-only-recovery" }, chatId);

@@ -34,10 +34,7 @@ export async function retryLostConnection(call: TurnCall): Promise<void> {
 const holdsImage = ({ content }: ProviderMessage): boolean =>
   Array.isArray(content) && content.some(({ type }) => type === "image");
 
-/**
- * Sends the request again without pictures, if the provider refused them and it wasn't known whether the model
- * takes any.
- */
+/** For a provider that refused pictures, when it wasn't known whether the model takes any. */
 export async function retryWithoutImages(call: TurnCall): Promise<void> {
   const { failure, hasActed, preset, opening } = call;
   if (!failure || failure.isOverflow || hasActed || !opening.messages.some(holdsImage)) return;

@@ -126,9 +126,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     if (typeof chunk === "string") this.tools.addOutput(id, chunk);
   }
 
-  /**
-   * Takes back announced calls. The store must drop them before the next write, which would keep announced edits.
-   */
+  /** The store must drop the calls before the next write, which would keep announced edits. */
   private discardCalls(toolCallIds: unknown): void {
     const ids = Array.isArray(toolCallIds) ? toolCallIds.filter((id) => typeof id === "string") : [];
     if (ids.length === 0) return;

@@ -33,10 +33,7 @@ export class ToolTrack {
     else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
-  /**
-   * Adds an argument that the model has written. It never replaces a field of the call: an argument can be called
-   * "name" too.
-   */
+  /** An argument never replaces a field of the call, since it can be called "name" too. */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
     const block = this.find(id);
     if (block) {
