@@ -153,9 +153,9 @@ export interface TurnEvents {
   "chat:generating-changed"(change: { chatId: string; isGenerating: boolean }): void;
   /** for the page that runs the chat's turn, when somebody else has stopped the chat */
   "chat:stopped"(stop: { chatId: string; keepBackgroundTasks: boolean }): void;
-  /** the chat isn't in this project any more */
   /** These messages aren't drafts any more, in whatever window they stand. */
   "unsent:sent"(change: { chatId: string; ids: string[] }): void;
+  /** the chat isn't in this project any more */
   "chat:removed"(change: { projectPath: string; chatId: string; why: "deleted" | "moved" | "unsent" }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;

@@ -27,7 +27,6 @@ const withoutLead = (text: string): string => text.replace(/^\s*[·:-]?\s*/, "")
 
 export type LocalEngineReason = "local_engine_starting" | "local_engine_stopped" | "local_model_uninstalled";
 
-/** What is known of the local engine. */
 export interface LocalEngineOption {
   localEngine?: Pick<LocalEngineState, "modelId" | "status"> | null;
   installed?: readonly Pick<InstalledLocalModel, "modelId">[] | null;

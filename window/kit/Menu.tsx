@@ -85,8 +85,7 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
       (key === "Enter" || key === " ") &&
       document.getElementById(menuId)?.contains(document.activeElement)
     ) {
-      // A repeated key is still the press that opened the menu, and a combination of keys is meant for something
-      // else.
+      // A repeated key is still the press that opened the menu, and a combination is meant for others.
       const isHeld = event.repeat || event.ctrlKey || event.altKey || event.metaKey;
       if (!isHeld) choose(isInside ? submenu[inner] : items[highlighted]);
     } else return;

@@ -36,10 +36,7 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   );
 }
 
-/**
- * Keeps the dialog's keys working when the focused control goes or is disabled. The focus is on the page then,
- * from where no key passes the dialog.
- */
+/** When the focused control goes or is disabled, the page has the focus, and no key passes the dialog. */
 function useKeysAfterLostFocus(overlay: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const hadFocus = useRef(true);
   const isTabbing = useRef(false);

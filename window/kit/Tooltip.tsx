@@ -83,8 +83,7 @@ export function Tooltip({
     setHovered(false);
   }, [disabled]);
 
-  // No leave event comes when the element moves away or is covered under a resting pointer, so that's checked
-  // here.
+  // No leave event comes when the element moves away or is covered under a resting pointer.
   useEffect(() => {
     if (!isHovered || forceOpen) return;
     const check = setInterval(() => {
@@ -124,8 +123,7 @@ export function Tooltip({
       onPointerLeave={close}
       // Whoever presses the control has read the tooltip, which would cover what opens.
       onPointerDown={close}
-      // Of the keyboard's ways only Tab opens it: a closing menu or dialog gives the focus back to a known
-      // control.
+      // Only Tab opens it, not every focus: a closing menu gives the focus back to a control that is known.
       onKeyUp={({ key, target, currentTarget }) => {
         if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
       }}

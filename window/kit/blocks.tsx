@@ -2,9 +2,8 @@ import styles from "./blocks.module.css";
 import { Spinner } from "./Spinner";
 import { styledElement } from "./styledElement";
 
-/** Elements one below the other. */
 export const Stack = styledElement("div", styles.stack);
-/** Elements side by side; what doesn't fit goes below. */
+/** What doesn't fit beside the others goes below. */
 export const Row = styledElement("div", styles.row);
 /** A remark in small, quiet type. */
 export const Muted = styledElement("p", styles.muted);

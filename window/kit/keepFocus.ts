@@ -14,9 +14,7 @@ let stopgap: Element | undefined;
 /** when the focus was passed on; 0 once the user has pressed another key there */
 let passedAt = 0;
 
-/**
- * A second press within this time was meant for the control that went, and must not remove the next row as well.
- */
+/** A second press within this time was meant for the control that went, and must not remove the next row. */
 const SETTLING_MS = 400;
 
 /** Whether nothing has the focus, or only what stands in for a control that went. */
@@ -64,16 +62,10 @@ function findHeir(places: readonly Place[], pressed: Element): HTMLElement | und
   }
 }
 
-/**
- * Keeps the focus near a control that went when a key was pressed on it. Otherwise the user would be back at the
- * beginning of the window.
- */
+/** When a key removes the control that it's pressed on, the focus goes beside it, not to the window's top. */
 export function keepFocus(): void {
   let timers: ReturnType<typeof setTimeout>[] = [];
-  /**
-   * Where the last keys were pressed, the newest first. When a dialog goes, the menu that led to it may be gone
-   * too.
-   */
+  /** The newest first. Several are kept, since the menu that led to a dialog may be gone when that closes. */
   let lastPlaces: Place[][] = [];
   const forget = () => {
     for (const timer of timers) clearTimeout(timer);

@@ -32,10 +32,7 @@ function noteKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void
   writtenIn = key?.length === 1 && !ctrlKey && !metaKey && !altKey ? target : null;
 }
 
-/**
- * Whether the user is writing. A view that was slow to load then leaves the focus alone, or the rest of a word
- * would go into it.
- */
+/** A view that was slow to load leaves the focus alone then, or the rest of a word would go into it. */
 export function isUserWriting(): boolean {
   const focused = document.activeElement;
   return (

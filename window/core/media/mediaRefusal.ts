@@ -24,10 +24,7 @@ const REFUSAL = new RegExp(
   "i",
 );
 
-/**
- * Failures with another cause, such as keys, rights, quotas, size or time. Their text may mention a picture all
- * the same.
- */
+/** Failures with another cause, whose text may mention a picture all the same. */
 const OTHER_FAILURE = new RegExp(
   [
     "api[\\s_-]?key",

@@ -34,7 +34,7 @@ export function findNeighbourLeaf(tree: PaneNode, id: string): string | undefine
 const siblingOf = ({ parent, side }: { parent: PaneSplit; side: "first" | "second" }): PaneNode =>
   side === "first" ? parent.second : parent.first;
 
-/** Replaces the node with this id. If there's none, the tree stays the same object. */
+/** If no node has the id, the tree stays the same object. */
 export function replacePaneNode(tree: PaneNode, id: string, make: (node: PaneNode) => PaneNode): PaneNode {
   if (tree.id === id) return make(tree);
   if (tree.type === "leaf") return tree;
@@ -59,7 +59,7 @@ export interface PaneLayout {
   activePaneId: string;
 }
 
-/** Removes a pane. Its neighbour takes the room, and the focus if the pane had it. The last pane stays. */
+/** The neighbour takes the pane's room, and the focus if the pane had it. The last pane stays. */
 export function withoutPane({ rootPane, activePaneId }: PaneLayout, paneId: string): PaneLayout {
   const found = findPaneParent(rootPane, paneId);
   if (!found) return { rootPane, activePaneId };

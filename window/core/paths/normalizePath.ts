@@ -57,10 +57,10 @@ export function pathBaseName(path: unknown, separator: string): string {
 
 export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
 
-/** Whether the path is an absolute one of any system. */
+/** Knows the paths of every system. */
 export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);
 
-/** The address of a file. Signs such as "#" and "?" are encoded, so that they stay part of its name. */
+/** Signs such as "#" and "?" are encoded, so that they stay part of the name. */
 export const fileUrlOf = (path: string): string =>
   `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
 

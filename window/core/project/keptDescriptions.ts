@@ -20,13 +20,12 @@ export const readKeptDescription = async (projectPath: string): Promise<string |
       .catch(() => undefined),
   );
 
-/** Keeps a description with the host. It takes only one call, which still gets out when the page is closing. */
+/** Takes only one call, which still gets out when the page is closing. */
 export const keepDescription = (projectPath: string, text: string): void =>
   void getStoreApi()
     ?.merge(KEY, { [projectName(projectPath)]: text })
     .catch(() => {});
 
-/** Takes a description along to the project's new place, unless there is one already. */
 export async function moveDescription(from: string, to: string): Promise<void> {
   const [text, present] = await Promise.all([from, to].map(readKeptDescription));
   if (text !== undefined && present === undefined) keepDescription(to, text);

@@ -62,7 +62,7 @@ const ofChat = (chatId: string) => (key: string) => key.endsWith(`:${chatId}`);
 export const moveChatStorage = (from: string, to: string, chatId: string): void =>
   moveProjectStorage(from, to, ofChat(chatId));
 
-/** Removes what is kept for a deleted chat. Storage is small, and a long draft would stay there for good. */
+/** Storage is small, and a deleted chat's long draft would stay there for good. */
 export function removeChatStorage(projectPath: string, chatId: string): void {
   for (const key of findProjectStorageKeys(projectPath).filter(ofChat(chatId)))
     removeProjectStorageItem(projectPath, key);

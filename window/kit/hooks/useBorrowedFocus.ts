@@ -7,8 +7,7 @@ import { holdKeyboard } from "../../keyboard";
  */
 export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
   const before = useRef<(Element | null | undefined)[]>([]);
-  // This runs after the menu that opened the surface has given its focus back, and before a control inside takes
-  // it.
+  // Runs after a menu that opened the surface has given the focus back, and before a control inside takes it.
   useInsertionEffect(() => {
     const opener = document.activeElement;
     // The opener may be gone when the surface closes, like the row that a dialog deletes.

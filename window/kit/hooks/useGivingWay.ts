@@ -34,8 +34,7 @@ export function useGivingWay(isLeaving = false) {
       const { key, ctrlKey, metaKey, altKey } = event;
       if (key === "Tab") turnTo();
       const isLetter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-      // The dialog goes aside at once, so that the focus is back in the text before the browser writes the
-      // letter.
+      // Done at once, so that the focus is back in the text before the browser writes the letter.
       if (isLetter && isInterrupting.current) flushSync(() => setAside(true));
       else guardKeys(event);
     },

@@ -2,9 +2,7 @@ import { useSyncExternalStore } from "react";
 
 let made: MediaQueryList | undefined;
 
-/**
- * Makes the query once, since it's asked for each word of a reply and the browser keeps every query up to date.
- */
+/** Made only once, since it's asked for each word of a reply. The browser keeps it up to date. */
 function query(): MediaQueryList | undefined {
   made ??= globalThis.window?.matchMedia?.("(prefers-reduced-motion: reduce)");
   return made;

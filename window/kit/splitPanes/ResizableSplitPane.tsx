@@ -68,10 +68,7 @@ export function ResizableSplitPane({
   });
   const width = drag.size ?? (isCollapsed ? 0 : leftWidth);
   const leftPane = useRef<HTMLDivElement>(null);
-  /**
-   * Collapses the left pane if it lies over the right one, as in a narrow window, so that the user can go on
-   * there.
-   */
+  /** In a narrow window the left pane lies over the right one, in which the user wants to go on. */
   const uncover = () => {
     const isOnTop = leftPane.current && getComputedStyle(leftPane.current).position === "absolute";
     if (isOnTop && width > 0 && !leftOffscreen) setIsCollapsed(true);

@@ -45,7 +45,7 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
     if (!isActive) return;
     const emulator = emulatorOf(id);
     emulator.run(cmd, shellName(meta));
-    // A password that it asks for, typed without a look, would go to the chat's model.
+    // The command may ask for a password. If the chat had the keyboard, that would go to its model.
     const isWriting = isTyping() && document.activeElement?.closest("[contenteditable]");
     if (!isWriting) emulator.focus();
     setNotice({ name: "executingCommand" });

@@ -5,10 +5,7 @@ const MARK = "data-caret-rests";
 /** The terminal and the code editor draw their own cursor; the terminal's redraws the window 60 times a second. */
 const OWN_CURSOR = ".xterm, .monaco-editor";
 
-/**
- * Stops the caret's blinking after ten seconds without a key or click, since each blink redraws the window. A key
- * or click lets it blink again.
- */
+/** The caret doesn't blink while the user pauses, since each blink redraws the window. */
 export function restCaret(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let resting: Element | undefined;

@@ -47,7 +47,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
     };
   }, [codeEditor, model, file, paneId]);
 
-  // Effects end in their order, and an editor that has gone can't say where the user was.
+  // This comes after the effect above, since they end in this order: a disposed editor has no place to keep.
   useEffect(() => {
     if (!wasNeeded) return;
     let created: editor.IStandaloneCodeEditor | undefined;

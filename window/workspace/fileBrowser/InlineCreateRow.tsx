@@ -33,7 +33,7 @@ export function InlineCreateRow({ parentPath, type, depth, isManual, onCreated }
     const isCreated = await (type === "file" ? createFile : createFolder)(projectPath, parentPath, newName);
     if (!isCreated) return t("fileBrowser:create.failed");
     const path = parentPath + pathSep + newName;
-    // An empty page has nothing to read.
+    // A new Markdown file opens to be written in: as a page to read, it would be empty.
     if (type === "file") showFileAs(path, "edit");
     onCreated(path);
     return null;

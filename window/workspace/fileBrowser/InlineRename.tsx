@@ -26,7 +26,7 @@ export function InlineRename({ node }: { node: FileTreeNode }) {
     const newName = name.trim();
     if (!newName || isSaving.current) return;
     isSaving.current = true;
-    // On Windows and macOS, a name in other capitals is taken: by the entry itself.
+    // Where only capitals change, Windows and macOS would find the entry itself and call the name taken.
     const problem =
       newName.toLowerCase() === node.name.toLowerCase()
         ? null

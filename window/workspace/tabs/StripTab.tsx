@@ -32,7 +32,7 @@ export function StripTab(props: StripTabProps) {
   const unsavedFiles = useUnsavedFiles();
   const projectPath = useCurrentProjectPath();
   useEffect(() => {
-    // What it asked before the window was loaded still waits for the user.
+    // A question that the chat asked before the window was loaded still waits for the user.
     if (isChat && projectPath) void restorePermission(projectPath, id);
   }, [isChat, projectPath, id]);
   return (

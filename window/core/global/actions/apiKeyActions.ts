@@ -102,10 +102,7 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
   };
 }
 
-/**
- * Stores these keys and removes only those named in `gone`: another window may have stored one that is unknown
- * here.
- */
+/** Removes only the keys in `gone`: another window may have stored one that is unknown here. */
 async function writeKeys(keys: Record<string, string>, gone: string[]): Promise<void> {
   const vault = getStoreApi();
   if (!vault) return;

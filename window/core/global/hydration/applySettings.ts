@@ -13,19 +13,14 @@ import { needs } from "../roomsAbove";
 import type { GlobalState } from "../state";
 import { useGlobalStore } from "../store";
 
-/**
- * Each of these takes one stored value over into the window's settings, at its start and whenever it has changed.
- */
+/** Each of these takes over one stored value, at the window's start and whenever it has changed. */
 
 const set = (change: Partial<GlobalState>): void => useGlobalStore.setState(change);
 
 export const applyPreferences = (stored: unknown): void =>
   set(normalizePreferences(withUnwrittenPreferences(stored)));
 
-/**
- * Takes over changed preferences. If another window has switched the workspace mode, this one shows other things
- * too.
- */
+/** Another window may have switched the workspace mode, and then this one switches too. */
 export function followPreferences(stored: unknown): void {
   const before = useGlobalStore.getState().workspaceMode;
   const { workspaceMode } = normalizePreferences(withUnwrittenPreferences(stored));

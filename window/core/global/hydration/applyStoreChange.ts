@@ -52,7 +52,7 @@ export async function applyStoreChange({ key, value }: { key: string; value: unk
   else logger.info(LogCategory.STORE_SYNC, "Unhandled store change key: {}", key);
 }
 
-/** Reads the keys from the vault, whose events of a change don't hold them. */
+/** The vault's events don't hold the keys, so they are read here. */
 export async function refreshProviderApiKeys(): Promise<void> {
   const keys = await getStoreApi()?.getAllApiKeys();
   if (keys) useGlobalStore.getState().takeVaultKeys(keys);

@@ -60,7 +60,6 @@ export async function hydrateSettingsStore(): Promise<boolean> {
   }
 }
 
-/** Takes over the stored choice of a main model, unless that model isn't there. */
 export function applyMainPreset(stored: unknown): void {
   const defaultMainModelPreset = resolveStoredPreset(stored, useGlobalStore.getState().providers);
   if (defaultMainModelPreset) useGlobalStore.setState({ defaultMainModelPreset });

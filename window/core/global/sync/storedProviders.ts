@@ -50,7 +50,6 @@ const send = debounceLatest(
   2000,
 );
 
-/** Has the host store what has changed in the window's list, whoever changed it. */
 export const storeProviders = (providers: readonly ModelProvider[]): void => send(providers);
 
 if (typeof window !== "undefined") window.addEventListener?.("beforeunload", send.flush);
