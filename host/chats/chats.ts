@@ -64,9 +64,7 @@ export interface Chats {
   records(project: Project): Promise<ListedChat[]>;
   /** leaves a chat that exists as it is */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
-  /**
-   * Closes a chat: a project without saved tabs shows only its open ones. Answers false when there is no such chat.
-   */
+  /** Without saved tabs, a project shows only its open chats. Answers false when there is no such chat. */
   close(project: Project, chatId: string): Promise<boolean>;
   /** Makes a chat and keeps its first message, for a page that is about to send it. */
   start(

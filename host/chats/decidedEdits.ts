@@ -26,7 +26,6 @@ const placesOf = (chats: Pick<Chats, "folder">, project: Project, chatId: string
   return { edits: join(folder, "file-diffs.json"), underWay: join(folder, "decision-under-way.json") };
 };
 
-/** Adds changes of a chat's edits to their record. */
 export const keepEdits = async (
   chats: Pick<Chats, "folder" | "sideRecords">,
   project: Project,

@@ -34,7 +34,6 @@ export class PlanOwners {
     for (const chatId of this.owners.keys()) this.release(page, chatId);
   }
 
-  /** Tells the listeners that the plan's record or its owner has changed. */
   noteChange(chatId: string, by?: Caller): void {
     for (const listener of this.listeners) listener(chatId, by);
   }

@@ -159,7 +159,6 @@ export class UnsentMessages {
     );
   }
 
-  /** Deletes the unsent messages of a chat that was deleted. */
   forget(chatId: string): Promise<void> {
     return this.inOrder(chatId, () => rm(this.placeOf(chatId), { force: true }));
   }

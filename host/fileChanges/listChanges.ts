@@ -40,10 +40,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
 }
 
-/**
- * Counts the changed files and lines. This is asked for after every edit of a chat, so only the files that have
- * changed since are compared again.
- */
+/** Asked for after every edit of a chat, so only the files that have changed since are compared again. */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = openRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };

@@ -30,7 +30,7 @@ export const hashOf = (content: Content | null): string | null => content?.hash 
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 
-/** The file's snapshot. Throws for a file that the chat hasn't changed, so that a review never writes to one. */
+/** Throws for a file that the chat hasn't changed, so that a review never writes to one. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
   const row = openRows(chat).find((known) => known.filePath === filePath);
   if (!row) throw new Error(`${filePath} isn't among the files that this chat changed.`);

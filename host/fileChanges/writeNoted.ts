@@ -51,7 +51,6 @@ export async function saveNotes({ snapshots }: ReviewedChat, rows: readonly Snap
   }
 }
 
-/** Writes a file for the review: notes the write, saves the note and carries it out. */
 export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: ReviewWrite): Promise<void> {
   const { content, becomes } = write;
   noteWrite(row, hashOfBytes(content), becomes);

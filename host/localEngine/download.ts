@@ -24,7 +24,7 @@ export interface Download {
 const SILENCE_MS = 60_000;
 const BUFFER = { highWaterMark: 1024 * 1024 };
 
-/** Downloads a file. Only one with the right checksum ever gets the name `path`. */
+/** Only a file with the right checksum ever gets the name `path`. */
 export async function download(task: Download): Promise<void> {
   const { file, path, signal } = task;
   const part = partOf(path);

@@ -4,10 +4,7 @@ import { findProgram } from "../system/findProgram";
 import { runToEnd } from "../system/spawn";
 import { GB } from "./catalogue";
 
-/**
- * Tells the computer's processors, memory and graphics card. The window shows the summary as it is, so it has only
- * words that are the same in every language.
- */
+/** The window shows the summary as it is, so it has only words that are the same in every language. */
 export async function readProfile(): Promise<LocalHardwareProfile> {
   const card = await readGraphicsCard();
   const parts = [`${availableParallelism()} CPU`, `${Math.round(totalmem() / GB)} GB RAM`];

@@ -110,7 +110,7 @@ export class ProjectServers {
     this.tellOfUnapproved();
   }
 
-  /** Reads the project's .mcp.json. While that is broken, its servers stay as they are. */
+  /** While the project's .mcp.json is broken, its servers stay as they are. */
   private async readFile(): Promise<void> {
     if (!this.project) return;
     try {

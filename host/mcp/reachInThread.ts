@@ -15,9 +15,7 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
 
 const openPort = portsTo("mcpWorker");
 
-/**
- * Runs `reachServer` in a thread, since loading the protocol's library alone would hold the host's loop far too long.
- */
+/** Works in a thread, since loading the protocol's library alone would hold the host's loop far too long. */
 export async function reachInThread(
   reach: Reach & { config: Checked<McpServerConfig> },
 ): Promise<Reached | Failure> {

@@ -29,10 +29,7 @@ const TEXTS = [
   "behaviorJson",
 ] as const;
 
-/**
- * Checks an input, and answers the fields and triggers that it gives a routine, which had the triggers `before`.
- * Throws, in words for the user, when it isn't valid.
- */
+/** Throws, in words for the user, when the input isn't valid. `before` holds the triggers that the routine had. */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;
   const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");

@@ -42,9 +42,7 @@ export async function sendFile(
   }
 }
 
-/**
- * The range that a request asks for. Several ranges at once aren't served: the whole file is a valid answer to them.
- */
+/** Several ranges at once aren't served: the whole file is a valid answer to them. */
 function readRange(
   header: string | undefined,
   size: number,

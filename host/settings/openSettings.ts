@@ -52,7 +52,7 @@ const SHAPES: Fields = {
 const systemLanguage = () =>
   normalizeUiLanguage(new Intl.DateTimeFormat().resolvedOptions().locale.split("-", 1)[0]);
 
-/** Opens the settings. `tellUser` shows a note; an empty text takes back what it said about the same thing. */
+/** `tellUser` shows a note; an empty text takes back what it said about the same thing. */
 export async function openSettings(
   path: string,
   tellUser: (text: string, about?: string) => void,

@@ -12,7 +12,6 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
 
-/** Changes a project's path in the list after its folder was renamed. */
 export async function renameRecentProject(
   settings: Pick<Settings, "get" | "set">,
   from: string,

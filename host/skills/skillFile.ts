@@ -17,7 +17,7 @@ type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "ba
 const FENCES = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
 
-/** Reads the fields at a skill's head. Every value stays a text: as a number, version 1.10 would be 1.1. */
+/** Every value stays a text: as a number, version 1.10 would be 1.1. */
 async function parseHead(head: string): Promise<unknown> {
   // Most heads are a few plain lines, for which the library needn't be loaded.
   const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
@@ -76,7 +76,7 @@ interface SkillText {
   bodyLine: number;
 }
 
-/** Reads the text of a SKILL.md. Throws what is wrong, in words for the user. */
+/** Throws what is wrong, in words for the user. */
 export async function parseSkillFile(content: string): Promise<SkillText> {
   const fences = FENCES.exec(content);
   if (!fences) throw new Error(hostText("skillHeadMissing"));

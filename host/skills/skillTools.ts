@@ -31,7 +31,7 @@ IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from 
 </skill_content>`;
 }
 
-/** The agent's tools for skills. They are offered only where there is a skill that the model may load. */
+/** The tools are offered only where there is a skill that the model may load. */
 export function createSkillToolSource(skills: Skills): ToolSource {
   const invoke: Tool = {
     name: "invoke_skill",

@@ -42,10 +42,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /**
-   * Commits what a turn wrote. Answers the repository, or nothing where there is none, or it's in the middle of a
-   * merge or on no branch.
-   */
+  /** Answers the repository, or nothing where there is none, or it's in the middle of a merge or on no branch. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);

@@ -22,7 +22,7 @@ const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
   2: async () => {},
 };
 
-/** Brings the data folder into its present form. Has to be called before anything in it is read. */
+/** Has to be called before anything in the data folder is read. */
 export async function bringUpToDate(dataDir: string): Promise<void> {
   const stored = await readRecord(join(dataDir, "format.json"));
   let format = Number(stored.format ?? 1);

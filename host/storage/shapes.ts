@@ -44,9 +44,7 @@ function soundPart(value: unknown, shape: Shape, onFault: () => void): unknown {
   onFault();
 }
 
-/**
- * Whether a value has the shape. It copies nothing, since lists of thousands of records are checked at each start.
- */
+/** Copies nothing, since lists of thousands of records are checked at each start. */
 export function hasShape(value: unknown, shape: Shape): boolean {
   if (typeof shape === "string") return typeof value === shape;
   if (Array.isArray(shape)) return Array.isArray(value) && value.every((entry) => hasShape(entry, shape[0]));

@@ -6,10 +6,7 @@ export const NO_BASH =
     ? "Commands need bash, which comes with Git for Windows. Install that, and start Vantre again."
     : "Commands need bash, which couldn't be started. Install the package bash.";
 
-/**
- * Finds bash. On Windows it's the one that comes with Git: the "bash" of the system would run commands in another
- * machine.
- */
+/** On Windows it's the one that comes with Git: the "bash" of the system would run commands in another machine. */
 export function findBash(
   { platform, env }: Pick<NodeJS.Process, "platform" | "env"> = process,
   exists: (path: string) => boolean = existsSync,

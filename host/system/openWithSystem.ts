@@ -13,9 +13,7 @@ export async function openWithSystem(target: string): Promise<void> {
   return askExplorer(target);
 }
 
-/**
- * Has Explorer open a path. It wants backslashes and quotes around the path alone, and ends with 1 whatever it did.
- */
+/** Explorer wants backslashes and quotes around the path alone, and ends with 1 whatever it did. */
 export const askExplorer = (path: string, option = ""): Promise<void> =>
   new Promise((resolve, reject) => {
     const options = { detached: true, stdio: "ignore", windowsVerbatimArguments: true } as const;

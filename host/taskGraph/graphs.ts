@@ -84,7 +84,7 @@ export class Graphs {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Removes a child, and answers its task when nobody works on that any more. */
+  /** Answers the child's task when nobody works on that any more. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
     this.children.delete(chatId);

@@ -71,10 +71,7 @@ export function createQuitExchange(windows: Windows) {
     windows.send(page, "show-app-close-unsaved-modal", asked.files, { ends, work: asked.work });
   }
 
-  /**
-   * Asks the question in the windows and waits for the answer, however long that takes. An earlier question counts as
-   * cancelled.
-   */
+  /** Waits for the answer, however long that takes. An earlier question counts as cancelled. */
   function ask(question: Question): Promise<Choice> {
     answer("cancel");
     return new Promise((resolve) => {
@@ -98,7 +95,7 @@ export function createQuitExchange(windows: Windows) {
   // When every window is closed nobody can answer, which counts as a no.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Has a window save its files, and answers those that couldn't be saved. */
+  /** Answers the files that couldn't be saved. */
   async function save({ page, files }: Unsaved): Promise<string[]> {
     haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");

@@ -233,10 +233,7 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /**
-   * Writes the whole history, since its file was replaced or is gone: somebody may have renamed or cleaned up the
-   * project.
-   */
+  /** Called when the file was replaced or is gone: somebody may have renamed or cleaned up the project. */
   private async writeAnew(history: HistoryState): Promise<void> {
     this.lookForIt(this.path);
     await makeFolder(dirname(this.path));

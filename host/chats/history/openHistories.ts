@@ -118,7 +118,6 @@ export class OpenHistories {
     }
   }
 
-  /** Writes the histories in the folder `parent` to the disk. */
   async flush(parent: string, failed?: (error: NodeJS.ErrnoException) => void): Promise<void> {
     const folders = [...this.open.keys()].filter((folder) => folder.startsWith(join(parent, "/")));
     await Promise.all(folders.map((folder) => this.use(folder, (history) => history.flush()).catch(failed)));

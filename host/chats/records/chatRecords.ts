@@ -57,10 +57,7 @@ export class ChatRecords {
     return records;
   }
 
-  /**
-   * Answers a chat's record. Its seal is checked when it's first asked for: checking thousands would hold up the
-   * list.
-   */
+  /** Checks a record's seal only when it's first asked for: checking thousands would hold up the list. */
   get(chatId: string): ChatRecord | undefined {
     const record = this.content.chats.get(chatId);
     if (!record) return this.unstored.get(chatId);
@@ -103,7 +100,7 @@ export class ChatRecords {
       throw new Error(hostText("chatDeleted"));
   }
 
-  /** Creates a chat and stores its record. A chat that was stored before stays as it is. */
+  /** A chat that was stored before stays as it is. */
   async create(chat: NewChat): Promise<ChatRecord> {
     const known = this.get(chat.id);
     const expected = this.unstored.get(chat.id);

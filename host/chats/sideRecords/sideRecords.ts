@@ -73,7 +73,6 @@ export class SideRecords {
     });
   }
 
-  /** Adds the fields to the stored record, in place of those with the same names. */
   merge(path: string, fields: Record<string, unknown>): Promise<true> {
     return this.change(path, (stored) => ({ ...(stored as object | null), ...fields }));
   }

@@ -68,10 +68,7 @@ function paceAnnouncements(tell: () => void) {
   };
 }
 
-/**
- * Begins a session. Answers are read loosely: with the library's own checks, one odd tool would take all others with
- * it.
- */
+/** Answers are read loosely: with the library's own checks, one odd tool would take all others with it. */
 export async function openSession(
   transport: Transport,
   events: SessionEvents,

@@ -183,10 +183,7 @@ export class ActiveRun {
     this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
-  /**
-   * Ends all that the run has started, and closes its page. That's done after a good end too, or the servers that
-   * runs have started would pile up.
-   */
+  /** Done after a good end too, or the servers that runs have started would pile up. */
   private async cleanUp(): Promise<void> {
     const { id: runId, chat_session_id: chatId } = this.record;
     if (this.page && (this.takeReport || this.record.status === "stopped"))

@@ -24,7 +24,6 @@ const REST_MS = 1500;
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
 
-/** Begins, watches and ends the work in a run's chat. */
 export interface ChatWork {
   /**
    * Makes the run's chat, before any page can show the project. `fail` is called when the chat would have to ask the

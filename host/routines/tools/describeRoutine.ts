@@ -47,7 +47,7 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
 /** A name with line breaks could pose as the lines below it, and push the true ones out of sight. */
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 
-/** Describes a routine for the user's consent, with all that it may do, since it will run unwatched. */
+/** Names all that the routine may do, since it will run unwatched. */
 export const describeForConsent = (action: string, { fields, triggers }: CheckedInput): string =>
   [
     `${action} the routine ${JSON.stringify(oneLine(fields.name))}`,
@@ -57,10 +57,7 @@ export const describeForConsent = (action: string, { fields, triggers }: Checked
     `Prompt: ${fields.instructions}`,
   ].join("\n");
 
-/**
- * Describes a routine for the agent's list. With `isElsewhere` it works where the chat may not read, so neither the
- * place nor what a run said of it is told.
- */
+/** With `isElsewhere`, it works where the chat may not read, so neither the place nor what a run said of it is told. */
 export function describeForList(
   stored: RoutineWithTriggers,
   last: RoutineRun | undefined,

@@ -59,7 +59,6 @@ function triggersOf({ cron, run_at, timezone }: ToolInput, before: TriggerRow[])
   return timezone ? before.map((row) => ({ ...row, tz })) : before;
 }
 
-/** `base` with the values that the arguments give. */
 export const withArguments = (base: RoutineInput, given: ToolInput): RoutineInput => ({
   ...base,
   name: given.name ?? base.name,

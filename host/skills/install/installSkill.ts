@@ -20,7 +20,7 @@ export interface Install {
   force?: boolean;
 }
 
-/** Installs a skill. It's made ready beside its place and then renamed into it, so a failure leaves the old one. */
+/** The skill is made ready beside its place and then renamed into it, so a failure leaves the old one. */
 export async function installSkill(
   { source, scope, into, force }: Install,
   records: SkillRecords,

@@ -23,10 +23,7 @@ interface Reading {
 
 const readings = new Map<string, Reading>();
 
-/**
- * Tells where HEAD stands. Windows ask every few seconds, so git is only started when one of its files has changed
- * since.
- */
+/** Windows ask every few seconds, so git is only started when one of its files has changed since. */
 export async function checkHead(folder: string): Promise<GitHead> {
   for (const [known, { readAt }] of readings)
     if (Math.abs(Date.now() - readAt) > LONGEST_KEPT_MS) readings.delete(known);

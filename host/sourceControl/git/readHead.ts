@@ -62,10 +62,7 @@ function foldersOf(refs: string[]): string[] {
   return [...folders];
 }
 
-/**
- * Reads where HEAD stands. That's cheap whatever the repository's size: it looks at no file of the working tree and
- * walks no history.
- */
+/** This is cheap whatever the repository's size: it looks at no file of the working tree and walks no history. */
 export async function readHead({ root, gitDir }: Repository): Promise<Head> {
   const [refs, index, names] = await Promise.all([
     readRefs(root),

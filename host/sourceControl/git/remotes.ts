@@ -22,7 +22,7 @@ const askRemote = (root: string, args: string[]) =>
     throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
-/** Pushes the branch. Its first push also sets its upstream; where it isn't clear which, git says so itself. */
+/** A branch's first push also sets its upstream; where it isn't clear which, git says so itself. */
 export async function push({ root }: Pick<Repository, "root">): Promise<GitWriteAnswer> {
   const [branch, remotes, before] = await Promise.all([
     readBranch(root),

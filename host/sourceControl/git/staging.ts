@@ -6,8 +6,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Stages files. Of another clone that lies in the repository, git stages only a link to its commit, which leads
- * nowhere for everybody else. The answer tells the user so.
+ * Of another clone that lies in the repository, git stages only a link to its commit, which leads nowhere for everybody
+ * else. The answer tells the user so.
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
@@ -26,7 +26,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
-/** Takes files back out of the index, with `reset` since that works before the first commit too. */
+/** Uses `reset`, since that works before the first commit too. */
 export async function unstage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const wanted = new Set(paths);
@@ -36,8 +36,8 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
 }
 
 /**
- * Stashes files. Git stops halfway at what it can't take back, so that is checked first. It also counts having
- * nothing to stash as a success, so that is checked at the end.
+ * Git stops halfway at what it can't take back, so that is checked first. It also counts having nothing to stash as a
+ * success, so that is checked at the end.
  */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);

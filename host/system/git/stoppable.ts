@@ -20,5 +20,4 @@ export function stopGit(root: string): void {
 /** Runs work that a stop doesn't end, since it puts things in order afterwards. */
 export const afterStop = <Result>(work: () => Promise<Result>): Promise<Result> => signals.exit(work);
 
-/** The signal that ends the running work. */
 export const stopSignal = (): AbortSignal | undefined => signals.getStore();

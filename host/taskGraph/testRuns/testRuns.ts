@@ -18,7 +18,7 @@ interface TestRun {
 }
 
 export interface TestRuns {
-  /** Runs a test script. Whatever goes wrong with it is the result's `error`. */
+  /** Whatever goes wrong with the script is the result's `error`. */
   run(run: TestRun): Promise<DagTestResult>;
   stop(fits: (run: TestRun) => boolean): void;
 }
