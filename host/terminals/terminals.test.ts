@@ -94,6 +94,7 @@ it("takes no shell for waiting while half a command stands at its prompt", async
     terminals.write(page, id, typed);
     return terminals.readerOf(page, id);
   };
+  await expect.poll(() => terminals.list(page)[0].output).toContain("> ");
   expect(await terminals.readerOf(page, id)).toBe("newShell");
   expect(await readerAfter("echo a")).toBe("program");
   expect(await readerAfter("\x15")).toBe("newShell");
