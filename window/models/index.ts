@@ -13,8 +13,8 @@
 export { useVantreAutoSetup } from "./hosted/useVantreAutoSetup";
 export { EngineInUseModal } from "./localEngine/EngineInUseModal";
 export { useLocalEngineStore } from "./localEngine/localEngineStore";
+export { isActiveInstall } from "./localEngine/panel/activeInstall";
 export { formatByteSize } from "./localEngine/panel/amounts";
-export { isActive as isActiveInstall } from "./localEngine/panel/InstallView";
 export { prepareLocalEngine } from "./localEngine/prepareLocalEngine";
 export { subscribeLocalEngineState } from "./localEngine/subscribeLocalEngineState";
 export { takeEngine } from "./localEngine/takeEngine";

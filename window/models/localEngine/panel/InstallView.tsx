@@ -1,16 +1,9 @@
-import type { LocalInstallProgress } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
 import { Button, ProgressBar } from "../../../kit";
+import type { ActiveInstall } from "./activeInstall";
 import { formatByteRate, formatByteSize, isNumber } from "./amounts";
 import styles from "./LocalModelInstallPanel.module.css";
 import { Info, Row } from "./parts";
-
-type ActiveInstall = LocalInstallProgress & {
-  phase: Exclude<LocalInstallProgress["phase"], "idle" | "ready" | "failed">;
-};
-
-export const isActive = (install: LocalInstallProgress): install is ActiveInstall =>
-  !["idle", "ready", "failed"].includes(install.phase);
 
 export function InstallView({ install, onCancel }: { install: ActiveInstall; onCancel(): void }) {
   const { t } = useTranslation();

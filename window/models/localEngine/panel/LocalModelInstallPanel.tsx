@@ -2,10 +2,11 @@ import { useId } from "react";
 import type { LocalEngineSnapshot, LocalEngineState } from "../../../../contract";
 import { localizeHostText, useTranslation } from "../../../i18n";
 import { Button, ErrorText, Spinner } from "../../../kit";
+import { isActiveInstall } from "./activeInstall";
 import { formatByteSize, inLine } from "./amounts";
 import { ChoiceView } from "./ChoiceView";
 import { InstalledModelsList } from "./InstalledModelsList";
-import { InstallView, isActive } from "./InstallView";
+import { InstallView } from "./InstallView";
 import styles from "./LocalModelInstallPanel.module.css";
 import { Caution, Info, Row } from "./parts";
 import { RunningView } from "./RunningView";
@@ -37,7 +38,7 @@ function Panel({ api }: { api: NonNullable<Window["localLlmAPI"]> }) {
             models={snapshot.installed ?? []}
             runningModelId={snapshot.engine.status === "ready" ? snapshot.engine.modelId : null}
             busy={
-              isActive(snapshot.install) ||
+              isActiveInstall(snapshot.install) ||
               ["starting", "stopping", "restarting"].includes(snapshot.engine.status)
             }
             onStart={commands.install}
@@ -57,7 +58,7 @@ function Stage({ snapshot, commands }: { snapshot: LocalEngineSnapshot; commands
   const { engine, install, prewarm } = snapshot;
   if (engine.status === "ready")
     return <RunningView key={engine.modelId} engine={engine} prewarm={prewarm} commands={commands} />;
-  if (isActive(install)) return <InstallView install={install} onCancel={commands.cancel} />;
+  if (isActiveInstall(install)) return <InstallView install={install} onCancel={commands.cancel} />;
   if (install.phase !== "failed") return <ChoiceView snapshot={snapshot} onInstall={commands.install} />;
   return (
     <>
