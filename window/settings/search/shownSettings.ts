@@ -28,13 +28,14 @@ export const shownSettings = (): SettingsSearchEntry[] =>
         (element) => element.closest(SECTION) === section,
       );
       const names = [...new Set(own.map(nameOf).filter(Boolean))];
+      const text = textOf(section);
       return names.map((label) => ({
         id: section.id,
         tab: page.dataset.settingsTab as SettingsTab,
         label,
         section: names[0],
         keywords: [],
-        text: textOf(section),
+        text,
       }));
     }),
   );
