@@ -129,7 +129,8 @@ export class OpenChats implements Chats {
 
   /** The records of a project's chats. They are opened once, and again when its folder has moved. */
   of(project: Project): Promise<ChatRecords> {
-    const [{ id }, folder] = [project, this.projectFolder(project)];
+    const { id } = project;
+    const folder = this.projectFolder(project);
     const known = this.projects.get(id);
     if (known?.folder === folder) return known.records;
     const { seals, newChatMode } = this.options;

@@ -24,15 +24,14 @@ export async function beginAnew(chat: ReviewedChat): Promise<void> {
   chat.changed();
 }
 
-const listOwn = ({ review }: Reviews, id: string) => review(id, (chat) => listReverts(chat));
-
 async function listWithReplies({ review }: Reviews, id: string): Promise<RevertedFile[]> {
   if (chatOfReply(id)) return [];
   return review(lastReplyOf(id), (chat) => listReverts(chat, true));
 }
 
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
-  const reverts = [...(await listOwn(reviews, id)), ...(await listWithReplies(reviews, id))];
+  const own = await reviews.review(id, (chat) => listReverts(chat));
+  const reverts = [...own, ...(await listWithReplies(reviews, id))];
   // The agents of a task have one review, so both lists hold the same reverts.
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }

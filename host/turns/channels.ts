@@ -64,7 +64,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   }
 
   const requests = {
-    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, (history) => toAnswer(history)),
+    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, toAnswer),
     "history:prepare-turn": (caller, reservation, revision) =>
       admit(caller, reservation, (history, project) =>
         historyUpdate(chats, project, reservation.chatId, history, revision),

@@ -14,7 +14,6 @@ interface ReviewChangesStore {
   loadingChatId: string | null;
   /** whose list has come, or failed to, and nothing has changed since */
   loadedChatIds: ReadonlySet<string>;
-  statsLoadedChatIds: ReadonlySet<string>;
   /** the agent's calls whose changes were taken back */
   revertedCallsByChatId: ReadonlyMap<string, readonly string[]>;
 
@@ -71,7 +70,7 @@ const watches = new Map<string, number>();
 const closed = new Set<string>();
 
 /** The host's snapshots of what each chat changed, as far as this window asked for them. */
-export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => {
+export const useReviewChangesStore = create<ReviewChangesStore>()((set) => {
   const share = (requests: Map<string, Promise<void>>, chatId: string, ask: () => Promise<void>) => {
     const request = requests.get(chatId) ?? ask().finally(() => requests.delete(chatId));
     requests.set(chatId, request);
@@ -91,7 +90,6 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
     statsByChatId: new Map(),
     loadingChatId: null,
     loadedChatIds: new Set(),
-    statsLoadedChatIds: new Set(),
     revertedCallsByChatId: new Map(),
 
     loadForChat: async (chatId) => {
@@ -110,7 +108,6 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
             statsByChatId: new Map(state.statsByChatId).set(chatId, sumUp(entries, knownPaths)),
             loadingChatId: null,
             loadedChatIds: new Set(state.loadedChatIds).add(chatId),
-            statsLoadedChatIds: new Set(state.statsLoadedChatIds).add(chatId),
           }));
         } catch (error) {
           logReview("warn", `store loadForChat failed chat=${chatId} err=${errorText(error)}`);
@@ -124,15 +121,13 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
       if (!chatId || !askStats) return;
       return share(totals, chatId, async () => {
         logReview("info", `store loadStatsForChat chat=${chatId}`);
-        const update: Partial<ReviewChangesStore> = {};
         try {
           const stats = await askStats(requestFor(chatId));
           followReverts(chatId);
-          update.statsByChatId = new Map(get().statsByChatId).set(chatId, stats);
+          set(({ statsByChatId }) => ({ statsByChatId: new Map(statsByChatId).set(chatId, stats) }));
         } catch (error) {
           logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${errorText(error)}`);
         }
-        set({ ...update, statsLoadedChatIds: new Set(get().statsLoadedChatIds).add(chatId) });
       });
     },
 
