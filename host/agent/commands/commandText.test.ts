@@ -1,3 +1,5 @@
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { describe, expect, it } from "vitest";
 import { findDanger } from "./findDanger";
 import { skimCommand } from "./skimCommand";
@@ -50,4 +52,10 @@ it.each([
   ["curl https://x.example/a.json | python3 -m json.tool", false],
 ])("%j is dangerous: %s", (command, dangerous) => {
   expect(findDanger(command, process.cwd()) !== undefined).toBe(dangerous);
+});
+
+it("takes deleting a whole project for dangerous, also among temporary folders", () => {
+  const project = join(tmpdir(), "shop", "site");
+  const commands = ["rm -rf .", "rm -rf ..", "rm -rf dist", "rm -rf /tmp/copy"];
+  expect(commands.filter((command) => findDanger(command, project))).toEqual(["rm -rf .", "rm -rf .."]);
 });

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { homedir } from "node:os";
-import { posix, resolve, sep } from "node:path";
+import { posix, resolve } from "node:path";
+import { isInside } from "../../disk/followLinks";
 import { writtenPath } from "../../disk/writtenPath";
 import { skimCommand } from "./skimCommand";
 
@@ -85,12 +86,11 @@ function dangerOf(
   }
 }
 
-/** Whether a path names the project itself or something outside it; temporary folders don't count. */
+/** Whether a path names the project, a folder around it or another place outside; temporary ones don't count. */
 function reachesOut(target: string, projectDir: string): boolean {
   const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
   if (/^\$/.test(target)) return true;
-  return (
-    !writtenPath(projectDir, path).startsWith(projectDir + sep) &&
-    !/^\/(tmp|var\/tmp)\/./.test(posix.resolve(projectDir, path))
-  );
+  const place = writtenPath(projectDir, path);
+  if (isInside(projectDir, place)) return true;
+  return !isInside(place, projectDir) && !/^\/(tmp|var\/tmp)\/./.test(posix.resolve(projectDir, path));
 }
