@@ -10,7 +10,7 @@ import type { ReviewSession } from "../review/ReviewSession";
 import { NO_STATS, useReviewChangesStore, useReviewSnapshotEntries } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
-import { namesOfLastAction } from "../review/undoStack";
+import { isRevert, namesOfLastAction } from "../review/undoStack";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
@@ -38,6 +38,8 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
   const canPutBack = useSubscribed(replySession.subscribeToCanUndo, replySession.canUndo());
   const isShown = Boolean(chatId) && (visible > 0 || canUndo || canPutBack);
+  // Until the host has counted the changes, accepted ones look as if there were none.
+  const isReverted = visible === 0 && (canPutBack || isRevert(session.undoStack.at(-1)));
   const { isBusy, run } = useBulkAction();
 
   useEffect(
@@ -73,7 +75,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
         {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
         {t("chat:review.label")}{" "}
         {isAccepted && <span className={styles.accepted}>{t("chat:review.accepted")}</span>}
-        {visible === 0 && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
+        {isReverted && <span className={styles.reverted}>{t("chat:review.reverted")}</span>}
         {pendingVisible > 0 && (
           <span className={styles.counts}>
             <span className={styles.added}>+{totalAdded}</span>{" "}

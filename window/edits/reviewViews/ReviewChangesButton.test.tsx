@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { render, screen, waitFor } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { RevertedFile } from "../../../contract";
+import { createBridge } from "../../bridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+
+test("only what was taken back is called reverted, also while the host still counts the changes", async () => {
+  const host = createFakeTransport();
+  const none = { rows: 0, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
+  const revert: RevertedFile = {
+    filePath: "/a",
+    snapshotId: "1",
+    at: 1,
+    decisions: {},
+    isUntouched: true,
+    calls: [],
+  };
+  host.answer("fcs:stats", () => none);
+  host.answer("fcs:reverts", ({ chatId }: { chatId: string }) => (chatId === "reverted" ? [revert] : []));
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  const { ReviewChangesButton } = await import("./ReviewChangesButton");
+  const { getReviewSession } = await import("../review/reviewSessions");
+
+  const accepted = { filePath: "/a", previousOnDiskContent: "a", previousMapping: {} };
+  getReviewSession("accepted").setUndoStack([{ kind: "bulk", action: "acceptAll", items: [accepted] }]);
+  const { rerender } = render(<ReviewChangesButton chatId="accepted" messageId="reply" />);
+  expect(screen.getByTestId("review-changes").textContent?.trim()).toBe("Review");
+
+  rerender(<ReviewChangesButton chatId="reverted" messageId="reply" />);
+  await waitFor(() =>
+    expect(screen.getByTestId("review-changes").textContent).toBe("Review Changes reverted"),
+  );
+}, 60_000);
