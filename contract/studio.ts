@@ -76,7 +76,8 @@ const RUNS_SCRIPT = /^(?:python3?|node) (?:"([^"`$\n]+)"|'([^'\n]+)'|((?:[^\s"'`
 export function workingScriptOf(command: string): string | undefined {
   const [, inDouble, inSingle, plain] = RUNS_SCRIPT.exec(command.trim()) ?? [];
   const path = inDouble ?? inSingle ?? plain?.replaceAll("\\ ", " ") ?? "";
-  return isWorkingFile(path) && !path.includes("..") ? path : undefined;
+  // What begins with "-" is an option, which can hold code of its own.
+  return isWorkingFile(path) && !/^-|\.\./.test(path) ? path : undefined;
 }
 
 export interface ProjectInstructions {

@@ -108,3 +108,12 @@ it.each([
 it.each(["npx", '"C:\\My Files\\server.exe" -v', '{ "a": 1 }'])("takes %s for a command", (text) =>
   expect(pastedServer(text)).toBeUndefined(),
 );
+
+it("reads numbers in a pasted server as text", () => {
+  const { form } =
+    pastedServer('"web": { "command": "npx", "args": ["-p", 80], "env": { "PORT": 80 } }') ?? {};
+  expect(form && readForm(form, {}, [])).toMatchObject({
+    config: { args: ["-p", "80"] },
+    newSecrets: { PORT: "80" },
+  });
+});

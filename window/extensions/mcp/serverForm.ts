@@ -69,8 +69,11 @@ export function pastedServer(text: string): { name: string; form: ServerForm } |
   if (name === undefined) return undefined;
   const { command, args = [], ...others } = config as McpServerConfig;
   const [program, ...more] = [command].flat();
-  const form = formOf({ ...others, command: program, args: [...more, ...args] as string[] }, {});
-  return { name, form: { ...form, rows: form.rows.map(({ id, key, value }) => ({ id, key, value })) } };
+  const form = formOf({ ...others, command: program, args: [...more, ...args].map(String) }, {});
+  return {
+    name,
+    form: { ...form, rows: form.rows.map(({ id, key, value }) => ({ id, key, value: String(value) })) },
+  };
 }
 
 /** Whether saving moves the row's value into the vault. */
