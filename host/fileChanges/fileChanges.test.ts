@@ -237,6 +237,15 @@ it("never writes over what somebody else changed", async () => {
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
 });
 
+it("says that a deleted file can't be brought back when its stored text is lost", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  await chatWrites("a.txt", null);
+  const stored = join(folder, "data", "file-changes", chatId);
+  for (const name of await readdir(stored)) if (name.endsWith(".baseline")) await rm(join(stored, name));
+  const reason = expect.stringContaining("is gone");
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: false, reason }]);
+});
+
 it("takes back only what the chat wrote, with a change by hand between two of its own", async () => {
   await writeFile(at("a.txt"), "1\n2\n3\n");
   await chatWrites("a.txt", "one\n2\n3\n");

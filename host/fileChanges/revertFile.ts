@@ -83,9 +83,14 @@ async function takeBack(chat: ReviewedChat, filePaths: readonly string[]): Promi
 const leftAlone = (filePath: string) => ({ reverted: false, filePath, previousOnDiskContent: null });
 
 /** Whether there's anything to revert: a file that was committed or changed back has nothing. */
-const isChanged = async (chat: ReviewedChat, row: Snapshot): Promise<boolean> =>
-  row.decisions !== undefined ||
-  hashOf(await readContent(row.filePath)) !== hashOf(await readBaseline(chat, row));
+async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
+  const baseline = await readBaseline(chat, row);
+  // Without its stored text a file can't be reverted, which the user has to hear.
+  const isLost = row.baselineExisted && !baseline;
+  return (
+    isLost || row.decisions !== undefined || hashOf(await readContent(row.filePath)) !== hashOf(baseline)
+  );
+}
 
 /**
  * Reverts all files but those that the user has finished reviewing. When it's done unseen, files that also hold
