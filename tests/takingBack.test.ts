@@ -146,7 +146,7 @@ const BOTH = "Review +4 -3 Revert All Accept All";
 const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
   [
     ["accept", "one 2 three 4 five 6 seven | new", "Review Accepted Undo"],
-    ["undo accept", "one 2 three 4 five 6 seven | new", "Review +4 -3 Accept All"],
+    ["undo accept", "one 2 three 4 five 6 seven | new", "Review +4 -3 Revert All Accept All"],
     ["commit", "one 2 three 4 five 6 seven | new", ""],
     ["third reply", "one 2 three 4 five 6 7 | new", "Review +1 -1 Revert All Accept All"],
     ["revert 1 file", "one 2 three 4 five 6 seven | new", "Review Changes reverted Undo"],

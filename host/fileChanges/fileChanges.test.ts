@@ -552,6 +552,33 @@ it("undoes a revert also after a restart, but not over what was written since", 
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
 });
 
+it.each(["accepts", "rejects"])(
+  "leaves out of a reply's revert what the user %s, until that is undone",
+  async (act) => {
+    const reply = lastReplyOf(chatId);
+    const filePath = at("a.txt");
+    await writeFile(filePath, "1\n");
+    await chatWrites("a.txt", "2\n");
+    const open = async () =>
+      (await fcs["fcs:list"](CALLER, { chatId: reply })).entries.filter(({ completed }) => !completed);
+    const [{ version }] = await list();
+    const [content, decisions]: [string, AcceptedMap] =
+      act === "accepts" ? ["2\n", {}] : ["1\n", { "0": false }];
+    const files = [{ filePath, content, decisions, knownDecisions: {}, version }];
+    await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files });
+    expect(await open()).toEqual([]);
+    expect(await fcs["fcs:revertAll"](CALLER, { chatId: reply })).toEqual([]);
+
+    const undo = { filePath, previousOnDiskContent: "2\n", previousMapping: {}, knownDecisions: decisions };
+    expect(await fcs["fcs:undoReview"](CALLER, { chatId, items: [undo] })).toMatchObject([
+      { restored: true },
+    ]);
+    expect(await open()).toMatchObject([{ filePath }]);
+    await fcs["fcs:revertAll"](CALLER, { chatId: reply });
+    expect(await readFile(filePath, "utf8")).toBe("1\n");
+  },
+);
+
 it("never takes the user's lines for the chat's when the revert of a reply can't be undone", async () => {
   const reply = lastReplyOf(chatId);
   await writeFile(at("a.txt"), "1\n2\n3\n");

@@ -21,7 +21,8 @@ import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } fro
 import { createLineCounter } from "./createLineCounter";
 import { beginAnew } from "./earlierReverts";
 import { noticeChanges } from "./noticeChanges";
-import { openRows, type ReviewedChat } from "./reviewedChat";
+import { readContent } from "./readContent";
+import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logFolderOf, takeUpCommits } from "./takeUpCommits";
@@ -140,7 +141,7 @@ export function createFileChanges(options: Options): FileChanges {
           windows.broadcast("fcs:captured", { chatId, filePath, reason });
       },
       changed: () => tellChanged(id),
-      decided: new Set(),
+      reviewed: new Set(),
       acceptedText: (...texts) => threads.run(fileChangeTasks.acceptedText, ...texts),
       countChangedLines,
       withOthersChanges: (...texts) => threads.run(fileChangeTasks.withOthersChanges, ...texts),
@@ -173,14 +174,22 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Takes files that the user has decided on in the chat's review out of that of the last reply, so that reverting
-   * the reply doesn't undo the decision.
+   * What the user has decided in the chat's review, or has undone there, holds for the last reply too: reverting the
+   * reply leaves decided files alone.
    */
-  async function leaveLastReply(id: string, files: ReadonlySet<string>): Promise<void> {
+  async function tellLastReply(id: string, files: ReadonlyMap<string, boolean>): Promise<void> {
     const [, reply] = await whichReview.allOf(id);
-    if (!reply || reply === id || !existsSync(listOf(folderOf(reply)))) return;
+    if (!files.size || !reply || reply === id || !existsSync(listOf(folderOf(reply)))) return;
     await review(reply, async (chat) => {
-      for (const row of openRows(chat)) if (files.has(row.filePath)) await chat.snapshots.forget(row);
+      for (const row of openRows(chat)) {
+        const isDecided = files.get(row.filePath);
+        if (isDecided === undefined) continue;
+        row.lastSeen = hashOf(await readContent(row.filePath));
+        row.completed = isDecided;
+        // Somebody else's work, that came between a decision and its undo, isn't the reply's to take back.
+        if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
+      }
+      await chat.snapshots.save();
       chat.changed();
     });
   }
@@ -271,13 +280,15 @@ export function createFileChanges(options: Options): FileChanges {
               return result;
             })
         : async () => {
-            const [result, decided] = await review(id, async (chat) => {
+            const [result, reviewed] = await review(id, async (chat) => {
               const result = await work(chat);
-              const decided = new Set(chat.decided);
-              chat.decided.clear();
-              return [result, decided] as const;
+              const open = openRows(chat).filter(({ completed, decisions }) => !completed && !decisions);
+              const undecided = new Set(open.map(({ filePath }) => filePath));
+              const reviewed = new Map([...chat.reviewed].map((path) => [path, !undecided.has(path)]));
+              chat.reviewed.clear();
+              return [result, reviewed] as const;
             });
-            await leaveLastReply(id, decided);
+            await tellLastReply(id, reviewed);
             return result;
           };
       return besideCommands(files, write, [id, chatId ?? id]);

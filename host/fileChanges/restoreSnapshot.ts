@@ -39,7 +39,7 @@ export async function putBack(
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;
-  chat.decided.add(filePath);
+  chat.reviewed.add(filePath);
   await noteOwnWrite(chat, row);
   if (isAcceptedInPart(row)) snapshots.notePartialReview(filePath, before, row.lastSeen);
   else if (before !== row.lastSeen) snapshots.noteReview(filePath, true);

@@ -43,7 +43,7 @@ async function finishRevert(
 ): Promise<RevertResult> {
   const { snapshotId, createdAt, baselineExisted, baselineMode: mode, filePath } = row;
   await carryOut(chat, row, { content: accepted, mode, becomes });
-  chat.decided.add(filePath);
+  chat.reviewed.add(filePath);
   row.lastSeen = hashOf(await readContent(filePath));
   // The model only hears of it if the file has changed: all its changes may have been rejected before.
   if (isAcceptedInPart(row)) chat.snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);

@@ -13,8 +13,8 @@ export interface ReviewedChat {
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Has the windows ask for the list of changes again, a moment later. */
   changed(): void;
-  /** Files on which the user has just decided, as a whole or in part. */
-  decided: Set<string>;
+  /** Files on which the user has just decided, as a whole or in part, or has undone that. */
+  reviewed: Set<string>;
   acceptedText(baseline: string, proposed: string, decisions: AcceptedMap): Promise<string>;
   countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
   withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;

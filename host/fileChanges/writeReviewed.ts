@@ -55,7 +55,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     await noteOutcome(chat, row, hashOf(current));
   }
   row.decisions = decided;
-  chat.decided.add(filePath);
+  chat.reviewed.add(filePath);
   return { written: true, filePath, previousOnDiskContent };
 }
 
@@ -151,7 +151,7 @@ async function readUndecided(chat: ReviewedChat, filePath: string): Promise<stri
 
 export async function setCompleted(chat: ReviewedChat, filePath: string, completed: boolean): Promise<void> {
   rowOf(chat, filePath).completed = completed;
-  if (completed) chat.decided.add(filePath);
+  chat.reviewed.add(filePath);
   await chat.snapshots.save();
   chat.changed();
 }

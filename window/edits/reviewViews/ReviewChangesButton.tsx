@@ -137,7 +137,8 @@ function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
   const session = getReviewSession(id);
   const { pendingVisible } = useStats(id);
   const entries = useReviewSnapshotEntries(id);
-  const names = entries.map(({ filePath }) => pathBaseName(filePath)).join(", ");
+  const open = entries.filter(({ completed }) => !completed);
+  const names = open.map(({ filePath }) => pathBaseName(filePath)).join(", ");
   const { isArmed, click, disarm } = useArmedAction(
     () => void run(session, () => session.revertAll({ isUnseen: true })),
   );
