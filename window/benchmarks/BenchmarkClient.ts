@@ -6,7 +6,7 @@ const forward = <Name extends keyof Host>(name: Name) =>
   ((...args: unknown[]) =>
     (window.hostAPI.benchmark[name] as (...args: unknown[]) => unknown)(...args)) as Host[Name];
 
-/** Holds one listener; another takes its place. */
+/** A channel with one listener at most: a new one replaces the last. */
 function slot<Channel extends keyof BenchmarkEvents>(channel: Channel) {
   let remove: (() => void) | undefined;
   const off = () => {

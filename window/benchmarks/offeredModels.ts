@@ -13,7 +13,7 @@ export function useOfferedModels(): { providers: ModelProvider[]; names: string[
   }, [all, validation]);
 }
 
-/** The first of the names that a provider has. Those that the lists offered come before those without a key. */
+/** The model of the first name that a provider has. Providers with a valid key come before the others. */
 export function findPreset(names: string[] = []): ModelPreset | null {
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
   const offered = providers.filter((provider) => isProviderValid(apiKeyValidationStatus, provider));

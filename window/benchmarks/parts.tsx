@@ -42,7 +42,7 @@ interface ChoiceListProps<Option extends string> {
   describe?(option: Option): ReactNode;
 }
 
-/** All options in view, the chosen ones ticked; whether one or several is its owner's matter. */
+/** Shows all options, with the chosen ones ticked. Its owner decides whether one or several can be chosen. */
 export function ChoiceList<Option extends string>({
   label,
   options,

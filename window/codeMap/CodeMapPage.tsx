@@ -9,7 +9,7 @@ export function CodeMapPage() {
   const path = useCurrentProjectPath();
   const [reloads, setReloads] = useState(0);
   useForgetFocus(path);
-  // Another project, or Retry, begins from nothing: no answer or timer of the last one is left.
+  // The key makes a new CodeMap for another project and for Retry, so that no answer or timer of the last one counts.
   return (
     <div className={styles.page} data-testid="code-map">
       {path ? (

@@ -1,9 +1,9 @@
-/** As whole words, and in upper case as the servers write them: `checked` and `key` are columns. */
+/** Begins a line that names no column. Servers write these words in upper case; `checked` and `key` can be columns. */
 const NO_COLUMN =
   /^(CONSTRAINT|PRIMARY|FOREIGN|INDEX|UNIQUE|CHECK|CREATE|KEY|FULLTEXT|SPATIAL|EXCLUDE|PERIOD)\b/;
 const NAME = /^(?:"((?:[^"]|"")+)"|`((?:[^`]|``)+)`|(\w+))/;
 
-/** Of a statement that has one column a line. */
+/** The columns that a CREATE TABLE statement names, one a line. */
 export function parseCreateTableColumns(text = ""): string[] {
   const start = text.indexOf("(");
   const lines = text

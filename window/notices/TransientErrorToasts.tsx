@@ -5,8 +5,8 @@ import styles from "./TransientErrorToasts.module.css";
 import { TRANSIENT_TOAST_DURATION_MS } from "./transientToasts";
 
 const STACK_HEIGHT = "--transient-toast-stack-h";
-/** the gap above it, and how much higher it stands than what floats there without it */
-const ABOVE_PX = 8 + 48;
+/** The stack begins 48 px higher than what floats in this corner when there are no toasts, and 8 px part the two. */
+const RAISE_PX = 48 + 8;
 
 /** The short notices at the bottom right. What floats above them reads their height from a style variable. */
 export function TransientErrorToasts() {
@@ -19,7 +19,7 @@ export function TransientErrorToasts() {
     const element = stack.current;
     if (!isShown || !element) return;
     const root = document.documentElement.style;
-    const publish = () => root.setProperty(STACK_HEIGHT, `${element.offsetHeight + ABOVE_PX}px`);
+    const publish = () => root.setProperty(STACK_HEIGHT, `${element.offsetHeight + RAISE_PX}px`);
     publish();
     const observer = new ResizeObserver(publish);
     observer.observe(element);

@@ -51,7 +51,7 @@ export function pendingNotifications(
       const before = new Set(get().getPending(sessionId));
       const drained = await queue.drain(sessionId, turnToken);
       const taken = new Set(drained.map(({ id }) => id));
-      // One that was queued while the host answered still waits there.
+      // The host still holds a notification that came while it answered.
       const waiting = get()
         .getPending(sessionId)
         .filter((notification) => !before.has(notification) && !taken.has(notification.id));

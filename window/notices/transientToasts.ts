@@ -34,7 +34,7 @@ export function transientToasts(
   return {
     _transientErrors: [],
     showTransientToast: (message, level) => {
-      // What is said again takes its own place.
+      // A repeated message replaces its earlier toast.
       const same = get()._transientErrors.find((toast) => toast.message === message && toast.level === level);
       if (same) get().dismissTransientError(same.id);
       const random = Math.random().toString(36).slice(2, 8).padEnd(6, "0");

@@ -30,7 +30,7 @@ class WebviewRegistry {
     this.views.set(tabId, view);
   }
 
-  /** With a view, only that one's entry goes: the tab's next view may be there already. */
+  /** A view that ends names itself, since the tab's next view may be registered already. */
   unregister(tabId: string, view?: WebView): void {
     if (!view || this.views.get(tabId) === view) this.views.delete(tabId);
   }
@@ -51,7 +51,7 @@ class WebviewRegistry {
     this.activeTabId = provider;
   }
 
-  /** The tab's view is about to be made anew elsewhere, so its end isn't the tab's. */
+  /** The tab goes on: its view only ends to be made anew in another place of the window. */
   markAsMoving(tabId: string): void {
     this.clearMoving(tabId);
     this.moving.set(

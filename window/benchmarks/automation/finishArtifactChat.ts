@@ -40,7 +40,7 @@ const lastAssistantHasFileEdits = (chatId: string): boolean =>
   ) ?? false;
 
 export async function runPrompt({ chatId, projectPath }: CaseChat, userText: string): Promise<void> {
-  // What was stopped must not be paid for again with a "continue".
+  // A stopped chat ends with an error, so that no "continue" follows and costs money again.
   const assertWanted = (isStopped = false) => {
     if (isStopped || !artifactChatInfo.has(chatId)) throw new Error("The chat was stopped.");
   };
@@ -61,7 +61,7 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
   if (failure && !isModelsFailure(failure)) throw new Error(PROMPT_FAILED + failure);
 }
 
-/** Nobody looks at these edits, and the chat lies in the user's real project. */
+/** Accepts a reply's edits within its exercise only: nobody reviews them, and the chat lies in the user's project. */
 async function acceptEdits({ chatId, projectPath }: CaseChat, messageId: string): Promise<void> {
   const { getDiffStateByMessage, applyFileAction } = fileStateStore.getState();
   const diffs = () => getDiffStateByMessage(chatId, messageId)?.fileDiffs ?? [];

@@ -25,13 +25,13 @@ import { log } from "./log";
 
 const TABS_MS = 30_000;
 
-/** Nothing when the window shows another project by now: switching its tabs back would empty them. */
+/** The window's tabs, or null once it shows another project: switching the tabs back would empty them. */
 function tabsOf(projectPath: string) {
   const tabs = getMountedTabStoreActions();
   return tabs && isSameProjectPath(tabs.getState().currentPath, projectPath) ? tabs : null;
 }
 
-/** A chat without a tab may be dropped from memory at any time, so this is asked again after every wait. */
+/** Sees that the chat is in memory. Without a tab it may be dropped at any time, so call this after every wait. */
 function holdChat({ chatId, projectPath }: CaseChat): void {
   chatStore.getState().setSessionProject(chatId, projectPath);
   chatStore.getState().ensureSessionInitialized(chatId);
@@ -44,7 +44,7 @@ async function selectFiles({ chatId, projectPath }: CaseChat, paths: string[]): 
   if (missing.length) log("warn", "Failed to select files in chat {}: {}", chatId, JSON.stringify(missing));
 }
 
-/** Untold, the host would wait for half a minute and never learn why. */
+/** Tells the host at once, which would otherwise wait for half a minute and never learn why. */
 async function failCase(caseId: number, line: string, error: unknown): Promise<void> {
   log("warn", line, error);
   const patch = { status: "failed", metrics: { error: String(error) } };
@@ -100,7 +100,7 @@ export async function handleAutomationRunArtifactChat(request: RunArtifactChatRe
     tabs.addTab(chatTab(chatId, problemSlug ? `[${language}] ${problemSlug}` : "Chat"));
     void activateIfWanted(request);
     holdChat(request);
-    // Before the prompt: a chat that the registry doesn't know gets a new title, and the results lose it.
+    // The results find a chat by its title, and a prompt gives a new one to a chat that the registry doesn't know.
     const record = await getChatStorage(projectPath).getChatMetadata(chatId);
     if (record)
       getChatRegistryStore(projectPath)

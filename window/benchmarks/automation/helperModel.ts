@@ -2,8 +2,8 @@ import type { ModelPreset } from "../../../contract";
 import { adoptMergePreset, isSameValue, useGlobalStore } from "../../core";
 
 /**
- * The chats whose run names a helper model, which is the window's for as long as any of them is under way. It's
- * never stored: a window that goes down in the midst of a run would leave it to the user.
+ * The chats under way whose run names a helper model. While there are any, the whole window uses that model. It's
+ * never stored: a window that goes down during a run would leave it to the user.
  */
 const chats = new Set<string>();
 let replaced: { users: ModelPreset | null; runs: ModelPreset } | undefined;
@@ -16,7 +16,7 @@ export function takeHelperOfRun(chatId: string, preset: ModelPreset): void {
   adoptMergePreset(preset);
 }
 
-/** The user gets the own one back, unless another was chosen meanwhile. */
+/** After the last chat, the user's own helper model is back, unless they chose another meanwhile. */
 export function giveHelperBack(chatId: string): void {
   if (!chats.delete(chatId) || chats.size || !replaced) return;
   const { selectedMergeModelPreset: current } = useGlobalStore.getState();

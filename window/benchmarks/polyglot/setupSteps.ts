@@ -55,7 +55,7 @@ export async function probeExercises(project: string): Promise<ProbeResult> {
   return { ok, message: `Exercise repository ${ok ? "found" : "not found"}` };
 }
 
-/** Answers the exit code. A quick command's output and end can come before its id does. */
+/** Answers the exit code. All events wait for the command's id, which can come after a quick command's end. */
 async function runStreaming(
   command: string,
   cwd: string,
@@ -75,7 +75,7 @@ async function runStreaming(
   }
 }
 
-/** It ends with git's exit code. The Windows prompt has no quoting that holds, so what it would act on is encoded. */
+/** Ends with git's exit code. Quoting isn't safe in the Windows prompt, so the marks that it acts on are encoded. */
 function cloneCommand(repoUrl: string): string {
   const encoded = (mark: string) => `%${mark.charCodeAt(0).toString(16).padStart(2, "0")}`;
   if (!isWindows())
@@ -84,7 +84,7 @@ function cloneCommand(repoUrl: string): string {
   return `cd & rmdir /S /Q ${clone} 2>nul & git clone -- "${repoUrl.replace(/["%\r\n]/g, encoded)}" ${clone}`;
 }
 
-/** The steps delete and write there, and a cloned project may bring a link to any folder of the user. */
+/** The steps delete and write in this folder, and a cloned project may bring a link to any other folder instead. */
 async function refuseLinkedFolder(project: string): Promise<void> {
   if (isWindows()) return;
   const { exitCode } = await window.bgcmdAPI.runOnce(`[ ! -L ${BENCHMARKS_FOLDER} ]`, { cwd: project });
@@ -117,7 +117,7 @@ export async function cloneExercises(context: StepContext): Promise<void> {
   if (code !== 0) throw new Error("Error fetching the exercise codes.");
 }
 
-/** In their order. A step throws its reason. */
+/** All steps in their order. One that fails throws the reason. */
 export const SETUP_STEPS = [
   {
     id: "check",

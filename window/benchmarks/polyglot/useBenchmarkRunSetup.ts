@@ -21,7 +21,7 @@ const DEFAULT_FORM = {
 };
 export type RunForm = typeof DEFAULT_FORM;
 
-/** The next run is mostly much like the last one. */
+/** What was chosen last, since the next run is mostly much like it. */
 let lastForm = DEFAULT_FORM;
 
 /** The form of a run, and the pass that prepares the machine for it. */

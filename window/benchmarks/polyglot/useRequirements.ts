@@ -10,7 +10,7 @@ import {
   type StepContext,
 } from "./setupSteps";
 
-/** An image's build prints megabytes. */
+/** Keeps only the log's end, since an image's build prints megabytes. */
 export const appendOutput = (log: string, text: string): string => (log + text).slice(-200_000);
 
 /** A step on its own. Beginning it again ends its command, whose outcome then no longer counts. */

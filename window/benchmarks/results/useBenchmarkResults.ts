@@ -105,7 +105,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
     async function loadCases(): Promise<void> {
       const detail = selectedUid && (await BenchmarkClient.getRun(selectedUid).catch(() => null));
       if (!detail || !isCurrent) return;
-      // The answer is newer than every event before it.
+      // The answer holds all that earlier events told.
       pending = [];
       setCases(detail.cases.map(toShownCase));
     }
@@ -140,7 +140,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
       note(LOG_WORDS[status] ?? status, () => `artifact: ${caseData?.problem_slug ?? "unknown"}`, 200);
       if (!caseData) return void loadCases();
       pending.push(caseData);
-      // Not put off by later events: twenty chats leave no quiet moment.
+      // Later events don't put this off, since twenty chats leave no quiet moment.
       timer ??= setTimeout(() => {
         timer = undefined;
         const updates = pending.splice(0);

@@ -47,7 +47,7 @@ export function useInstancePicker(setError: (text: string) => void) {
   );
   useEffect(() => void load("load"), [load]);
 
-  // Lowered once, not at every keystroke.
+  // Put in lower case once, not at every keystroke.
   const texts = useMemo(
     () => instances.map((one) => `${one.instance_id}\n${one.problem_statement}`.toLowerCase()),
     [instances],

@@ -87,7 +87,7 @@ export function DeviceBar({
   );
 }
 
-/** Reads the number that was typed when it's left, and then shows what holds. */
+/** Takes the typed number when the user leaves the field, which then shows the value in force. */
 function BarField({
   label,
   text,

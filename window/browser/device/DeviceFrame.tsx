@@ -9,7 +9,7 @@ export function DeviceFrame({ viewport, children, ...bar }: BrowserViewport & { 
   const device = viewport && findDevicePreset(viewport.width, viewport.height);
   return (
     <>
-      {/* Drawn below the page, but the Tab key never gets past that. */}
+      {/* It comes first because the Tab key can't leave the page; the style sheet puts it below. */}
       {viewport && <DeviceBar viewport={viewport} {...bar} />}
       <div className={styles.area} data-active={viewport ? true : undefined}>
         <div className={styles.device}>

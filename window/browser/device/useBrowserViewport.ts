@@ -12,7 +12,7 @@ export interface BrowserViewport {
   onReset(): void;
 }
 
-/** The size that stands for a tab's page. The host owns it: the window asks for changes and follows what is reported. */
+/** The device size of a tab's page. The host owns it: the window asks for changes and follows what is reported. */
 export function useBrowserViewport(tabId: string): BrowserViewport {
   const { ipc } = window.hostAPI;
   const [viewport, setViewport] = useState(() => webviewRegistry.getCachedViewport(tabId));

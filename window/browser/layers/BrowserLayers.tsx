@@ -6,8 +6,8 @@ import styles from "./BrowserLayers.module.css";
 import { ChatBrowserSplitPane } from "./ChatBrowserSplitPane";
 
 /**
- * The pages of one pane, alone or beside their chat. A page comes when it's first shown, or when the host waits
- * for it, and then stays at its full size while it's hidden.
+ * The web pages of one pane, alone or beside their chat. A page is made when it's first shown, or when the host
+ * waits for it. While it's hidden it keeps its full size.
  */
 export function BrowserLayers({ paneId, tab: shown }: StayingTabViewProps) {
   const tabs = useTabStore(({ getTabsForPane }) => getTabsForPane(paneId));

@@ -16,7 +16,7 @@ function read(key: string): number | undefined {
   }
 }
 
-/** A chat that was never docked opens as the user last left any other. */
+/** A chat that had no page beside it yet takes the share that the user last chose for another. */
 export const readChatShare = (chatId: string): number =>
   read(keyOf(chatId)) ?? read(LAST_LAYOUT_KEY) ?? CHAT_SHARE.first;
 

@@ -44,7 +44,7 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
   );
   useEffect(() => {
     if (!wantsFocus || !view || !isShown || (wantsFocus !== "address" && showsLanding)) return;
-    // After a sign-in that came before the page, nothing has the focus.
+    // The user still waits while the address field has the focus, or nothing has: so it is after a sign-in dialog.
     const waitsAt: (Element | null)[] = [addressRef.current, document.body];
     const hasMovedOn = wantsFocus === "page" && !waitsAt.includes(document.activeElement);
     if (!hasMovedOn)

@@ -95,7 +95,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
     if (error) return;
     // The tab's record already names what was asked for, and would fetch a download again with each new view.
     if (isRequested && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
-    // The user stayed, or the answer was empty.
+    // No other page came, since the user chose to stay or the answer was empty.
     if (addressOf === "page") showPageAddress();
   }
 
@@ -160,7 +160,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
           event.favicon?.match(/^(?:https?:|data:image\/)/i) ? event.favicon : undefined,
         );
       case "loading-stopped":
-        // The blank page's own end isn't that of the first one.
+        // Before the tab's own page, only the view's blank page has ended loading.
         return shown === "page" ? endLoading() : undefined;
       case "load-failed":
         return fail({ code: event.code, description: event.description }, event.url);
@@ -174,13 +174,13 @@ export function createPageLoad(url: string, changes: PageChanges) {
   return {
     store,
     hear,
-    /** Returns the function that lets go of it. */
+    /** Drives this view from now on; call the returned function when it ends. */
     attach(attached: LoadedView): () => void {
       view = attached;
       shown = "nothing";
       return () => clearTimeout(fallback);
     },
-    /** what the tab store asks for */
+    /** Loads what the tab store asks for. */
     request,
     navigateTo(url: string): void {
       addressOf = "page";

@@ -20,7 +20,7 @@ export function useWebviewEvents(
       onUrlChange: (url) => update({ url }),
       onFaviconChange: (favicon) => update({ favicon }),
       onTitleChange: (given) => {
-        // A file that says nothing of a title would have its whole address.
+        // The browser names a file without a title after its whole address.
         const file = /^(?:vantre-)?file:/.test(given) && pathOfFileUrl(load.store.getState().address);
         const title = file ? pathBaseName(file) : given;
         update({ title });
@@ -36,7 +36,7 @@ export function useWebviewEvents(
         load.hear(event);
         reportToHost(tabId, view, event);
         if (event.type === "closed") actions.closePageTab(tabId);
-        // One that the agent's click opens mustn't hide the chat, or take what the user is typing there.
+        // A page that the agent's click opens mustn't hide the chat, or take what the user is typing there.
         if (event.type === "popup")
           actions.openPopupTab(tabId, event.correlationId, hasKeyboard() && !event.isBehind);
       });

@@ -11,7 +11,7 @@ import type { WebView } from "../../webViews";
 
 /** A web view whose page runs in the host's browser. */
 export class RemoteWebView implements WebView {
-  /** draws a picture of the page; the next comes when it has */
+  /** draws a picture of the page; the host sends the next one once it has ended */
   draw: (jpeg: Uint8Array) => Promise<void> = async () => {};
   private readonly id = crypto.randomUUID();
   private readonly ipc = window.hostAPI.ipc;
@@ -67,7 +67,7 @@ export class RemoteWebView implements WebView {
 
   async leave(onAsk: () => void): Promise<boolean> {
     const stop = this.on((event) => event.type === "dialog" && event.dialog && onAsk());
-    // A host that is gone has no page left.
+    // Without the host there is no page left that could ask.
     return this.ipc
       .invoke("browser:view:leave", this.id)
       .catch(() => true)

@@ -42,7 +42,7 @@ export function forwardPointer(
     if (event.button < BUTTONS.length) send("mousePressed", event, BUTTONS[event.button]);
   });
   listen("mouseup", (event) => {
-    // These two would take the window itself back and forth.
+    // The mouse's back and forward buttons would otherwise navigate the window itself.
     event.preventDefault();
     if (event.button === BACK_BUTTON) view.goBack();
     else if (event.button === FORWARD_BUTTON) view.goForward();

@@ -15,7 +15,7 @@ import { Drawing } from "./Drawing";
 import { boxAround, type CodeMapLayoutNode, layOut } from "./layout";
 import { type CodeMapCanvasControls, useCamera, useSize } from "./useCamera";
 
-/** In pixels from the canvas's top left. */
+/** Where the selected node is, in pixels from the canvas's top left. */
 export interface CodeMapCardAnchor {
   nodeId: string;
   x: number;
@@ -28,7 +28,6 @@ export interface CodeMapCardAnchor {
 interface Props {
   projection: CodeMapProjection;
   selectedId: string | null;
-  /** where the selected node is, whenever that changes */
   onCardAnchorChange(anchor: CodeMapCardAnchor): void;
   onSelectNode(id: string): void;
   onClearSelection(): void;
@@ -40,7 +39,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Up to here a press is a click. */
+/** A press that moves less than this is a click. */
 const DRAG_PX = 4;
 
 const nodeIdAt = ({ target }: { target: EventTarget }) =>
@@ -83,7 +82,7 @@ export function CodeMapCanvas({
     if (!hasSize) return;
     const isSameLevel = projection.focusId === focusId;
     const settled = layOut(projection, isSameLevel ? nodes : [], size.width, size.height);
-    // The node that has the keyboard is about to go.
+    // The focused node is about to go, so the canvas takes the focus.
     if (!isSameLevel && surface.current?.contains(document.activeElement)) surface.current.focus();
     setLayout({ projection, nodes: settled.nodes });
     if (settled.hasSettled) report(projection.focusId, settled.nodes);
@@ -115,7 +114,7 @@ export function CodeMapCanvas({
       panBy(dx, dy);
       return;
     }
-    // The camera would otherwise follow the node.
+    // This ends the automatic fit, which would follow the dragged node.
     panBy(0, 0);
     const moved = (one: CodeMapLayoutNode) => ({
       ...one,

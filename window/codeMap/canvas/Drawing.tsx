@@ -13,7 +13,7 @@ interface Props {
   selectedId: string | null;
 }
 
-/** In the layout's coordinates, so panning and zooming draw nothing anew. */
+/** Draws in the layout's own coordinates, so that panning and zooming draw nothing anew. */
 export const Drawing = memo(({ projection, nodes, selectedId }: Props) => {
   const byId = new Map(nodes.map((entry) => [entry.node.id, entry]));
   const edges = projection.edges.filter(({ source, target }) => byId.has(source) && byId.has(target));
@@ -83,7 +83,7 @@ export const Drawing = memo(({ projection, nodes, selectedId }: Props) => {
   );
 });
 
-/** Bent, so that the two directions and the kinds of one pair don't cover each other. */
+/** Arrows are bent, so that the two directions and the kinds of one pair don't cover each other. */
 function arrow(from: CodeMapLayoutNode, to: CodeMapLayoutNode, bend: number): string {
   const x = (from.x + to.x) / 2 - (to.y - from.y) * bend;
   const y = (from.y + to.y) / 2 + (to.x - from.x) * bend;
@@ -96,7 +96,7 @@ function arrow(from: CodeMapLayoutNode, to: CodeMapLayoutNode, bend: number): st
   return `M${rim(from, 0)}Q${x} ${y} ${rim(to, 0)}M${rim(to, 8, 0.45)}L${rim(to, 0)}L${rim(to, 8, -0.45)}`;
 }
 
-/** Two at most, broken between words, also those within a file's name. */
+/** Breaks a label into at most two lines, between words or between the words of a file's name. */
 function linesOf(label: string): string[] {
   if (label.length <= LINE_LETTERS) return [label];
   const breaks = [...label.slice(0, LINE_LETTERS + 1).matchAll(/(?<=[ _/-])|(?<=[a-z])(?=[A-Z.])/g)];

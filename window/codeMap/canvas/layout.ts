@@ -28,7 +28,7 @@ const CONTEXT_ROW = 120;
 
 const isPlaced = ({ isPinned, isSettlePinned }: CodeMapLayoutNode) => isPinned || isSettlePinned;
 
-/** Settles the nodes that have no place yet, in one go; answers whether there were any. */
+/** Finds places for the nodes that have none yet; answers whether there were any. */
 function seedCircleLayout(
   nodes: CodeMapLayoutNode[],
   edges: CodeMapEdge[],
@@ -81,13 +81,13 @@ function seedCircleLayout(
   return true;
 }
 
-/** From 0 to 1. */
+/** Weighs an edge against the heaviest one, from 0 to 1. */
 export function weightScale(edges: CodeMapEdge[]): (weight: number) => number {
   const most = edges.reduce((largest, { weight }) => Math.max(largest, weight), 1);
   return (weight) => Math.sqrt(weight / most);
 }
 
-/** With their labels. */
+/** The box that holds the nodes and their labels. */
 export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
   const reach = ({ renderRadius }: CodeMapLayoutNode) => Math.max(LABEL_REACH, renderRadius);
   return {
@@ -98,7 +98,7 @@ export function boxAround(nodes: CodeMapLayoutNode[], padding: number): Box {
   };
 }
 
-/** Everything but the hull. Nodes that stand on the screen already keep their places. */
+/** Places all nodes but the hull, which is drawn around them. Nodes that are on screen already stay where they are. */
 export function layOut(
   { nodes: entries, edges }: CodeMapProjection,
   before: CodeMapLayoutNode[],

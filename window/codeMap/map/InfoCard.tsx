@@ -9,8 +9,7 @@ import type { Description } from "./useDescription";
 const WIDTH = 280;
 const GAP = 16;
 const MARGIN = 12;
-/** The room of the name under a node. */
-const LABEL = 20;
+const LABEL_HEIGHT = 20;
 
 interface Props {
   path: string;
@@ -60,12 +59,12 @@ export function placeCard({ x, y, radius, canvasWidth, canvasHeight }: CodeMapCa
   const left = x - radius - GAP - WIDTH;
   const fitsRight = right + WIDTH + MARGIN <= canvasWidth;
   const within = (value: number, room: number) => Math.max(MARGIN, Math.min(value, room - MARGIN));
-  // Where neither side has room, it would lie on its node.
+  // Where neither side has room, the card stands above or below its node.
   if (!fitsRight && left < MARGIN)
     return {
       left: within(x - WIDTH / 2, canvasWidth - WIDTH),
       top: within(
-        y < canvasHeight / 2 ? y + radius + LABEL + GAP : y - radius - GAP - height,
+        y < canvasHeight / 2 ? y + radius + LABEL_HEIGHT + GAP : y - radius - GAP - height,
         canvasHeight - height,
       ),
     };

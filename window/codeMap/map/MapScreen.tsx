@@ -53,7 +53,7 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
       }, SAVE_DELAY_MS),
     [],
   );
-  // The request names no project, and ids repeat between projects.
+  // What waits to be saved is dropped with the screen: the request names no project, and ids repeat between them.
   useEffect(() => savePositions.cancel, [savePositions]);
 
   return (

@@ -36,7 +36,7 @@ export function useCanCurate(status: CodeMapStatus | null): NamingState {
         isFromNamingModel(kept.unusableHelper) ? { ...kept, unusableHelper: null } : kept,
       );
     let isCurrent = true;
-    // The same change is on its way to the host, from an effect that runs after this one.
+    // Asked a moment later, since an effect that runs after this one sends the changed settings to the host.
     const timer = setTimeout(async () => {
       const given = await window.hostAPI?.codeMapCanCurate().catch(() => null);
       if (given && isCurrent)

@@ -72,7 +72,7 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
   );
   const readyTabs = () => {
     const tabs = getMountedTabStoreActions();
-    // The window makes a first chat of its own, and drops the chats that it doesn't know then.
+    // When the window makes its own first chat, it drops all that it doesn't know: so this waits for that one.
     return tabs?.getState().tabsRestored &&
       tabs.getState().tabs.length &&
       isSameProjectPath(tabs.getState().currentPath, workDir)
@@ -128,7 +128,7 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     log("info", "Problem statement sent successfully (benchmark mode active)");
   } catch (error) {
     log("error", "Failed to handle session started: {}", getHostErrorMessage(error));
-    // Untold, the host would keep the session's place taken for ever.
+    // The host frees the session's place only when it hears of this.
     reportFailure(chatId, instanceId, getHostErrorMessage(error));
   }
 }
