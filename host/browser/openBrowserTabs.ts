@@ -25,10 +25,6 @@ export interface BrowserTabsNeeds {
 
 export type BrowserTabs = ReturnType<typeof openBrowserTabs>;
 
-/**
- * The pages of browser tabs run in one browser without a screen (`pages/`). A window shows and works one
- * through a view (`views/`), and the agent through its tools (`tools/`). Nothing runs before the first page.
- */
 export function openBrowserTabs({
   dataDir,
   windows,

@@ -9,7 +9,10 @@ export interface Mark extends PageArea {
 
 export type Backstage = ReturnType<typeof createBackstage>;
 
-/** A page of the host's own, for what a visited page mustn't be allowed or shouldn't notice. */
+/**
+ * A blank page that no tab shows. The host reaches the browser's clipboard and redraws pictures in it, unseen by
+ * visited pages.
+ */
 export function createBackstage(chromium: Chromium) {
   let opened: Promise<ChromiumPage> | undefined;
   function page(): Promise<ChromiumPage> {
@@ -57,7 +60,7 @@ async function drawPicture(jpeg: string, width: number, height: number, marks: M
   for (const { label, x, y, ...size } of marks) {
     pen.strokeRect(x, y, size.width, size.height);
     const labelWidth = pen.measureText(label).width + 6;
-    // Inside the box where there is room, so that it can't be taken for the neighbour's.
+    // The label stands inside its box where there is room, so that it can't be taken for the neighbour's.
     const [left, top] =
       size.width > 3 * labelWidth
         ? [x + size.width - labelWidth, y]

@@ -1,7 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
 
-/** What a script threw. */
 export const thrownText = ({ exception, text }: Protocol.Runtime.ExceptionDetails): string =>
   exception?.description ?? (exception?.value === undefined ? text : String(exception.value));
 
@@ -22,7 +21,7 @@ export async function callInPage<Args extends unknown[], Result>(
   );
 }
 
-/** The same with something of the page as the first argument. */
+/** Calls the function in the page too, with an object of the page as the first argument. */
 export async function callWithObject<Args extends unknown[], Result>(
   session: Session,
   objectId: string | undefined,

@@ -3,17 +3,17 @@ import { homedir } from "node:os";
 import { extname, join } from "node:path";
 import type { Session } from "../../chromium/protocol";
 import { endOfName } from "../../storage/endOfName";
-import { unheeded } from "./waiting";
+import { ignoreFailure } from "./ignoreFailure";
 
 export interface Download {
   name: string;
   path?: string;
 }
 
-/** Leaves room for a number, and on Windows for the folder. */
+/** Leaves room for a number that is added to the name, and on Windows for the folder's path. */
 const LONGEST_NAME_BYTES = 180;
 
-/** A name that a page chose, made one that stays in its folder and isn't hidden. */
+/** Changes a name that a page chose, so that the file stays in its folder and isn't hidden. */
 export const cleanFileName = (name: string): string =>
   endOfName(name.replace(/[\p{Cc}\p{Cf}/\\:*?"<>|]/gu, "_"), LONGEST_NAME_BYTES).replace(
     /^[. ]+|[. ]+$/g,
@@ -25,7 +25,7 @@ export async function saveDownloads(
   browser: Session,
   transfers: string,
   maySave: (frameId: string) => boolean,
-  /** gives the function that hears of its end */
+  /** answers with the function to call when the download has ended */
   onBegin: (frameId: string) => (download: Download) => void,
 ): Promise<void> {
   await rm(transfers, { recursive: true, force: true });
@@ -36,7 +36,7 @@ export async function saveDownloads(
     begun.set(guid, { name: cleanFileName(suggestedFilename), onEnd: onBegin(frameId) });
     if (maySave(frameId)) return;
     refused.add(guid);
-    unheeded(browser.send("Browser.cancelDownload", { guid }));
+    ignoreFailure(browser.send("Browser.cancelDownload", { guid }));
   });
   browser.on("Browser.downloadProgress", async ({ guid, state }) => {
     const download = begun.get(guid);
@@ -44,7 +44,7 @@ export async function saveDownloads(
     begun.delete(guid);
     const { name, onEnd } = download;
     const file = join(transfers, guid);
-    // A small one may be complete before it can be cancelled.
+    // A small download may be complete before it can be cancelled.
     const isWanted = !refused.delete(guid) && state === "completed";
     const path = isWanted ? await keep(file, name).catch(() => undefined) : undefined;
     onEnd({ name, path });

@@ -1,18 +1,18 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Session } from "../../chromium/protocol";
 import { leadsToThisMachine } from "../../network/isThisMachine";
-import { unheeded } from "./waiting";
+import { ignoreFailure } from "./ignoreFailure";
 
-/** The browser tells where an answer came from about when it comes, and nothing for one from its cache. */
-const TOLD_MS = 200;
+/** How long the browser may take to say which machine an answer came from. For one from its cache it never does. */
+const SOURCE_WAIT_MS = 200;
 
 export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * While `staysElsewhere` holds, no server of this machine gives a document to the page or its frames. The owner of a
- * name can answer the browser's look-up otherwise than ours, so what it was connected to counts too. What `isForbidden`
- * names isn't asked for at all.
+ * Keeps documents away from a page and its frames: those of this machine's servers while `staysElsewhere` holds, and
+ * always those that `isForbidden` names. Looking up a server's name isn't enough, since its owner can give the browser
+ * another address than us. So the browser also says where the answer came from.
  */
 export function guardDocuments(
   session: Session,
@@ -32,14 +32,14 @@ export function guardDocuments(
       (!answer && (await isForbidden(url, frameId).catch(() => true))) ||
       (staysElsewhere() &&
         (await (answer
-          ? Promise.race([answer, sleep(TOLD_MS, false, { ref: false })])
+          ? Promise.race([answer, sleep(SOURCE_WAIT_MS, false, { ref: false })])
           : isOfThisMachine(url))));
     listeners.delete(networkId);
     if (isRefused)
-      return unheeded(session.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" }));
+      return ignoreFailure(session.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" }));
     const interceptResponse = !answer && staysElsewhere();
     if (interceptResponse)
       answers.set(networkId, new Promise((resolve) => listeners.set(networkId, resolve)));
-    unheeded(session.send("Fetch.continueRequest", { requestId, interceptResponse }));
+    ignoreFailure(session.send("Fetch.continueRequest", { requestId, interceptResponse }));
   });
 }

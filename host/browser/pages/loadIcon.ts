@@ -1,7 +1,7 @@
 import type { Session } from "../../chromium/protocol";
-import { unheeded } from "./waiting";
+import { ignoreFailure } from "./ignoreFailure";
 
-/** Icons are saved with the tabs. */
+/** Icons are saved with the tabs, so they must be small. */
 const LARGEST = 64 * 1024;
 
 /** A page's icon as a data address: the window loads no picture from the page's server. Null without one. */
@@ -13,7 +13,7 @@ export async function loadIcon(session: Session, frameId: string, url: string): 
   const { stream: handle, headers = {} } = resource;
   if (!handle) return null;
   const { data, base64Encoded } = await session.send("IO.read", { handle, size: LARGEST });
-  unheeded(session.send("IO.close", { handle }));
+  ignoreFailure(session.send("IO.close", { handle }));
   const bytes = Buffer.from(data, base64Encoded ? "base64" : "utf8");
   const type = Object.entries(headers).find(([name]) => name.toLowerCase() === "content-type")?.[1];
   const imageType = type?.match(/^image\/[\w.+-]+/)?.[0];

@@ -6,8 +6,8 @@ import { replaceFile } from "../../storage/replaceFile";
 const NEVER = 2;
 
 /**
- * A page can name addresses that the browser should load ahead. Those requests pass by all that keeps a page from the
- * servers of this machine, and only this setting of the profile ends them. The browser mustn't run yet.
+ * Keeps the browser from loading what a page names for later, since `guardDocuments` can't stop those requests. Only
+ * this setting of the profile does, and the browser reads it when it starts.
  */
 export async function loadNothingAhead(profile: string): Promise<void> {
   const folder = join(profile, "Default");

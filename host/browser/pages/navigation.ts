@@ -1,20 +1,20 @@
 import type { Protocol } from "devtools-protocol";
 import { BLANK_PAGE, type HistoryStep, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
+import { ignoreFailure } from "./ignoreFailure";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
-import { unheeded } from "./waiting";
 
 /** Where a page is, and how it got there. */
 export class Navigation {
-  /** Also of a page that failed to load. It holds no key of the content server. */
+  /** The page's address, also after a failed load. The content server's key is taken out. */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;
   isLoading = false;
-  /** The next document hasn't begun to come. Until it does, the page answers no command. */
+  /** The next document was requested and hasn't begun to arrive. Until it does, the page answers no command. */
   awaitsServer = false;
   isBusy = false;
-  /** For a page that may have come to its address before anybody listened. Answers whether it had. */
+  /** Reports the address of a page that loaded before anybody listened, and tells whether it had. */
   readonly catchUp: () => Promise<boolean>;
 
   constructor(
@@ -82,7 +82,7 @@ export class Navigation {
       this.isLoading = this.awaitsServer = false;
       tellBusy();
       emit({ type: "loading-stopped" });
-      // Asked while a new document takes over, the browser refuses.
+      // While a new document takes over, the browser refuses to tell the history, so it's asked again here.
       this.reportHistory();
     });
   }
@@ -94,7 +94,7 @@ export class Navigation {
   }
 
   reportHistory(): void {
-    unheeded(
+    ignoreFailure(
       this.neighbours().then(({ back, forward }) =>
         this.emit({ type: "history", canGoBack: Boolean(back), canGoForward: Boolean(forward) }),
       ),

@@ -3,11 +3,11 @@ import { join } from "node:path";
 import type { DialogAnswer, PageDialog, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { cleanFileName } from "./downloads";
-import { unheeded } from "./waiting";
+import { ignoreFailure } from "./ignoreFailure";
 
 const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : "");
 
-/** What a page wants of its user and a browser would ask in a window of its own: dialogs, sign-ins, files. */
+/** What a browser with a screen would ask the user in a window of its own: dialogs, sign-ins and files. */
 export class PageQuestions {
   /** The page stands still until it's answered. */
   dialog: PageDialog | null = null;
@@ -44,15 +44,15 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // A challenge is only told of for requests that are held up; those for documents are few.
+      // The browser tells of a sign-in only when it holds up the request. Those for documents are few.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);
   }
 
   private ask(dialog: PageDialog, reply: (answer: DialogAnswer) => Promise<void>): void {
-    // Frames can ask side by side. One that lost its place would wait for ever.
-    if (this.reply) unheeded(this.reply({ accept: false }));
+    // Two frames can ask at once. The earlier one gets a no, or it would wait for ever.
+    if (this.reply) ignoreFailure(this.reply({ accept: false }));
     this.dialog = dialog;
     this.reply = reply;
     this.emit({ type: "dialog", dialog });
@@ -71,7 +71,7 @@ export class PageQuestions {
     await reply?.(answer).catch(() => {});
   }
 
-  /** The page reads them from the disk whenever it likes, so they stay for as long as it does. */
+  /** The page can read the files at any time, so they stay on disk until it's gone. */
   async giveFiles(given: { name: string; bytes: Uint8Array }[]): Promise<void> {
     if (!this.fileField) return;
     const { session, backendNodeId } = this.fileField;

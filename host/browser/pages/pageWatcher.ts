@@ -1,8 +1,8 @@
 import type { PageArea, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
-import { unheeded } from "./waiting";
+import { ignoreFailure } from "./ignoreFailure";
 
-/** What neither the pictures nor the protocol's events tell of a page. */
+/** What can be learnt of a page only by a script inside it. */
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }
@@ -19,7 +19,9 @@ export function watchPage(
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
     if (name !== BINDING) return;
     hear(JSON.parse(payload), (index) =>
-      unheeded(session.send("Runtime.evaluate", { expression: `chooseOption(${Number(index)})`, contextId })),
+      ignoreFailure(
+        session.send("Runtime.evaluate", { expression: `chooseOption(${Number(index)})`, contextId }),
+      ),
     );
   });
   return Promise.all([
@@ -32,7 +34,7 @@ export function watchPage(
   ]);
 }
 
-/** Runs in the page: does what picking from the list does. */
+/** Runs in the page: chooses an option as the user would. */
 export function chooseOption(select: HTMLSelectElement, index: number): void {
   if (select.selectedIndex === index) return;
   select.selectedIndex = index;
@@ -54,7 +56,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const link = document.querySelector<HTMLLinkElement>('link[rel~="icon" i]');
     reportChange({ type: "icon", address: link?.href ?? `${location.origin}/favicon.ico` });
   }
-  // A page that a link opened may be there before this is. A pop-up begins blank, and its first page takes that one's place.
+  // A page that a link opened may have loaded before this script runs. A pop-up begins blank, and the same window then
+  // loads its first page.
   if (document.readyState !== "loading") followHead();
   addEventListener("DOMContentLoaded", followHead);
   function followHead(): void {
@@ -77,7 +80,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // Each blink of a caret is a whole new picture, so one that is left alone stands still. The document isn't changed.
+  // A caret that is left alone stops blinking, since each blink would send a whole new picture. An animation does this
+  // without changing the document.
   let resting: Animation | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
   function wakeCaret(): void {
@@ -98,8 +102,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // Not every picture shows why a form isn't sent. A script that only looks whether a field is valid raises the same
-  // event, but then nobody has just sent anything, or the caret isn't moved there.
+  // The window shows why a form isn't sent, since not every picture does. `invalid` is raised too when a script only
+  // checks a field, but then the user hasn't just clicked, or the field doesn't get the focus.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {
@@ -119,7 +123,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       report({ type: "complaint", message, place: placeOf(field) });
     });
   }
-  /** Some browsers do draw their own message into the picture, until the field loses the caret. */
+  /** Hides the browser's own message, which some versions draw into the picture until the field loses the focus. */
   function hideBubble(field: HTMLElement): void {
     const types = ["blur", "focusout", "focus", "focusin"];
     const stop = (event: Event) => event.stopImmediatePropagation();
@@ -134,7 +138,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
   }
   for (const type of ["input", "focusout", "mousedown"]) addEventListener(type, endComplaint, true);
 
-  // A field's suggestions. The keys come here, so the window only draws them.
+  // A field's suggestions. This script hears the keys, and the window only draws the list.
   let suggested: HTMLOptionElement[] = [];
   let suggestedFor: HTMLInputElement | undefined;
   let active = -1;
@@ -207,7 +211,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // The browser's own list would open where no picture shows it.
+  // The window draws the list of a select, since no picture shows the browser's own.
   let open: HTMLSelectElement | undefined;
   function openList(event: Event): void {
     const [select] = event.composedPath();

@@ -3,7 +3,10 @@ import type { WebPage } from "./webPage";
 
 const TOUCHES = { mousePressed: "touchStart", mouseMoved: "touchMove", mouseReleased: "touchEnd" } as const;
 
-/** Gives a page what the mouse does. On a phone or tablet a finger does it, which is nowhere while it isn't down. */
+/**
+ * Sends a mouse event to a page. On a phone or tablet it becomes a touch, so moves without a pressed button are left
+ * out.
+ */
 export async function sendPointer(
   { session, isHandheld }: WebPage,
   event: Protocol.Input.DispatchMouseEventRequest,

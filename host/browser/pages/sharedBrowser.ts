@@ -7,13 +7,16 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
+import { ignoreFailure } from "./ignoreFailure";
 import { loadNothingAhead } from "./loadNothingAhead";
 import { createSignIns } from "./signIns";
-import { unheeded } from "./waiting";
-import { type PageSurroundings, WebPage } from "./webPage";
+import { type SharedParts, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
-/** A page whose process hangs from its start answers nothing, and every later load of its tab would wait for it. */
+/**
+ * How long a new page may take to answer. It can hang from its start, and every later load of its tab would wait for
+ * it.
+ */
 const READY_MS = 25_000;
 
 const FLAGS = [
@@ -29,7 +32,9 @@ interface Needs {
   profileDir: string;
   withoutKeys(text: string): string;
   theme(): Theme;
-  /** A download begins, in this page unless a frame began it. Gives the function that hears of its end. */
+  /**
+   * Called when a download begins, without a page when a frame began it. Answers with the function to call at its end.
+   */
   onDownload(page?: WebPage): (download: Download) => void;
 }
 
@@ -37,7 +42,7 @@ export interface SharedBrowser {
   openPage(): Promise<WebPage>;
   /** whether the user may be signed in there */
   knowsUser(url: string): Promise<boolean>;
-  /** has the open pages take the theme's colours, where they have some for it */
+  /** tells the open pages whether the theme is light or dark */
   followTheme(): void;
   end(): Promise<void>;
 }
@@ -45,7 +50,7 @@ export interface SharedBrowser {
 /** One browser for all tabs, with the user's sign-ins. It starts with the first page and ends a while after the last. */
 export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload }: Needs): SharedBrowser {
   const pages = new Map<string, WebPage>();
-  let running: Promise<PageSurroundings> | undefined;
+  let running: Promise<SharedParts> | undefined;
   let lastEnd: Promise<unknown> = Promise.resolve();
   let idle: NodeJS.Timeout | undefined;
 
@@ -54,7 +59,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     return (await chromium.send("Storage.getCookies")).cookies;
   });
 
-  async function start(): Promise<PageSurroundings> {
+  async function start(): Promise<SharedParts> {
     await lastEnd;
     const profile = reachableProfile(findBrowser() ?? "", profileDir);
     await loadNothingAhead(profile);
@@ -65,7 +70,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
         chromium.send("Browser.getVersion"),
         saveDownloads(chromium, transfers, maySave, (frameId) => onDownload(pages.get(frameId))),
       ]);
-      const around: PageSurroundings = {
+      const shared: SharedParts = {
         chromium,
         transfers,
         withoutKeys,
@@ -74,36 +79,36 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
         userAgent: userAgent.replace("HeadlessChrome", "Chrome"),
         backstage: createBackstage(chromium),
       };
-      await followPopups(chromium, around);
-      return around;
+      await followPopups(chromium, shared);
+      return shared;
     } catch (error) {
       await chromium.end();
       throw error;
     }
   }
 
-  /** Of a frame that is gone already nobody knows whose page it was in, so all pages must allow the download. */
+  /** Nobody knows any more which page a removed frame was in, so then all pages must allow the download. */
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));
     return (page ? [page] : all).every(({ actsFreely }) => actsFreely);
   }
 
-  /** New pages wait until they are set up, so that nothing they do at once is missed. */
-  function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
+  /** Adds the pages that pages open. Each waits until it's set up, so that nothing it does at once is missed. */
+  function followPopups(chromium: Chromium, shared: SharedParts): Promise<void> {
     chromium.on("Target.attachedToTarget", async ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);
       const { targetId, openerId } = targetInfo;
       const opener = pages.get(openerId ?? "");
-      const link = openerId ? undefined : around.linkOpener;
-      if (opener) opener.addPopup(keep(new WebPage(session, targetId, around)));
+      const link = openerId ? undefined : shared.linkOpener;
+      if (opener) opener.addPopup(keep(new WebPage(session, targetId, shared)));
       else if (!(await chromium.isOurs(targetId))) {
         if (link && pages.has(link.page.targetId))
-          link.page.addPopup(keep(new WebPage(session, targetId, around)), link.isBehind);
+          link.page.addPopup(keep(new WebPage(session, targetId, shared)), link.isBehind);
         // A page that belongs to no tab would run where nobody can see or close it.
-        else unheeded(chromium.send("Target.closeTarget", { targetId }));
+        else ignoreFailure(chromium.send("Target.closeTarget", { targetId }));
       }
-      if (waitingForDebugger) unheeded(session.send("Runtime.runIfWaitingForDebugger"));
+      if (waitingForDebugger) ignoreFailure(session.send("Runtime.runIfWaitingForDebugger"));
     });
     return chromium.send("Target.setAutoAttach", {
       autoAttach: true,
@@ -132,7 +137,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     await lastEnd;
   }
 
-  function ensureRunning(): Promise<PageSurroundings> {
+  function ensureRunning(): Promise<SharedParts> {
     if (running) return running;
     const started = start();
     const forget = () => void (running === started && end());
@@ -144,9 +149,9 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
   return {
     async openPage() {
       clearTimeout(idle);
-      const around = await ensureRunning();
-      const session = await around.chromium.openPage({ url: BLANK_PAGE });
-      const page = keep(new WebPage(session, session.targetId, around));
+      const shared = await ensureRunning();
+      const session = await shared.chromium.openPage({ url: BLANK_PAGE });
+      const page = keep(new WebPage(session, session.targetId, shared));
       if (await endsInTime(page.ready, READY_MS)) return page;
       void page.close();
       throw new LoadError("ERR_TIMED_OUT");

@@ -2,7 +2,7 @@ interface Cookie {
   domain: string;
 }
 
-const namesOf = (host: string) => host.split(".").slice(-2).join(".");
+const domainOf = (host: string) => host.split(".").slice(-2).join(".");
 const hostOf = (url: string): string => (/^https?:/.test(url) ? new URL(url).hostname : "");
 
 /** Whether one of the hosts belongs to the other, as `www.` does to the name behind it. */
@@ -12,8 +12,8 @@ const areKin = (one: string, other: string): boolean =>
 export type SignIns = ReturnType<typeof createSignIns>;
 
 /**
- * Where the user may be signed in: on sites that have stored something in the browser. What a site stored when only
- * agents had come to it doesn't count.
+ * Tells where the user may be signed in: on sites that have stored something in the browser. What a site stored while
+ * only agents came to it doesn't count.
  */
 export function createSignIns(cookies: () => Promise<Cookie[]>) {
   const agentsOnly = new Set<string>();
@@ -31,12 +31,14 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   return {
     /** Asked before an agent's page goes there. */
     knowUser,
-    /** The same for a page that goes on by itself, from the address for which it was opened. */
+    /**
+     * Whether a page that was opened at one address now goes on to another site, on which the user may be signed in.
+     */
     leadToUser: async (opened: string, url: string): Promise<boolean> =>
       !areKin(hostOf(opened), hostOf(url)) && knowUser(url),
-    noteUser(url: string): void {
-      const names = namesOf(hostOf(url));
-      for (const host of agentsOnly) if (namesOf(host) === names) agentsOnly.delete(host);
+    noteUserVisit(url: string): void {
+      const domain = domainOf(hostOf(url));
+      for (const host of agentsOnly) if (domainOf(host) === domain) agentsOnly.delete(host);
     },
   };
 }

@@ -15,6 +15,7 @@ import { LoadError } from "../addresses";
 import type { Backstage } from "./backstage";
 import { ConsoleLog } from "./consoleLog";
 import { guardDocuments, isOfThisMachine } from "./guardDocuments";
+import { ignoreFailure } from "./ignoreFailure";
 import { loadIcon } from "./loadIcon";
 import { Navigation } from "./navigation";
 import { ABORTED, errorName } from "./netErrors";
@@ -22,9 +23,8 @@ import { PageQuestions } from "./pageQuestions";
 import { type PageReport, watchPage } from "./pageWatcher";
 import { Shutter } from "./shutter";
 import type { SignIns } from "./signIns";
-import { unheeded } from "./waiting";
 
-export interface PageSurroundings {
+export interface SharedParts {
   chromium: Chromium;
   backstage: Backstage;
   userAgent: string;
@@ -33,7 +33,7 @@ export interface PageSurroundings {
   withoutKeys(text: string): string;
   theme(): Theme;
   signIns: SignIns;
-  /** the last page in which somebody opened a link in a tab of its own: such a tab names no opener */
+  /** the page in which a link was last opened in a new tab, since the browser names no opener for that tab */
   linkOpener?: { page: WebPage; isBehind: boolean };
 }
 
@@ -59,7 +59,7 @@ export class WebPage {
   /** of all frames inside it */
   readonly frameIds = new Set<string>();
   /**
-   * Off in a page that an agent opened, until the user works it or allows an act. Until then it saves no downloads,
+   * Off in a page that an agent opened, until the user works in it or allows an act. Until then it saves no downloads,
    * and doesn't lead on to the servers of this machine or to sites that know the user: opening one of those asks.
    */
   actsFreely = true;
@@ -74,7 +74,7 @@ export class WebPage {
   isHandheld = false;
   /** A page that isn't made for phones is drawn small there, so that it fits. */
   scale = 1;
-  /** The sites on which its user lets agents act, each behind the id of a chat. Its pop-ups share them. */
+  /** The sites on which the user lets a chat act in this page, each behind the chat's id. Its pop-ups share them. */
   workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
@@ -89,15 +89,15 @@ export class WebPage {
   constructor(
     readonly session: Session,
     readonly targetId: string,
-    readonly around: PageSurroundings,
+    readonly shared: SharedParts,
   ) {
     const emit = (event: WebViewEvent) => this.emit(event);
-    this.navigation = new Navigation(session, targetId, emit, around.withoutKeys);
-    this.questions = new PageQuestions(around.transfers, emit);
+    this.navigation = new Navigation(session, targetId, emit, shared.withoutKeys);
+    this.questions = new PageQuestions(shared.transfers, emit);
     session.on("Inspector.targetCrashed", () => this.end("crashed"));
-    // A browser that has died doesn't answer this.
+    // The session also ends when the whole browser has died, which then doesn't answer.
     void session.ended.then(() =>
-      around.chromium.send("Browser.getVersion").then(
+      shared.chromium.send("Browser.getVersion").then(
         () => this.end("closed"),
         () => this.end("crashed"),
       ),
@@ -108,12 +108,12 @@ export class WebPage {
       session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
       this.resize(),
     ])
-      // Some browsers lose a tab that a link opened when this comes first.
+      // Sent earlier, this makes some browsers lose a tab that a link opened.
       .then(() => session.send("Emulation.setFocusEmulationEnabled", { enabled: true }))
       .catch(() => {});
   }
 
-  /** What the page and each frame in a session of its own need alike. */
+  /** Sets up the page's session, and that of each frame that has its own. */
   private follow(session: Session): Promise<unknown> {
     this.console.follow(session);
     guardDocuments(
@@ -127,22 +127,22 @@ export class WebPage {
     });
     session.on("Page.frameRequestedNavigation", ({ disposition }) => {
       if (disposition === "newTab" || disposition === "newWindow")
-        this.around.linkOpener = { page: this, isBehind: disposition === "newTab" };
+        this.shared.linkOpener = { page: this, isBehind: disposition === "newTab" };
     });
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
-      const inner = this.around.chromium.session(sessionId);
+      const inner = this.shared.chromium.session(sessionId);
       if (type === "iframe") {
         this.frames.set(targetId, inner);
         void inner.ended.then(() => this.frames.get(targetId) === inner && this.frames.delete(targetId));
         void this.follow(inner);
       }
-      unheeded(inner.send("Runtime.runIfWaitingForDebugger"));
+      ignoreFailure(inner.send("Runtime.runIfWaitingForDebugger"));
     });
     return Promise.allSettled([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
       session.send("Log.enable"),
-      session.send("Emulation.setUserAgentOverride", { userAgent: this.around.userAgent }),
+      session.send("Emulation.setUserAgentOverride", { userAgent: this.shared.userAgent }),
       this.takeTheme(session),
       session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
       this.questions.follow(session),
@@ -151,26 +151,26 @@ export class WebPage {
   }
 
   private async leadsToUser(url: string, frameId: string): Promise<boolean> {
-    const { signIns } = this.around;
+    const { signIns } = this.shared;
     if (frameId !== this.targetId) return false;
     if (!this.actsFreely) return signIns.leadToUser(this.opened, url);
-    signIns.noteUser(url);
+    signIns.noteUserVisit(url);
     return false;
   }
 
-  /** The user works in it, or has allowed an act. */
+  /** Called when the user works in the page or allows an act. */
   actFreely(): void {
     this.actsFreely = true;
-    this.around.signIns.noteUser(this.navigation.url);
+    this.shared.signIns.noteUserVisit(this.navigation.url);
   }
 
   private takeTheme(session: Session): Promise<unknown> {
-    const scheme = { name: "prefers-color-scheme", value: this.around.theme() };
+    const scheme = { name: "prefers-color-scheme", value: this.shared.theme() };
     return session.send("Emulation.setEmulatedMedia", { features: [scheme] });
   }
 
   followTheme(): void {
-    for (const session of [this.session, ...this.frames.values()]) unheeded(this.takeTheme(session));
+    for (const session of [this.session, ...this.frames.values()]) ignoreFailure(this.takeTheme(session));
   }
 
   private hear(report: PageReport, chooseOption: (index: number) => void): void {
@@ -181,7 +181,7 @@ export class WebPage {
     if (failure || url === BLANK_PAGE) return;
     if (report.type === "title") {
       this.title =
-        this.around.withoutKeys(report.title) || url.replace(/^https?:\/\/|\/$/g, "").slice(0, 100);
+        this.shared.withoutKeys(report.title) || url.replace(/^https?:\/\/|\/$/g, "").slice(0, 100);
       return this.emit({ type: "title", title: this.title });
     }
     void loadIcon(this.session, this.targetId, report.address)
@@ -279,7 +279,7 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /** A page that loops while it loads draws nothing, so nobody gives it the input that would show that it hangs. */
+  /** Notices a page that hangs while it loads. It has drawn nothing yet, so no input of the user would show it. */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;
@@ -298,11 +298,11 @@ export class WebPage {
   async canLeave(): Promise<boolean> {
     if (this.isGone || this.isHung) return false;
     await this.questions.answer({ accept: false });
-    if (this.navigation.isLoading) unheeded(this.session.send("Page.stopLoading"));
+    if (this.navigation.isLoading) ignoreFailure(this.session.send("Page.stopLoading"));
     return endsInTime(this.pulse(), HUNG_MS);
   }
 
-  /** Tells when the page takes too long over something that it should do at once, and when it's back. */
+  /** Reports that the page hangs when it leaves a command unanswered for too long, and when it's back. */
   async expectAnswer(command: Promise<unknown>): Promise<void> {
     if ((await endsInTime(command, HUNG_MS)) || this.isHung) return;
     if (this.questions.dialog || this.navigation.awaitsServer || this.isGone) return;
@@ -340,7 +340,7 @@ export class WebPage {
       stop = this.session.on("Page.javascriptDialogClosed", ({ result }) => result || resolve(false));
     });
     const closed = this.session.ended.then(() => true);
-    unheeded(this.session.send("Page.close"));
+    ignoreFailure(this.session.send("Page.close"));
     // A page that is too busy to ask whether it may close doesn't keep its tab open.
     const isBusy = sleep(LEAVE_MS, undefined, { ref: false }).then(() => (this.asksToStay() ? stays : true));
     return Promise.race([closed, stays, isBusy]).finally(stop);
@@ -355,7 +355,7 @@ export class WebPage {
   }
 
   async close(): Promise<void> {
-    await this.around.chromium.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
+    await this.shared.chromium.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
     await this.session.ended;
   }
 }

@@ -19,7 +19,7 @@ export interface Act {
 }
 
 const WAIT_MS = 15_000;
-/** A hand doesn't jump, and pages take one that does for a click. */
+/** Pages take a drag for a click when the pointer jumps, so it moves in small steps. */
 const DRAG_STEPS = 12;
 const DRAG_STEP_MS = 20;
 /** A longer text goes in at once, as if pasted. */
@@ -55,7 +55,7 @@ async function click(act: Act): Promise<void> {
   if (await callWithElement(given(act.element, "ref"), isList))
     throw new ToolError('Choose from this list with the action "select".');
   const press = { ...place, button: "left", clickCount: 1 } as const;
-  // Together, so that the button doesn't stay down behind a dialog.
+  // Both go out at once: a dialog after the first would leave the button down.
   await point(act.page, () =>
     Promise.all([
       sendPointer(act.page, { type: "mousePressed", buttons: 1, ...press }),
@@ -103,13 +103,13 @@ function takesText(): boolean {
 }
 
 /**
- * Days and times are put in whole, as by the browser's own picker: the order of their parts differs with the user's
- * language. Answers whether the field took the text, and nothing for a field of another kind.
+ * Fills a field for days or times at once, as the browser's own picker does: the order of its parts differs with the
+ * user's language. Answers whether the field took the text, and nothing for a field of another kind.
  */
 function pickTime(input: HTMLInputElement, text: string): boolean | undefined {
   if (!/^(date|datetime-local|month|week|time)$/.test(input.type)) return undefined;
   const before = input.value;
-  // Past what a page's framework has put before it, which would miss the change.
+  // Frameworks replace the field's own setter, and miss a change that is made through theirs.
   const set = (value: string) =>
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
   set(text);
@@ -209,7 +209,10 @@ async function back({ page }: Act): Promise<void> {
   if (!(await page.navigation.go("back"))) throw new ToolError("There is no page to go back to.");
 }
 
-/** What BrowserAct does on a page that runs. Real input, since scripts miss what frameworks listen for. */
+/**
+ * The actions of BrowserAct, apart from answers to dialogs. They send real input, since frameworks miss what a script
+ * does.
+ */
 export const ACTIONS = {
   click,
   drag,

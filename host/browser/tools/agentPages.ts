@@ -17,13 +17,13 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 
 const WINDOW_ANSWERS_MS = 10_000;
 
-/** A download is a write outside the project. */
+/** Whether a page that the chat opens may save downloads, which lie outside the project, and lead on to any site. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
 /** Which page a chat's tools work on: that of its tab, or one without a tab where no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
-  /** by chat: pages that come before its tab's, the newest last */
+  /** by chat: the pages that its tools use instead of its tab's, the newest last */
   const followed = new Map<string, WebPage[]>();
   /** pages that are the user's alone, with the chats and sites for which they may be read */
   const allowed = new WeakMap<WebPage, Set<string>>();
@@ -59,7 +59,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // No view hears of this page's pop-ups, and what nobody takes has to be closed some time.
+    // Where no tab shows this page, its pop-ups are offered here. One that no tab takes is closed after a while.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);

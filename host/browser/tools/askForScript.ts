@@ -12,8 +12,8 @@ interface ActOnPage {
 }
 
 /**
- * Acts and scripts run with the user's sign-ins, so they ask, and run only on the site that the question named. Who has
- * let the page's own scripts run for this chat has allowed as much already.
+ * Asks before an act or a script, since both use the user's sign-ins, and runs it only on the site that the question
+ * named. It's covered where the user has let the site's own scripts run for this chat.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,
@@ -39,9 +39,9 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsers) await agentPages.allowSite(context, site);
-      // What was allowed for the site doesn't let its pages lead on to others that know the user.
+      // Only a yes to this very question lets the page lead on to sites that know the user.
       if (isAnswered) page.actFreely();
-      return { raw: page.around.withoutKeys(await work()) };
+      return { raw: page.shared.withoutKeys(await work()) };
     },
   };
 }

@@ -61,7 +61,7 @@ async function takePicture(
   const captured = await page.capture();
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
   const scaled = (length: number) => Math.round(length * scale);
-  const drawn = await page.around.backstage.redraw(
+  const drawn = await page.shared.backstage.redraw(
     captured,
     scaled(width),
     scaled(height),
@@ -81,7 +81,7 @@ async function takePicture(
   const capturedSize = Buffer.byteLength(captured, "base64");
   return pictureResult(
     Buffer.from(drawn, "base64"),
-    page.around.withoutKeys(caption.join("\n")),
+    page.shared.withoutKeys(caption.join("\n")),
     context,
     capturedSize,
   );

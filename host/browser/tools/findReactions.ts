@@ -1,5 +1,6 @@
 import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
+import { ignoreFailure } from "../pages/ignoreFailure";
 
 /** Elements that react to the mouse, by their backend ids, whatever their markup says that they are. */
 export interface Reactions {
@@ -14,7 +15,7 @@ const DROPS = new Set(["drop", "dragover"]);
 /** the cursors over what can be moved, also where the page follows the pointer itself */
 const GRABS = new Set(["grab", "move"]);
 const HANDS = new Set(["pointer", ...GRABS]);
-/** A framework listens to everything in one place, which tells nothing of what is there. */
+/** An element with more listeners than this is a framework's, which listens for the whole page there. */
 const MOST_LISTENERS = 20;
 
 export async function findReactions(session: Session): Promise<Reactions> {
@@ -32,7 +33,7 @@ export async function findReactions(session: Session): Promise<Reactions> {
     for (const [node, cursor] of cursors) {
       if (nodeType[node] !== ELEMENT) continue;
       const id = backendNodeId[node];
-      // What lies inside has the same cursor.
+      // An element inherits its cursor, so only the outermost one with it counts.
       if (HANDS.has(cursor) && cursors.get(parentIndex[node]) !== cursor) {
         reactions.clicks.add(id);
         if (GRABS.has(cursor)) reactions.drags.add(id);
@@ -59,7 +60,7 @@ async function findListeners(session: Session): Promise<Map<number, string[]>> {
     depth: -1,
     pierce: true,
   });
-  void session.send("Runtime.releaseObject", { objectId: result.objectId }).catch(() => {});
+  ignoreFailure(session.send("Runtime.releaseObject", { objectId: result.objectId }));
   for (const { backendNodeId, type } of listeners as Protocol.DOMDebugger.EventListener[])
     if (backendNodeId) byElement.set(backendNodeId, [...(byElement.get(backendNodeId) ?? []), type]);
   return byElement;

@@ -24,10 +24,10 @@ import { actsFreely } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, describeSize, TIME_LIMIT_MS } from "./workOnPage";
 
-/** Whoever asked for a page knows it by its name. */
+/** The folder of the pages that agents make. The user knows them by name, without it. */
 const MADE_HERE = /^\.vantre[\\/]artifacts[\\/]/;
 const SERVER_STARTS_MS = 10_000;
-/** The window draws the page's text in the question. */
+/** The question shows the page's whole text up to this length. */
 const LONGEST_SHOWN = 200_000;
 
 export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
@@ -73,8 +73,8 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * A file that runs scripts was written for this, by the agent or by whoever made the project. They act with the user's
- * sign-ins, and reach the servers of this machine.
+ * A page with scripts asks, whoever wrote it: the scripts act with the user's sign-ins, and reach the servers of this
+ * machine.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
   source === undefined
@@ -89,8 +89,8 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
       };
 
 /**
- * A server of this machine can show the same files, and whatever else the agent has just written. A site that knows the
- * user shows their mail, or whatever else they have there.
+ * Asks before a server of this machine, whose pages can run what the agent has just written, and before a site on which
+ * the user may be signed in, since it shows their mail or the like.
  */
 async function askForAddress(
   url: string,

@@ -17,9 +17,9 @@ const WRAPPERS = words(
 const NOISE = words("InlineTextBox LineBreak ListMarker");
 const FIELDS = words("textbox searchbox Date DateTime InputTime");
 const STATES = words("checked pressed expanded selected disabled required invalid focused");
-/** An element that hears clicks often means those on its parts. */
+/** Parts that count as controls when the element around them hears clicks, since it means clicks on them. */
 const PARTS = words("cell gridcell LayoutTableCell listitem");
-/** Their parts say the same again. */
+/** Rows get no name of their own, since their cells say the same. */
 const ROWS = words("row LayoutTableRow");
 const LONGEST_TEXT = 500;
 const LONGEST_LABEL = 100;
@@ -163,7 +163,7 @@ const isOperable = (node: Node, role: string): boolean =>
   CONTROLS.has(role) ||
   (propertyOf(node, "focusable") === true && role !== "RootWebArea" && role !== "Iframe");
 
-/** A link within the page is told without the page's address, which `here` ends with a hash. */
+/** A link within the page is told without the page's own address. `here` is that address with a "#" behind it. */
 function factsOf(node: Node, here: string): string[] {
   const states = (node.properties ?? [])
     .filter(({ name, value }) => STATES.has(name) && String(value.value) !== "false")

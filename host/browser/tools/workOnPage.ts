@@ -1,13 +1,13 @@
 import { ToolError } from "../../agent/tools/tool";
 import { endsInTime } from "../../async/endsInTime";
 import { endsWithin } from "../../async/linkedAbort";
-import { unheeded } from "../pages/waiting";
+import { ignoreFailure } from "../pages/ignoreFailure";
 import type { WebPage } from "../pages/webPage";
 
 export const TIME_LIMIT_MS = 30_000;
 const turns = new WeakMap<WebPage, Promise<unknown>>();
 
-/** The page can't go on with the work. A click that led to this did happen. */
+/** The page closed or showed a dialog during the work. The click that led to this did happen. */
 export class Interruption extends ToolError {}
 
 function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {
@@ -32,7 +32,7 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
-/** How large the page is shown. One that isn't made for a phone looks tiny on it, and mustn't pass for well. */
+/** How large the page is shown. The model must hear when it's shrunk on a phone, since it wasn't made for one. */
 export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
   const shown = `Viewport: ${size.width}×${size.height}`;
   if (!isHandheld) return shown;
@@ -72,7 +72,7 @@ async function guard<Result>(
     throw new ToolError(`${await explainSilence(page)}\n${describePage(page)}`);
   } catch (error) {
     if (error instanceof ToolError || signal.aborted) throw error;
-    throw new ToolError(page.around.withoutKeys(`${(error as Error).message}\n${describePage(page)}`));
+    throw new ToolError(page.shared.withoutKeys(`${(error as Error).message}\n${describePage(page)}`));
   } finally {
     stop();
   }
@@ -81,6 +81,6 @@ async function guard<Result>(
 async function explainSilence({ session, navigation, pulse }: WebPage): Promise<string> {
   const late = `No answer came within ${TIME_LIMIT_MS / 1000} s.`;
   if (navigation.awaitsServer || (await endsInTime(pulse(), 1000))) return late;
-  unheeded(session.send("Runtime.terminateExecution"));
+  ignoreFailure(session.send("Runtime.terminateExecution"));
   return `${late} A script kept the page busy, probably in an endless loop, and was ended.`;
 }

@@ -1,4 +1,4 @@
-import { unheeded } from "../pages/waiting";
+import { ignoreFailure } from "../pages/ignoreFailure";
 import type { WebPage } from "../pages/webPage";
 
 /** A page that draws nothing for so long has come to rest. */
@@ -56,8 +56,8 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
 
   const stopListening = session.on("Page.screencastFrame", ({ data, sessionId, metadata }) => {
     page.scale = metadata.pageScaleFactor;
-    unheeded(session.send("Page.screencastFrameAck", { sessionId }));
-    // Taking a picture makes the page draw at another size, and then the same as before.
+    ignoreFailure(session.send("Page.screencastFrameAck", { sessionId }));
+    // While a picture is taken the page draws at another size, and afterwards the same as before. Neither is news.
     if ((isDense && page.shutter.isOpen) || data === newest) return;
     newest = data;
     if (!isDense) return offer(data);
@@ -69,7 +69,7 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
     offer(data);
     rest = setTimeout(sharpen, REST_MS, data);
   });
-  unheeded(session.send("Page.startScreencast", { format: "jpeg", quality: 80 }));
+  ignoreFailure(session.send("Page.startScreencast", { format: "jpeg", quality: 80 }));
 
   return {
     drawn() {
@@ -85,7 +85,7 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
       clearTimeout(rest);
       clearTimeout(pacing);
       stopListening();
-      unheeded(session.send("Page.stopScreencast"));
+      ignoreFailure(session.send("Page.stopScreencast"));
     },
   };
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** Closed tabs aren't told from those of a project that no window shows. */
+/** Closed tabs stay in the file, since nothing tells them from those of a project that no window shows. */
 const MOST_KEPT = 1000;
 
 export type UnworkedTabs = ReturnType<typeof openUnworkedTabs>;

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { WebViewInput } from "../../../contract";
 import { endsInTime } from "../../async/endsInTime";
+import { ignoreFailure } from "../pages/ignoreFailure";
 import { pressEditKey, sendKey } from "../pages/keys";
 import { sendPointer } from "../pages/pointer";
-import { unheeded } from "../pages/waiting";
 import { HUNG_MS, type WebPage } from "../pages/webPage";
 
 /**
@@ -11,7 +11,7 @@ import { HUNG_MS, type WebPage } from "../pages/webPage";
  * what goes over the clipboard.
  */
 export async function giveInput(page: WebPage, input: WebViewInput): Promise<void> {
-  const { session, size, scale, around } = page;
+  const { session, size, scale, shared } = page;
   switch (input.type) {
     case "key":
       return void page.expectAnswer(sendKey(session, input.isDown, input));
@@ -21,19 +21,19 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "mouseWheel": {
       const place = { x: (input.x * size.width) / scale, y: (input.y * size.height) / scale };
       const { answer } = await page.shutter.point(() => sendPointer(page, { ...input, ...place }));
-      // Only then does the browser make a click of a touch.
+      // A touch becomes a click only once its end is answered, and later input must come after that.
       if (page.isHandheld && input.type === "mouseReleased") await endsInTime(answer, HUNG_MS);
       return void page.expectAnswer(answer);
     }
     case "compose": {
       const { text } = input;
       const caret = { selectionStart: text.length, selectionEnd: text.length };
-      return unheeded(session.send("Input.imeSetComposition", { text, ...caret }));
+      return ignoreFailure(session.send("Input.imeSetComposition", { text, ...caret }));
     }
     case "insert":
-      return unheeded(session.send("Input.insertText", { text: input.text }));
+      return ignoreFailure(session.send("Input.insertText", { text: input.text }));
     case "paste":
-      await around.backstage.writeClipboard(input.text);
+      await shared.backstage.writeClipboard(input.text);
       return void page.expectAnswer(pressEditKey(session, "paste"));
     case "copy":
     case "cut":
@@ -43,12 +43,12 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "option":
       return page.chooseOption(input.index);
     case "files":
-      return unheeded(page.questions.giveFiles(input.files));
+      return ignoreFailure(page.questions.giveFiles(input.files));
   }
 }
 
 async function copy(page: WebPage, command: "copy" | "cut"): Promise<void> {
-  const { backstage } = page.around;
+  const { backstage } = page.shared;
   // With nothing selected, the user's clipboard must keep what it holds.
   const untouched = randomUUID();
   await backstage.writeClipboard(untouched);

@@ -8,8 +8,8 @@ import {
 } from "../../../contract";
 import type { Caller } from "../../channels";
 import { LoadError } from "../addresses";
+import { ignoreFailure } from "../pages/ignoreFailure";
 import { ABORTED, loadFailure } from "../pages/netErrors";
-import { unheeded } from "../pages/waiting";
 import type { WebPage } from "../pages/webPage";
 import type { Handovers } from "./handovers";
 import { type Pictures, streamPictures } from "./pictures";
@@ -100,7 +100,7 @@ export class View {
 
   async go(step: HistoryStep): Promise<void> {
     const { page } = this;
-    if (step === "clear") return unheeded(page?.navigation.go(step) ?? Promise.resolve());
+    if (step === "clear") return ignoreFailure(page?.navigation.go(step) ?? Promise.resolve());
     const url = this.unloaded ?? page?.navigation.url ?? BLANK_PAGE;
     const canGo = !(step === "reload" && this.unloaded) && (await page?.canLeave());
     if (canGo) return void (await page?.navigation.go(step));
@@ -156,7 +156,7 @@ export class View {
     await page?.close();
   }
 
-  /** The window closes the tab then. */
+  /** False when the page asks the user to stay and they do. Otherwise the window closes the tab. */
   async leave(): Promise<boolean> {
     const { page } = this;
     if (!page) return true;
@@ -182,7 +182,7 @@ export class View {
     const { zoom = 1, pixelRatio = 1, isShown = false } = layout ?? {};
     const side = (length: number) => Math.max(1, Math.round(length / zoom));
     const shown = { width: side(size.width), height: side(size.height) };
-    unheeded(page.resize(shown, zoom * pixelRatio, device));
+    ignoreFailure(page.resize(shown, zoom * pixelRatio, device));
     if (isShown) this.pictures = streamPictures(page, zoom * pixelRatio > 1, this.needs.sendPicture);
   }
 

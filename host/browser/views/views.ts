@@ -39,7 +39,7 @@ export function createViews({ windows, projects, content, browser, unworkedTabs,
   windows.onPageGone((page) => {
     for (const [key] of viewsOf(page)) close(key);
   });
-  // The word that a picture was drawn may have been lost.
+  // The window's note that it drew the last picture may have been lost, and the next one waits for it.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });
