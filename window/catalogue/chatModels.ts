@@ -1,1 +1,0 @@
-export { isChatModel } from "../../contract";
