@@ -46,7 +46,7 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   useEffect(() => {
     if (!request) return;
     useAppAttentionStore.setState({ request: null });
-    // Loading the app that is open anew would cost what was typed into it.
+    // An app that is open stays as it is: loading it anew would cost what was typed into it.
     setOpened((open) => (open?.appId === request.appId && !request.path ? open : request));
   }, [request]);
 
@@ -62,7 +62,7 @@ export function AppsView({ paneId, tab }: StayingTabViewProps) {
   }, [isActive, appId]);
 
   const openApp = apps.find(({ id }) => id === appId);
-  // The place of one that was removed stays empty only while the user looks at it.
+  // A removed app's place stays empty while the user looks at it; after that, the gallery is back.
   if (openApp ? openApp.disabled : opened && loaded && !isActive) setOpened(null);
 
   const open = (appId: string) => setOpened({ appId });

@@ -1,13 +1,11 @@
 import { expect, test } from "vitest";
-import type { ModelProvider } from "../../contract";
+import { isChatModel, isLocalEndpoint, type ModelProvider } from "../../contract";
 import {
   applyModelInfoBudgets,
   checkModelBudget,
   documentExtForMime,
   formatTokenCount,
   getUsableInputWindow,
-  isChatModel,
-  isLocalEndpoint,
   isLocalProvider,
   isVideoMime,
   localModelDirName,

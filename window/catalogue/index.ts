@@ -4,7 +4,6 @@
  */
 
 export * from "./attachmentTypes";
-export * from "./chatModels";
 export * from "./keyValidation";
 export * from "./localizeModelNames";
 export * from "./localModels";

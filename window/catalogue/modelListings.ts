@@ -52,7 +52,7 @@ export function compareWithCatalogue(
   const offered = known.some(isListed)
     ? []
     : listed.filter(isChatModel).map((model) => adopt(providerId, model));
-  // Chats name those that were offered before.
+  // Models that were offered before stay, since chats may have chosen them.
   const earlier = (before?.added ?? []).filter(({ id }) => !offered.some((model) => model.id === id));
   return {
     listedAt: Date.now(),

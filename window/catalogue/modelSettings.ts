@@ -16,7 +16,7 @@ type Settings = Partial<ProviderModel>;
 const settingsIn = (fields: Settings): Settings =>
   Object.fromEntries(SETTINGS.flatMap((name) => (fields[name] === undefined ? [] : [[name, fields[name]]])));
 
-/** The user's own models, which no refresh takes away. A discovered one without a name is being filled in. */
+/** Whether the user entered the model, so that no refresh takes it away. One without a name is still being entered. */
 export const isManualModel = ({ isManual, name }: ProviderModel): boolean =>
   isManual !== false || !name?.trim();
 
@@ -37,15 +37,15 @@ export function withModelSettings(
   };
 }
 
-/** An earlier version kept them with the models alone, beside what the provider had told. */
+/** Reads the settings as an earlier version kept them: among the fields that the provider had told of each model. */
 const settingsOfAll = ({ models }: ModelProvider): ModelProvider["modelSettings"] =>
   Object.fromEntries(
     models.filter((model) => !isManualModel(model)).map((model) => [model.name, settingsIn(model)]),
   );
 
 /**
- * Of several with one name, the one that was listed, else the first. The others are marked as repeated, and may still
- * be on their way to another name.
+ * One model for each name: the listed one, else the first. Others with that name are shown as repeated, since the user
+ * may still be typing another.
  */
 export const modelsByName = (models: readonly ProviderModel[]): Map<string, ProviderModel> =>
   new Map(

@@ -2,8 +2,6 @@ import { isLocalEndpoint, type ModelPreset, type ModelProvider } from "../../con
 
 const DEMO_PROVIDER_ID = "demo";
 
-export { isLocalEndpoint };
-
 export const isLocalProvider = (provider: ModelProvider): boolean =>
   provider.isLocal === true ||
   isLocalEndpoint(provider.apiEndpoint) ||

@@ -3,7 +3,7 @@ import { i18n } from "./i18n";
 /** The part that a format surely takes: under Linux's plain locale Chromium tells its language as "en-US@posix". */
 const LANGUAGE_AND_REGION = /^[a-z]+(-([A-Z]{2}|\d{3}))?\b/;
 
-/** In the region of the user's browser where it speaks the shown language: British and American dates differ. */
+/** The browser's region if its language is the shown one, since British and American dates differ. */
 function region(): string {
   const tags = globalThis.navigator?.languages?.map((tag) => LANGUAGE_AND_REGION.exec(tag)?.[0]);
   return tags?.find((tag) => tag?.split("-")[0] === i18n.language) ?? i18n.language;

@@ -13,7 +13,7 @@ const patterns = Object.entries(HOST_TEXTS).map(([name, text]) => {
 /** A text of the host in the shown language, if it's one of those that it says to the user; else as it is. */
 export const localizeHostText = (text: string): string => wordsOfHost(text) ?? text;
 
-/** Nothing for any other text. What stands in it can be a text of the host too. */
+/** The same, but undefined for any other text. The values in it can be texts of the host too. */
 export function wordsOfHost(text: string): string | undefined {
   if (text.length > LONGEST) return undefined;
   for (const { name, values, pattern } of patterns) {

@@ -10,7 +10,7 @@ type Surface = () => Element | null | undefined;
 const takers = new Map<ShortcutId, { run: Run; surface?: Surface }[]>();
 const surfaces: HTMLElement[] = [];
 
-/** Has a shortcut do something until the answer is called; with a surface, while that holds the keyboard. */
+/** Has a shortcut do something until the returned function is called; with a surface, while that holds the keyboard. */
 export function takeShortcut(id: ShortcutId, run: Run, surface?: Surface): () => void {
   openGate();
   const taker = { run, surface };
@@ -26,7 +26,7 @@ export function takeShortcut(id: ShortcutId, run: Run, surface?: Surface): () =>
 /** those who wait until no surface holds the keyboard */
 const waiting = new Set<() => void>();
 
-/** From now on no shortcut acts behind the surface, until the answer is called. */
+/** Until the returned function is called, no shortcut acts behind the surface. */
 export function holdKeyboard(surface: HTMLElement): () => void {
   surfaces.push(surface);
   return () => {
@@ -40,7 +40,7 @@ export function holdKeyboard(surface: HTMLElement): () => void {
   };
 }
 
-/** Runs it once whatever lies over the window has gone, unless the answer is called before. */
+/** Runs it once whatever lies over the window has gone, unless the returned function is called before. */
 export function whenUncovered(run: () => void): () => void {
   waiting.add(run);
   return () => void waiting.delete(run);
@@ -51,20 +51,20 @@ const isShown = (surface: HTMLElement) =>
   !surface.closest("[inert]") &&
   surface.checkVisibility?.({ visibilityProperty: true }) !== false;
 
-/** Kept from when the key came: by the time it has gone through the page, it may have closed the surface. */
+/** The surface that lay in front when the key came. The key may have closed it by the time others ask. */
 let front: HTMLElement | undefined;
 
 /** Whether the key that is under way was pressed in a dialog, a menu or another surface over the window. */
 export const isKeyForSurface = (): boolean => front !== undefined;
 
-/** The code editor's text is none of the browser's own fields. */
+/** What takes text: the browser's fields, and the code editor, which is only a textbox by its role. */
 const TEXT = "input, textarea, select, [contenteditable]:not([contenteditable='false']), [role=textbox]";
 const ASKING = "[role=dialog], [role=alertdialog], [role=menu]";
 
 const isIn = ({ target }: Event, selector: string) =>
   target instanceof Element && target.closest(selector) !== null;
 
-/** Whether somebody who is there writes: nothing that comes by itself may take the focus from them. */
+/** Whether the focus stands in a text: nothing that comes by itself may take it from there. */
 export const isText = (element: Element | null): boolean => element?.closest(TEXT) != null;
 
 /** Whether the key goes to somebody who writes, or answers something that lies over a part of the window. */
@@ -75,7 +75,7 @@ const IDS = Object.keys(SHORTCUTS) as ShortcutId[];
 /** The shortcut that the key under way began with. While it's held, it is nothing else. */
 let begun: ShortcutId | undefined;
 
-/** Answers whether one of the shortcuts was pressed and is somebody's. */
+/** Answers whether one of the shortcuts was pressed and a view took it. */
 function isTaken(event: KeyboardEvent, ids: readonly ShortcutId[]): boolean {
   return ids.some((id) => {
     const { keys, otherKeys, repeats } = shortcutOf(id);
@@ -160,7 +160,7 @@ function openGate(): void {
     { capture: true },
   );
   window.addEventListener("keydown", (event) => {
-    // Whatever uses one of the browser's keys nearer by stops it there.
+    // A view that uses one of the browser's keys itself has stopped the event before this.
     if (isDisarmed || !event.defaultPrevented) pass(event, "last");
   });
 }

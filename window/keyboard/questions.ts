@@ -22,7 +22,7 @@ export const findUnread = (asked: Element): HTMLElement | undefined =>
     (area) => area.scrollTop + area.clientHeight < area.scrollHeight - 2 && isScrolled(area),
   );
 
-/** Whoever is in a scrolled area of the question reads it, and presses what stands there. */
+/** Whether the press is for a scrolled area within the question: somebody who is in there is reading it. */
 function isReading(target: Element, asked: Element): boolean {
   for (let area: Element | null = target; area && area !== asked; area = area.parentElement)
     if (isScrolled(area)) return true;
@@ -41,13 +41,13 @@ function scrollOn(asked: HTMLElement): boolean {
   return unread !== undefined;
 }
 
-/** For a press with the mouse, where nobody would look for the rest: a question that comes while the user works. */
+/** Has a click scroll on while there's more to read. Questions that come while the user works need that too. */
 export function readsOnAt(button: Element): boolean {
   const asked = button.closest<HTMLElement>("[data-asks]");
   return asked !== null && scrollOn(asked);
 }
 
-/** The same for a key, with which the question itself may be out of view. */
+/** Has a key scroll on. It can come while the question itself is out of view, so that is brought there first. */
 function showRest(asked: HTMLElement): boolean {
   const { start, end, isTooTall } = viewOf(asked);
   if (!(end && (start || (isTooTall && begun.has(asked))))) {
@@ -104,7 +104,7 @@ export async function whenRested(): Promise<void> {
 /** where words have come that the user didn't write */
 let added: { places: readonly (Element | undefined)[]; at: number } | undefined;
 
-/** Somebody who types on would send them unread: Enter and Space press nothing there before the keys have rested. */
+/** Enter and Space press nothing in these places before the user pauses, who would else send the new words unread. */
 export function holdUnread(places: readonly (Element | undefined)[]): void {
   added = { places, at: Date.now() };
 }

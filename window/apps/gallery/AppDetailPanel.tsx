@@ -63,7 +63,7 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
     ["repository", link(detail.repository)],
     ["network", detail.networkDomains.join(", ")],
   ] as const;
-  /** Its outcome is shown in the gallery, which this would cover. */
+  /** Closes the panel first, since the gallery behind it shows the outcome. */
   const leaveFor = (action: (app: AppRecord) => void) => () => {
     onClose();
     action(app);

@@ -18,7 +18,7 @@ export const useAppAttentionStore = create(() => ({
 }));
 const { getState, setState } = useAppAttentionStore;
 
-/** Of one app, or of all. */
+/** The number of one app's unread notices, or of all. */
 export const useAppUnreadCount = (appId?: string): number =>
   useAppAttentionStore(
     ({ unread }) => (appId ? (unread.get(appId) ?? []) : [...unread.values()].flat()).length,

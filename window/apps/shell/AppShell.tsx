@@ -96,7 +96,7 @@ export function AppShell({ apps, opened, isActive, onOpen, onInstall }: AppShell
 function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenRequest; onRetry(): void }) {
   const t = useAppsTranslation();
   const [answer, setAnswer] = useState<{ to: AppOpenRequest; result: AppResult<{ url: string }> }>();
-  // One that was removed has none to ask for.
+  // An app that was removed names no folder any more, and isn't asked for again.
   const dir = useRef<string>(undefined);
   dir.current = app?.dir ?? dir.current;
   // biome-ignore lint/correctness/useExhaustiveDependencies: an app that was replaced may have another address

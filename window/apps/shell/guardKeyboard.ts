@@ -12,7 +12,7 @@ const knowsRule = () =>
     ?.features()
     .includes(NO_FOCUS_UNASKED) ?? false;
 
-/** For seconds after a click or a key, each page above and below may do more. Handing such a right over ends that. */
+/** After a click or a key, every frame may take the focus for some seconds. Handing over any such right ends that. */
 function endActivation(): void {
   if (!navigator.userActivation?.isActive) return;
   const options: WindowPostMessageOptions & { delegate: string } = {
@@ -37,7 +37,7 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   let isLeaving = false;
   let movedAt = 0;
 
-  // Before the click that leaves the app, which itself may need what a click allows.
+  // This comes before the click that leaves the app, since that click's own work may need what a click allows.
   listen("pointermove", () => {
     if (!isInApp()) return;
     movedAt = performance.now();
@@ -56,8 +56,8 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
   function fetchBack(): void {
     let owner = document.activeElement;
     let thefts: number[] = [];
-    // A click allows more for seconds, wherever it was. Nobody who has just clicked into a text gets into an app
-    // without moving there.
+    // After a click anywhere, an app that takes the focus looks like one that was clicked. But nobody who has just
+    // clicked into a text gets into an app without moving the pointer there.
     let hasClickedText = false;
     listen("pointerdown", (event) => {
       hasClickedText = event.pointerType === "mouse" && isKeyForText(event);

@@ -12,7 +12,7 @@ interface View {
   onLink(address: string): void;
 }
 
-/** What was installed anew has another folder. */
+/** An app that was installed anew has another folder. */
 type Installed = ShownApp & Pick<AppRecord, "dir">;
 
 interface OpenPage {
@@ -72,7 +72,7 @@ function takeKept(): OpenPage | undefined {
   return page;
 }
 
-/** Shows an app's page, the one that was left where it's the same, until the answer is called. */
+/** Shows an app's page until the returned function is called. If it's the page that was left, that one comes back. */
 export function showPage(place: Place, app: Installed, url: string, view: View): () => void {
   const key = keyOf(app, url);
   const before = takeKept();

@@ -22,9 +22,9 @@ export type ShownApp = Pick<AppRecord, "id" | "name" | "serveMode">;
 type Timer = "probe" | "heartbeat" | "load" | "hang" | "frames";
 
 /**
- * Shows an app in `place` and keeps it alive, until the answer is called. A frame tells nothing of failures, and
- * says "load" for an error page too; so the host is asked after each load, and a hidden second frame in the
- * app's process answers pings for as long as that neither hangs nor has crashed.
+ * Shows an app in `place` and keeps it alive, until the returned function is called. A frame tells nothing of
+ * failures, and says "load" for an error page too; so the host is asked after each load, and a hidden second frame
+ * in the app's process answers pings for as long as that neither hangs nor has crashed.
  */
 export function showApp(
   place: HTMLElement,
@@ -68,7 +68,7 @@ export function showApp(
     if (isServedHere && !isHostConnected()) return machine.onLoadFailed();
     const frame = makeFrame(url);
     frame.addEventListener("load", async () => {
-      // It finds the new page's keys with the next ping.
+      // With each ping, the hidden frame begins to hear the keys of a page that is new.
       pinged?.contentWindow?.postMessage("ping", "*");
       const isReady = await probeApp(id);
       if (frame.isConnected) run(isReady ? machine.onPainted() : machine.onLoadFailed());
@@ -126,7 +126,7 @@ export function showApp(
   const hear = ({ source, data }: MessageEvent) => {
     if (!source || source !== pinged?.contentWindow) return;
     if (isRecord(data)) {
-      // The app can send them too, at any time, and so they count only while the user is in it.
+      // The app itself can send such messages at any time, so they count only while the user is in it.
       if (!place.contains(document.activeElement)) return;
       return typeof data.address === "string" ? onLink(data.address) : pressInApp(data);
     }
@@ -134,7 +134,7 @@ export function showApp(
     run(machine.onResponsive());
   };
   window.addEventListener("message", hear);
-  // What is typed into the app would go to whoever takes the host's port.
+  // Once the host is gone, another program could take its port, and would get what is typed into the app.
   const endWatch = onHostLost(() => {
     if (!isServedHere) return;
     pinged = undefined;

@@ -1,6 +1,5 @@
-import type { ModelPreset, ModelProvider, ProviderModel } from "../../../contract";
+import { isChatModel, type ModelPreset, type ModelProvider, type ProviderModel } from "../../../contract";
 import { LogCategory, LogLevel, logger } from "../../logger";
-import { isChatModel } from "../chatModels";
 import type { KeyValidationStates } from "../keyValidation";
 import { combinedPrice, getModelScore, isModelInTier, type ModelTier } from "../modelTiers";
 import { LOCAL_PROVIDER } from "../predefined/local";

@@ -34,7 +34,7 @@ export function mergePresetWithProvider(providers: Providers, preset: ModelPrese
   const provider = providerOf(providers, preset);
   if (!provider) return { ...preset };
   const model = findPresetModel(provider, preset);
-  // A choice that was read while its server was away has only an id here, and a renamed model its old name.
+  // The preset may hold only an id, from a time when its server was away, or the model's old name.
   const wireName = model?.name || preset.model;
   return {
     ...preset,
@@ -104,7 +104,7 @@ export function repairPresetModelId<Preset extends Partial<ModelPreset>>(
 function replacementFor(preset: Partial<ModelPreset>, models: ProviderModel[]): ProviderModel | undefined {
   const sameName = preset.model && models.find(({ name }) => name === preset.model);
   if (sameName) return sameName;
-  // Any other model is another one, also where the server has no more than that.
+  // A model of another name is another model, even if the server has no second one.
   if (!isInstalledLocalModel(preset)) return undefined;
   const folder = localModelDirName(preset);
   return models.find(({ name }) => localModelDirName({ model: name }) === folder);

@@ -7,7 +7,7 @@ export const isEndpointBacked = (provider: ModelProvider): boolean =>
   provider.isLocal === true &&
   provider.models.some(({ name, apiEndpoint }) => Boolean(name && (apiEndpoint || provider.apiEndpoint)));
 
-/** A server of the user's own counts by its models; nothing where a key decides. */
+/** Whether a server of the user's own has a model to call; undefined for providers whose key decides. */
 function isServerUsable(provider: ModelProvider): boolean | undefined {
   if (provider.isLocal) return isEndpointBacked(provider);
   return hasCustomEndpoint(provider) ? provider.models.length > 0 : undefined;

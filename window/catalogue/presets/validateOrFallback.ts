@@ -1,6 +1,5 @@
-import type { ModelPreset, ModelProvider, ModelSelection } from "../../../contract";
+import { isChatModel, type ModelPreset, type ModelProvider, type ModelSelection } from "../../../contract";
 import { LogCategory, logger } from "../../logger";
-import { isChatModel } from "../chatModels";
 import type { KeyValidationStates } from "../keyValidation";
 import {
   isInstalledLocalModel,

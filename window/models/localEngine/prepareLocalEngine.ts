@@ -1,6 +1,5 @@
-import { hostText, type LocalEngineState, type ModelPreset } from "../../../contract";
+import { hostText, isLocalEndpoint, type LocalEngineState, type ModelPreset } from "../../../contract";
 import {
-  isLocalEndpoint,
   LOCAL_PROVIDER,
   localEngineUnavailabilityReason,
   localModelDirName,

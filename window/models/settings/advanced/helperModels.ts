@@ -1,9 +1,8 @@
 import type { ModelPreset, ModelProvider, ProviderModel } from "../../../../contract";
-import { isLegacyModelName } from "../../../../contract";
+import { isChatModel, isLegacyModelName } from "../../../../contract";
 import {
   buildPreset,
   hasCustomEndpoint,
-  isChatModel,
   isModelInTier,
   isProviderReady,
   type KeyValidationStates,
