@@ -22,7 +22,7 @@ async function load(read: "getCommands" | "reloadCommands"): Promise<void> {
 /** The host's commands as they are now. */
 export const readSlashCommands = (): Promise<void> => load("getCommands");
 
-/** Who sends a command before the list is there would send it to the model. */
+/** Messages wait for this, since a command that isn't known yet would go to the model as text. */
 export const slashCommandsLoaded = (): Promise<void> => {
   firstLoad ??= load("getCommands");
   return firstLoad;

@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { usePrefersReducedMotion } from "../../kit";
 import { renderBreathingAscii } from "./renderBreathingAscii";
 
-/** Calls `draw` at every frame, until the answer is called. */
+/** Calls `draw` at every frame, until the returned function is called. */
 export function everyFrame(draw: (time: number) => void): () => void {
   let frame = requestAnimationFrame(function next(time) {
     frame = requestAnimationFrame(next);

@@ -125,5 +125,5 @@ export function HookDialog({ edited, project, onClose }: HookDialogProps) {
   );
 }
 
-/** The result lies below the fold of a long dialog. */
+/** Scrolls to the test's result, which lies below the fold of a long dialog. */
 const showAtOnce = (element: HTMLElement | null) => void element?.scrollIntoView({ block: "nearest" });

@@ -89,7 +89,7 @@ function Servers() {
           onChange={setFilter}
           options={(Object.keys(MCP_SCOPE_FILTERS) as Filter[])
             .map((id) => ({ id, label: t(MCP_SCOPE_FILTERS[id]), count: within(id).length }))
-            // None can be added there.
+            // Nobody can add a built-in server, so that scope is offered only if it has some.
             .filter(({ id, count }) => id !== "default" || count > 0)}
         />
       )}

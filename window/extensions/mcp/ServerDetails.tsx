@@ -17,7 +17,7 @@ import { usePortions } from "../parts/usePortions";
 import styles from "./mcp.module.css";
 import { switchTools, useAreToolsOn } from "./mcpStore";
 
-/** Examples are for the model. */
+/** Leaves out the examples, which are for the model. */
 const shortened = (description = "") =>
   description
     .replace(/<(examples?)\b[^>]*>[\s\S]*?<\/\1>/g, "")

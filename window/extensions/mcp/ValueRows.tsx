@@ -43,7 +43,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   const texts = TEXTS[kind];
   const [isShown, setShown] = useState(false);
   const isMasked = row.value === SECRET_MASK;
-  // Dots would pass for a key that is set.
+  // A reference stays readable, since dots would look like a key that is set.
   const isReference = row.value === row.stored?.value && holdsEnvReference(row.value);
   return (
     <Line>

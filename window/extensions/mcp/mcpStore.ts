@@ -31,7 +31,7 @@ export function formatMcpError(failure: unknown): string {
   return text.length > LONGEST_ERROR ? `${text.slice(0, LONGEST_ERROR)}...` : text;
 }
 
-/** A failure shows on the page. */
+/** Does the work, and shows its failure on the page. */
 async function recording(work: () => Promise<unknown>): Promise<void> {
   set({ error: null });
   try {
@@ -55,7 +55,7 @@ export async function fetchServers(): Promise<void> {
   set({ isLoading: false, isRefreshing: false });
 }
 
-/** Answers what ends it. */
+/** Follows the host's servers until the returned function is called. */
 export function followServers(): () => void {
   const stops = [
     window.mcpAPI.onServerChanged(putServer),
@@ -72,7 +72,7 @@ export function followServers(): () => void {
   };
 }
 
-// How these end, the host tells with the server's next record.
+// The server's next record tells how these end.
 export const connectServer = (name: string) => recording(() => window.mcpAPI.connectServer(name));
 export const disconnectServer = (name: string) => recording(() => window.mcpAPI.disconnectServer(name));
 export const cancelAuth = (name: string) => recording(() => window.mcpAPI.cancelAuth(name));

@@ -18,7 +18,7 @@ const COMPONENTS: Components = {
     ),
 };
 
-/** A text that flows with others has no place in the page's outline. */
+/** Within another text, headings are only bold: they would otherwise join the page's outline. */
 const INLINE_COMPONENTS: Components = { ...COMPONENTS, h1: "b", h2: "b", h3: "b", h4: "b", h5: "b", h6: "b" };
 
 const Foreign = memo(({ isInline, children }: { isInline?: boolean; children?: string }) => (

@@ -1,4 +1,5 @@
 import { type RaisedEvent, raise } from "../../bridge";
+
 export const closeSettings = (): void => raise("close-settings");
 
 function leaveFor(...event: RaisedEvent): void {

@@ -2,7 +2,7 @@ import { escapeMarkupAttribute, isModelInvocableSkill, type Skill } from "../../
 import { fileUrlOf } from "../../core";
 import { useSkillsStore } from "./skillsStore";
 
-/** With more than these, the prompt lists none and the model searches. */
+/** With more skills than this, the prompt lists none and the model searches. */
 const SKILL_SEARCH_THRESHOLD = 20;
 
 const listModelInvocableSkills = (among = useSkillsStore.getState().skills) =>

@@ -15,7 +15,7 @@ import { fetchSkills, toSkillErrorText, useSkillsStore, warnOf } from "./skillsS
 
 const api = () => window.hostAPI.skills;
 
-/** A refusal is thrown. When it answers, the store shows what came of the change. */
+/** Throws a refusal. Otherwise it answers once the store shows the change. */
 async function changed<Answer extends object>(request: Promise<Answer | SkillRefusal>): Promise<Answer> {
   const answer = await request;
   if ("error" in answer) throw new Error(answer.error);

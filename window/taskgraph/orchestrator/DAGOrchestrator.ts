@@ -113,12 +113,12 @@ export class DAGOrchestrator {
       );
   }
 
-  /** The store has them already. */
+  /** The store has taken the tasks, so this only fills the free slots. */
   onTasksReady(): Promise<void> {
     return this.enqueue(() => {});
   }
 
-  /** At once, or the next status would put the entry's old words back into the store. */
+  /** Changes the entry at once, or its next status would put the old words back into the store. */
   onTaskUpdated(
     taskId: string,
     { description, testDir, testScript, relevantFiles, testsReady, phase }: Partial<DagTask>,
@@ -192,7 +192,7 @@ export class DAGOrchestrator {
       run.countCost(chatId);
       run.unlink(chatId);
       if (!entry || !run.isPresentPlan) continue;
-      // Only these: the user may have decided about the task since the stop.
+      // Only the costs: the user may have decided about the task since the stop.
       const { discoveryCost, earlierAttemptsCost, implementationAttempts: implAttemptDetails } = entry;
       dagActions.patchTask(run.sessionId, entry.taskId, {
         discoveryCost,

@@ -61,7 +61,7 @@ const escapeXmlText = (value: unknown): string => escapeMarkup(sanitizeXmlText(S
 const attribute = (name: string, value: unknown): string =>
   ` ${name}="${escapeXmlText(value).replaceAll('"', "&quot;")}"`;
 
-/** No line for what isn't there. */
+/** One line for a value, and none without it. */
 const element = (name: string, value: unknown, attributes = ""): string[] =>
   value === undefined || value === null ? [] : [`<${name}${attributes}>${escapeXmlText(value)}</${name}>`];
 

@@ -42,7 +42,7 @@ export function afterGreenCheck(
   return task.hasDiscoveryTab && task.refinementRounds < MOST_REFINEMENTS ? "selfReview" : "revise";
 }
 
-/** The review changed the tests, and they all fail again. */
+/** Whether the review has changed the tests, and all of them fail again. */
 export const wereTestsFixed = (
   { passed, total }: DagTestResult,
   before: DagTestResult | undefined,

@@ -28,7 +28,7 @@ export async function spawnDiscoveryChild(run: Run, entry: DagTaskEntry): Promis
 export async function onDiscoveryComplete(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
   if (entry.testsReady && entry.testScript) return runRedVerification(run, entry, chatId);
   const { errorMessage } = run.repliesIn(chatId).at(-1)?.messageData ?? {};
-  // It was reminded in vain, and no report will come.
+  // The agent was reminded of its report, and ended without it all the same.
   run.park(
     entry,
     "human_review",

@@ -17,7 +17,7 @@ export async function handleSplitTask(run: Run, entry: DagTaskEntry, drafts: Tas
     dependencies: index ? [idOf(index)] : [...dependencies],
     splitGeneration: splitGeneration + 1,
   }));
-  // In the plan, since a task that waits has no entry yet.
+  // The plan tells which tasks depend on this one, since those that wait have no entry yet.
   const rewired = [...run.session.tasks.values()]
     .filter((task) => task.dependencies.includes(id))
     .map(

@@ -7,7 +7,7 @@ import { buildImplementationResumePrompt } from "./prompts/implementationTexts";
 import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
-/** These wait for the user or for another task, and go on waiting. Only a provider's limit may be over by now. */
+/** Whether the task goes on waiting, for the user or another task. Only a provider's limit may be over by now. */
 const isKept = ({ phase, pauseInfo }: DagTaskEntry): boolean =>
   phase === "human_review" || phase === "pending" || (phase === "paused" && pauseInfo?.kind !== "rate_limit");
 

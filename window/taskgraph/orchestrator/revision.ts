@@ -7,7 +7,7 @@ import { handleAddPrerequisite, handleSplitTask } from "./mutations";
 import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
 import type { Run } from "./run";
 
-/** Every model has failed, so whoever wrote the tests looks at them again. */
+/** Every model has failed, so the agent that wrote the tests looks at them again. */
 export async function startDiscoverySelfReview(run: Run, entry: DagTaskEntry): Promise<void> {
   if (!run.hasConversation(entry.discoveryTabId)) return spawnRevisionAgent(run, entry);
   entry.phase = "discovery_self_review";
@@ -82,7 +82,7 @@ function failingTests({ implementationAttempts }: DagTaskEntry): string | undefi
   return names.length ? `${what}: ${names.join(", ")}` : what;
 }
 
-/** A verdict comes before its turn's end, and has moved the task on by then. */
+/** Called only without a verdict: one would have come during the turn, and moved the task on. */
 export function onRevisionComplete(run: Run, entry: DagTaskEntry): void {
   run.park(
     entry,

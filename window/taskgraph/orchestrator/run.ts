@@ -103,7 +103,7 @@ export class Run {
     if (typeof answer === "string") return answer;
     const { testFiles, ...result } = answer;
     this.presentTests.set(entry, testFiles);
-    // Otherwise a script's own logs would count as a change.
+    // The files are taken as the run left them, or the logs of a test script would count as a change.
     if (!result.error && (result.passed === 0 || (files && !result.changedTests))) this.trustTests(entry);
     return result;
   }

@@ -24,7 +24,7 @@ const firstUserMessageText = (sessionId: string): string =>
 export const planTitleOf = (sessionId: string, tabStore: TabStore): string =>
   realTitleOf(sessionId, tabStore) ?? firstUserMessageText(sessionId).slice(0, 60);
 
-/** Gives the planning chat a group for its children. Until the answer is called, it takes a title that comes late. */
+/** Gives the planning chat a group for its children, which takes a late title until the returned function is called. */
 export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void {
   const { tabs, createGroup, renameGroup } = tabStore.getState();
   if (tabs.find(({ id }) => id === sessionId)?.groupId) return () => {};

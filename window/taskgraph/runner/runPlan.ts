@@ -13,7 +13,7 @@ import { createResolutionDriver } from "./resolution";
 const TICK_MS = 1000;
 const TICKS_A_HEARTBEAT = 3;
 
-/** Runs a plan until the answer is called, which resolves when its children have stopped. */
+/** Runs a plan until the returned function is called, which resolves when the plan's children have stopped. */
 export function runPlan(sessionId: string, session: DagSession, tabStore: TabStore): () => Promise<void> {
   const { ipc } = window.hostAPI;
   const stopNaming = groupPlanTabs(sessionId, tabStore);

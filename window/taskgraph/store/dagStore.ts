@@ -147,7 +147,7 @@ export const dagActions = {
     const held = sessionOf(sessionId)?.tasks;
     if (replace || !held)
       return setPlan(sessionId, tasks, { isPlanPending: true, mainTaskSummary, worktreePath });
-    // Of a known task the window has the newer words.
+    // Only the status of a known task is news: the window has its newer texts.
     patchTasks(
       sessionId,
       tasks.map(({ id, status }) => [id, { status }] as const),

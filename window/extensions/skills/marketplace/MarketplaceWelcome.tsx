@@ -5,7 +5,6 @@ import { scopeWord } from "../skillPlaces";
 import { useSkillsStore } from "../skillsStore";
 import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
 import styles from "./marketplace.module.css";
-
 import { registryInstalls } from "./marketplaceRows";
 
 const MOST_RECENT = 5;

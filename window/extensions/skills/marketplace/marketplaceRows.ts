@@ -20,7 +20,7 @@ export const sourceOf = ({ ownerRepo, slug }: MarketplaceSkill): RegistrySource 
 
 const differ = (a?: string, b?: string) => Boolean(a && b && a !== b);
 
-/** What one side doesn't name never makes an update. */
+/** A commit or version that only one side names is no sign of an update. */
 export const marketplaceInstallState = (result: MarketplaceSkill, installed: SkillLockEntry | undefined) =>
   !installed
     ? "fresh"

@@ -68,7 +68,7 @@ export const useMarketplaceStore = create<MarketplaceState>()(() => ({
 
 const { getState: get, setState: set } = useMarketplaceStore;
 
-/** Results aren't among what outlasts the window: the host keeps those for when the registry fails. */
+/** Search results aren't saved: the host keeps them for when the registry fails. */
 function save(): void {
   const { installedSnapshots, lastUpdateCheckAt } = get();
   const { sourceLastSeenCount } = useSkillsStore.getState();
@@ -109,7 +109,7 @@ export const askRegistry = (query: string, limit: number): Promise<RegistrySearc
 /** Answers to older requests are dropped. */
 let latestSearch = 0;
 
-/** A further page is the whole list from its top again, so `shown` stays and gains what is new. */
+/** The registry has no pages. A higher limit gives the whole list again, of which `shown` gains what is new. */
 async function request(query: string, limit: number, shown: MarketplaceSkill[]): Promise<void> {
   const search = ++latestSearch;
   const {
