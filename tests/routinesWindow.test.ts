@@ -44,7 +44,12 @@ test("a routine is made of a template, run, watched, stopped and read", async ()
   await press(page, "Create routine");
   await page.getByText("Custom (0 0 29 2 *)").waitFor();
   expect(accepted(await client.request("routines:list")).routines).toMatchObject([
-    { name: "Morning brief", permission_mode: "readonly", model_preset: null, target_project: project.path },
+    {
+      name: "Morning brief",
+      permission_mode: "readonly",
+      model_preset: expect.stringContaining("practice-large"),
+      target_project: project.path,
+    },
   ]);
 
   provider.nextRound("Looking at the news.\n\n```bash\nrm -r old\n```\n\nAnd then some more. ", {
@@ -64,7 +69,7 @@ test("a routine is made of a template, run, watched, stopped and read", async ()
   await press(page, "Run now");
   const output = page.getByRole("region", { name: "Final output" });
   await output.locator("strong", { hasText: "calm" }).waitFor();
-  expect(await output.innerText()).toContain("rest();");
+  await output.filter({ hasText: "rest();" }).waitFor();
   await page.getByTestId("routine-last-run-open").click();
   await page.locator("form").getByText("calm").waitFor();
 });

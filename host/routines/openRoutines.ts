@@ -17,6 +17,7 @@ import {
 import type { Agent } from "../agent/openAgent";
 import type { Caller } from "../channels";
 import type { OpenChats } from "../chats/openChats";
+import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { Log } from "../storage/log";
@@ -25,7 +26,7 @@ import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { createWorktrees } from "./place/worktrees";
-import { checkInput } from "./routineInput";
+import { type CheckedInput, checkInput, modelOfChoice } from "./routineInput";
 import { openRoutineStore, type RoutineStore, type StoredRoutine } from "./routineStore";
 import { createChatWork } from "./run/chatWork";
 import { createExecutorBrowser } from "./run/executorBrowser";
@@ -49,6 +50,7 @@ export interface RoutinesNeeds {
   turns: OpenTurns;
   agent: Pick<Agent, "tasks" | "notifications" | "requests" | "tools">;
   vault: Pick<Vault, "secrets">;
+  settings: Pick<Settings, "get">;
   log: Pick<Log, "warn">;
   owners: RoutineOwners;
   tellUser(what: string): void;
@@ -83,6 +85,14 @@ export async function openRoutines(
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
   const store = await openRoutineStore(folder, known, needs.tellUser);
+  /**
+   * A routine that names no model gets the present default one for good. Otherwise the next choice in a chat would send
+   * the routine's project to another provider.
+   */
+  const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
+  const nameless = store.all().filter(({ routine }) => !routine.model_preset);
+  for (const { routine } of nameless) routine.model_preset = defaultModel();
+  if (nameless.length > 0) await store.save();
   let address = "";
   let scheduler: Scheduler | undefined;
   let lastBound: string | null = null;
@@ -155,6 +165,12 @@ export async function openRoutines(
       chats.record(project, chatId).then((record) => (record ? undefined : run.stop()), reportFailure);
   });
 
+  function check(input: RoutineInput, before?: RoutineTrigger[]): CheckedInput {
+    const checked = checkInput(input, before);
+    checked.fields.model_preset ??= defaultModel();
+    return checked;
+  }
+
   function get(routineId: string): StoredRoutine {
     const stored = store.get(routineId);
     if (!stored) throw new Error(hostText("routineGone", { id: routineId }));
@@ -196,7 +212,7 @@ export async function openRoutines(
     runsOf: store.runsOf,
     get,
     async create(input, appId = USER_ROUTINES_APP_ID) {
-      const { fields, triggers } = checkInput(input);
+      const { fields, triggers } = check(input);
       const routine: Routine = {
         id: randomUUID(),
         ...fields,
@@ -209,7 +225,7 @@ export async function openRoutines(
     },
     async update(routineId, input) {
       const stored = get(routineId);
-      const { fields, triggers } = checkInput(input, stored.triggers);
+      const { fields, triggers } = check(input, stored.triggers);
       const isMoved = fields.target_project !== stored.routine.target_project;
       await change(stored, fields, triggers, isMoved ? idOf(fields) : stored.projectId);
       return stored.routine;

@@ -1,6 +1,7 @@
 import { isAbsolute } from "node:path";
 import {
   hostText,
+  type ModelLadderEntry,
   parseJsonRecord,
   type Routine,
   type RoutineInput,
@@ -61,6 +62,14 @@ export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[
 function withoutKey(json: string | null): string | null {
   const preset = parseJsonRecord(json);
   return preset && JSON.stringify({ ...preset, apiKey: undefined });
+}
+
+/** The settings keep a chosen model by ids of other names. */
+export function modelOfChoice(choice: unknown): string | null {
+  const { providerId, modelId, reasoningEffort } = (choice ?? {}) as Partial<ModelLadderEntry>;
+  return providerId && modelId
+    ? JSON.stringify({ provider_id: providerId, model_id: modelId, reasoning_effort: reasoningEffort })
+    : null;
 }
 
 /** The input that would leave a routine as it is. */

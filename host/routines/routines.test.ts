@@ -1,9 +1,10 @@
 import { mkdir, mkdtemp, readFile, rm, utimes } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import {
   GONE_NOTES,
+  type ModelLadderEntry,
   ROUTINE_FAILURE_MESSAGES as NOTES,
   type RoutineInput,
   type RunProgress,
@@ -21,6 +22,8 @@ const MINUTE = 60_000;
 const HOURLY: Partial<RoutineInput> = { triggers: [{ kind: "hourly", params: { minute: 0 }, tz: "UTC" }] };
 
 let folder: string;
+/** what the user chose for new chats */
+let defaultModel: ModelLadderEntry | null = null;
 let host: Awaited<ReturnType<typeof startHost>>;
 
 /** The routines of a host whose browser's pages do nothing by themselves. */
@@ -57,6 +60,7 @@ async function startHost() {
       },
     } as unknown,
     vault: { secrets: () => ["hunter2"] },
+    settings: { get: () => defaultModel },
     log: { warn: () => {} },
     owners: { studioState: () => null, appState: () => null },
     tellUser: () => {},
@@ -189,6 +193,32 @@ test("what was missed in a sleep runs once, or not at all, and a restart doesn't
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(runs(catching)).toMatchObject([{ status: "failed", note: NOTES.interruptedRestart }]);
   expect(runs(skipping)).toEqual([]);
+});
+
+test("a routine that names no model stays on the one that was the default, also when it was stored without", async () => {
+  onTestFinished(() => {
+    defaultModel = null;
+  });
+  const former = await add();
+  const restart = async () => {
+    await allSaved();
+    vi.clearAllTimers();
+    host = await startHost();
+  };
+  defaultModel = { providerId: "home", modelId: "small" };
+  await restart();
+  const added = await add();
+  defaultModel = { providerId: "vendor", modelId: "large" };
+  await host.routines.update(
+    added,
+    routineInput({ modelPreset: host.routines.get(added).routine.model_preset }),
+  );
+  await restart();
+  for (const id of [former, added])
+    expect(JSON.parse(host.routines.get(id).routine.model_preset ?? "")).toEqual({
+      provider_id: "home",
+      model_id: "small",
+    });
 });
 
 test("a clock that was ahead for a while silences no routine, and repeats no run", async () => {

@@ -13,7 +13,6 @@ import {
   rowOfTrigger,
   type TriggerRow,
 } from "../../../contract";
-import { isSamePresetIdentity } from "../../catalogue";
 import { defaultModel } from "../parts/defaultModel";
 import type { RoutineDraft } from "../stores/routinesView";
 
@@ -72,9 +71,7 @@ export const inputOfForm = (form: RoutineForm, hasBranches: boolean): RoutineInp
   description: form.description.trim() || null,
   instructions: form.instructions,
   runsIn: "renderer",
-  // A routine on the default model follows it when another becomes the default.
-  modelPreset:
-    form.model && !isSamePresetIdentity(form.model, defaultModel()) ? JSON.stringify(form.model) : null,
+  modelPreset: form.model && JSON.stringify(form.model),
   targetProject: form.project.trim() || null,
   targetBranch: form.branch.trim() || null,
   useWorktree: form.wantsWorktree && hasBranches,
