@@ -50,7 +50,7 @@ const SHARES: Record<CodeMapPhase, [number, number]> = {
   saving: [0.99, 1],
 };
 
-/** Begins a phase; the answer reports how much of it is done. */
+/** Begins a phase. The function that it returns reports which share of the phase is done. */
 function enter({ signal, report }: Build, phase: CodeMapPhase) {
   signal.throwIfAborted();
   const [from, to] = SHARES[phase];

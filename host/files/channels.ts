@@ -74,11 +74,11 @@ export function filesChannels({
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
   const tokens = createTokenCounts(windows, folders);
-  /** Gone is gone, whoever deleted it. */
+  /** Moves a file or folder to the trash. One that is gone already counts as deleted. */
   const discard = async (path: string) => {
     const place = fullPath(path);
     await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
-      // The trash may be what is missing.
+      // The same code comes when the trash itself is missing.
       if (error.code !== "ENOENT" || (await lstat(place).catch(() => null))) throw error;
     });
     return true;
@@ -153,7 +153,7 @@ export function filesChannels({
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
-    // Both paths of a window follow the same name of its project, be that the present one or not.
+    // A renamed project still has its earlier path in its window. Only a file's path within the project counts.
     "unsaved-text:find": async (_caller, project, paths) => {
       const found = await unsaved.find(
         known.at(project),

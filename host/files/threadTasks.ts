@@ -1,8 +1,8 @@
 import { tasks } from "../threads/task";
 
 /**
- * What is `apart` reads pictures and documents, which can come from anywhere, with libraries that end their whole
- * process over some of them.
+ * Tasks that are `apart` run in processes of their own. They read pictures and documents, which can come from anywhere,
+ * and some of those crash the libraries.
  */
 export const fileTasks = tasks({
   countTokens: {

@@ -64,7 +64,7 @@ export async function describeCalls(root: string, store: string, lines: [path: s
   return blocks.join("\n");
 }
 
-/** Those whose name holds the text, which is in lower case; exact matches first. */
+/** Definitions whose name holds the text, which must be in lower case. Exact matches come first. */
 export async function findDefinitions(store: string, text: string, most: number) {
   const { facts } = await readLinkedFacts(store);
   const isExact = ({ name }: { name: string }) => Number(name.toLowerCase() === text);

@@ -20,8 +20,8 @@ export interface Link {
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
 /**
- * A name counts only if it's defined in the same file, imported or in the same package: a guess by name alone would
- * join parts that have nothing to do with each other.
+ * Finds what a file uses of others. A name counts only if it's defined in the same file, imported or in the same
+ * package: a guess by name alone would join parts that have nothing to do with each other.
  */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();

@@ -84,7 +84,10 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     };
   }
 
-  /** Members that belong to no community worth the name come together in the last. */
+  /**
+   * Divides the members by how closely their files are linked. Those in very small communities come together in the
+   * last.
+   */
   function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {
     const owners = new Map(members.flatMap((member, place) => filesOf(member).map((file) => [file, place])));
     const graph = new Graph({ type: "undirected" });

@@ -58,7 +58,7 @@ function edgesOf(source: number, links: Link[], places: Map<string, number>): nu
   return edges;
 }
 
-/** Among the same files an import leads where it led before. */
+/** Finds the files to which imports lead. While the project has the same files, earlier findings hold. */
 function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
   const finders = new Map<string, ReturnType<Language["createFinder"]>>();
   for (const [path, { imports }] of facts) {

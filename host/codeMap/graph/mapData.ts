@@ -25,7 +25,7 @@ export interface MapData extends FileGraph {
   areas: Area[];
   /** the place in `areas` of each file's area; -1 at the top */
   fileAreas: Int32Array;
-  /** differs when the drawing would */
+  /** changes with everything that is drawn */
   digest: string;
 }
 

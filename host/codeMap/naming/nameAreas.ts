@@ -81,7 +81,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // An area without a name shows in the status; an outdated name would pass for a fresh one.
+  // The status shows how many areas have no name, but not that a name is outdated. So that fails here.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 

@@ -15,7 +15,7 @@ export async function extractAttachment(
   const extension = (ext || extname(fileName)).replace(/^\./, "").toLowerCase();
   try {
     const { text, pageCount, warnings } = await threads.run(fileTasks.readDocument, source, extension);
-    // Nothing of it would get to a model.
+    // Its text can't be read, so the model would get nothing of it.
     if (extension === "ppt") return { ok: false, code: "OLD_FORMAT", message: `${fileName}: ${warnings[0]}` };
     const textRef =
       save && text
@@ -31,7 +31,7 @@ export async function extractAttachment(
         : undefined;
     const imageRefs: ExtractedImageRef[] = [];
     if (save && renderPdfPages && extension === "pdf") {
-      // The text is worth having without them.
+      // The text is of use without the pictures too.
       const pictures = await threads.run(fileTasks.renderPdfPages, source).catch(() => []);
       for (const [place, picture] of pictures.entries()) {
         const index = place + 1;
@@ -58,7 +58,7 @@ export async function extractAttachment(
     };
   } catch (error) {
     const { message } = error as Error;
-    // The window then sends the file's bytes.
+    // On this answer, the window sends the file's bytes instead.
     if (sourcePath && /EACCES|EPERM/.test(message)) return { ok: false, code: "FORBIDDEN", message };
     return {
       ok: false,

@@ -43,8 +43,8 @@ interface XmlReader {
 }
 
 /**
- * Reads a part from front to back. Names come without their prefix, which documents choose freely. What a part holds
- * once more for older programs is left out.
+ * Reads a part from front to back. Names come without their prefix, which documents choose freely. A `Fallback`, which
+ * says the same again for older programs, is left out.
  */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
   if (!xml) return;

@@ -13,8 +13,8 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
-  // A script wrote it, and what stands there for the results is none.
-  const isUncounted = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
+  // A workbook that a script wrote has no results yet: they are calculated when it's opened.
+  const isUncalculated = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
   const dateIn = readDates(file);
   const sheets: string[] = [];
   const left = { cells: MOST_CELLS, characters: MOST_CHARACTERS };
@@ -22,7 +22,7 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
     open: (name, attributes) => {
       if (name !== "sheet" || isUsedUp(left)) return;
       const xml = file.part(targets.get(attributes["r:id"] ?? "") ?? "");
-      const rows = readSheet(xml, { texts, dateIn, isUncounted }, left);
+      const rows = readSheet(xml, { texts, dateIn, isUncalculated }, left);
       sheets.push([`[Sheet ${attributes.name}]`, ...rows].join("\n"));
     },
   });
@@ -49,7 +49,7 @@ interface Cell {
 interface Workbook {
   texts: string[];
   dateIn: DateIn;
-  isUncounted: boolean;
+  isUncalculated: boolean;
 }
 
 function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
@@ -80,8 +80,8 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
       if (name === "v" || name === "t") isValue = false;
       else if (name === "f") isFormula = false;
       else if (name === "c" && cell && (value || formula !== undefined) && !isUsedUp(left)) {
-        const result = value && !(workbook.isUncounted && formula) ? show(value, cell, workbook) : "";
-        // What was filled down names its formula only once.
+        const result = value && !(workbook.isUncalculated && formula) ? show(value, cell, workbook) : "";
+        // A formula that was filled down is stored only in its first cell.
         const written = formula === undefined ? "" : `=${formula || "…"}`;
         const text = [written, result].filter(Boolean).join(" → ");
         left.cells--;
@@ -130,7 +130,7 @@ function readSharedTexts(file: OfficeFile): string[] {
   readXml(file.part("xl/sharedStrings.xml"), {
     open: (name) => {
       if (name === "si") texts.push("");
-      // How a word is pronounced stands beside the word.
+      // A text can hold its pronunciation too, which is left out.
       else if (name === "rPh") isReading = false;
       else if (name === "t") isText = isReading;
     },

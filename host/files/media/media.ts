@@ -60,7 +60,7 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
       const saved = await save(project, chatId, source, name, type);
       if (!type.startsWith("image/")) return saved;
       const path = pathOf(project, chatId, saved.mediaRef);
-      // A picture over which the library ends its process is one that can't be read.
+      // Some damaged pictures crash the library. They count as unreadable.
       const pictures = await threads.run(fileTasks.preparePicture, path).catch(() => "unreadable" as const);
       await rm(path, { force: true });
       if (typeof pictures === "string") return pictures;

@@ -26,7 +26,7 @@ const JPEG_QUALITY = 90;
 
 const LOSSLESS = ["png", "gif", "bmp", "tiff"];
 
-/** How the rest of a format is known to be there, where its decoder would leave a missing part blank. */
+/** By format, whether a file is complete. Its decoder would leave a missing part blank. */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   png: isWholePng,
   gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
@@ -98,7 +98,7 @@ type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
   if (type === "tiff") return readTiff(bytes);
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
-  // Turned as the camera was held, but for this format.
+  // The library turns pictures as the camera was held, except for PNGs.
   const picture = await loadImage(bytes);
   return type === "png" ? turnUpright(picture, orientationOf(bytes)) : picture;
 }
@@ -127,7 +127,7 @@ function readTiff(bytes: Buffer): Drawable {
   return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
 }
 
-/** Of other pixels the library makes a black or a garbled picture, and says nothing. */
+/** Whether the library can read the file's pixels. Of others it makes a black or garbled picture, without an error. */
 function isReadTiff(page: UTIF.IFD): boolean {
   const tag = (number: number) => (page[`t${number}`] as number[] | undefined)?.[0] ?? 1;
   const [depth, compression, samples, arrangement, difference, format] = [258, 259, 277, 284, 317, 339].map(
@@ -143,7 +143,7 @@ function isReadTiff(page: UTIF.IFD): boolean {
 
 const CMYK = 5;
 
-/** As print shops have them. The library reads these in a browser only. */
+/** Reads the colours of print, which the library knows only in a browser. */
 function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray<ArrayBuffer> {
   const [depth, samples] = [tags.t258, tags.t277].map((tag) => (tag as number[])[0]);
   const size = depth / 8;
@@ -158,7 +158,7 @@ function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray
   return pixels;
 }
 
-/** By a file's number for how it lies: where its right and its lower edge point to. */
+/** By a file's orientation: where its x axis and its y axis point when it's turned upright. */
 const TURNS: Record<number, [number, number, number, number] | undefined> = {
   2: [-1, 0, 0, 1],
   3: [-1, 0, 0, -1],

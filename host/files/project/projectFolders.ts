@@ -15,7 +15,7 @@ import { createThrottle, type Throttle } from "./throttle";
 export interface ProjectFolders {
   /** Resolves when the folder is the page's project. */
   open(caller: Caller, path: string): Promise<void>;
-  /** Before a folder is taken away: a new one in its place needs a watch of its own. */
+  /** To be called before a folder is taken away, since a new one in its place needs a watch of its own. */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
   /** The tree below a folder, as text. */

@@ -7,7 +7,7 @@ import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignor
 import { type EntryKind, listFolder } from "./listFolder";
 
 export interface ProjectEvents {
-  /** single entries; a folder's end stands for everything in it, also that of the project's own */
+  /** single entries; when a folder is deleted, even the project's own, that stands for everything in it */
   onChanges(changes: FileChange[]): void;
   /** the tree changed in ways that single changes can't tell: ignored entries came, or a great many others */
   onTreeChange(): void;
@@ -59,7 +59,7 @@ export class ProjectTree {
   private pollTimer?: NodeJS.Timeout;
   private returnTimer?: NodeJS.Timeout;
 
-  /** Without events, the tree is what it was when it was read. */
+  /** Without `events`, the tree isn't kept up to date. */
   constructor(
     private readonly rootPath: string,
     private readonly events: ProjectEvents | null,
@@ -196,7 +196,7 @@ export class ProjectTree {
   private compare(folder: Folder, touched: Set<string>, found: Found): void {
     const names = listFolder(folder.path);
     if (!names) {
-      // Of any other folder's end, the one that holds it tells.
+      // When any other folder is gone, the one that held it reports it.
       if (folder === this.root) this.awaitReturn(found);
       return;
     }
@@ -248,7 +248,9 @@ const IGNORED_FILE: Entry = { kind: "file", isIgnored: true, folder: null };
 const NO_WATCH: FolderWatch = { add: () => () => {} };
 const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + name : path + sep + name);
 
-/** Numbers of files are used again at once, so the time of birth belongs to it. */
+/**
+ * Tells a folder from a later one in its place. File numbers are soon used again, so the time of creation counts too.
+ */
 function identityOf(path: string): string {
   const stats = statsOf(path);
   return `${stats?.ino} ${stats?.birthtimeMs}`;

@@ -1,7 +1,7 @@
 import { assertFolder } from "../../disk/assertFolder";
 import { runRipgrep } from "./runRipgrep";
 
-/** What no search looks at, beside what the project's ignore rules say. */
+/** Options of every search. These three folders are left out, whatever the project's ignore rules say. */
 const ALWAYS = [
   "--hidden",
   "--no-require-git",
@@ -12,8 +12,8 @@ const LONGEST_SEARCH_MS = 30_000;
 const NOTHING_FOUND = 1;
 
 /**
- * Searches a folder. `begin` gives what gets the output as it comes, and answers what that couldn't use yet, or null
- * when it has enough. False when time ran out before the search was through.
+ * Searches a folder. `begin` returns the function that takes the output as it comes. That returns what it couldn't use
+ * yet, or null when it has enough. False when time ran out before the search was through.
  */
 export async function ripgrep(
   folder: string,
@@ -35,7 +35,7 @@ export async function ripgrep(
       };
     },
   );
-  // A folder that can't be read spoils the code, but not what was found elsewhere.
+  // After an unreadable folder, ripgrep reports an error too. What it found elsewhere still counts.
   if (code !== null && code > NOTHING_FOUND && rest === "" && complaint.includes("error"))
     throw new Error(complaint.trim());
   return code !== null || rest === null;

@@ -1,9 +1,11 @@
 import type { SpawnOptions } from "node:child_process";
 import { spawn } from "../../system/spawn";
 
-/** Ripgrep reads whole ignore files and whole lines into the memory, and either may have no end. */
-const WITH_LEAST_MEMORY = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
-/** What is left out after a search that ran out of memory, and after the next: huge files, then the ignore files. */
+/** Ripgrep reads whole ignore files and whole lines into the memory, and either can be of any size. */
+const WITH_MEMORY_LIMIT = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
+/**
+ * What the second and the third try leave out when a search runs out of memory: huge files, then the ignore files too.
+ */
 const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"]];
 
 interface Ending {
@@ -13,8 +15,8 @@ interface Ending {
 }
 
 /**
- * Runs ripgrep with the user's own settings left aside. `begin` gives what takes the output, and answers false when
- * it has enough. It's called again when the search ran out of memory, and all begins anew.
+ * Runs ripgrep without the user's own settings for it. `begin` returns the function that takes the output, and that
+ * returns false when it has enough. Each further try calls `begin` again.
  */
 export async function runRipgrep(
   args: string[],
@@ -26,7 +28,7 @@ export async function runRipgrep(
     new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {
       const whole = [rgPath, "--no-config", "--null", ...more, ...args];
       const [command, ...rest] =
-        process.platform === "win32" ? whole : ["/bin/sh", "-c", WITH_LEAST_MEMORY, ...whole];
+        process.platform === "win32" ? whole : ["/bin/sh", "-c", WITH_MEMORY_LIMIT, ...whole];
       const search = spawn(command, rest, { ...options, stdio: ["ignore", "pipe", "pipe"] });
       const take = begin();
       let takesMore = true;

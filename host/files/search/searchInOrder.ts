@@ -1,10 +1,7 @@
 import { OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { ripgrep } from "./ripgrep";
 
-/**
- * Reads what it can of the output, gives each hit to `add` until that answers false, and answers the rest of the
- * output, or null after that.
- */
+/** Gives each hit in the output to `add`, and returns what can't be read yet, or null once `add` has returned false. */
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**

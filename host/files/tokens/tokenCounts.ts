@@ -50,7 +50,7 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     project.counter.count(anew).then(
       () => windows.send(page, "token-count-complete"),
       (error: Error) => {
-        // The page waits for a word in any case.
+        // The page waits until it's told that the count is over.
         if (error instanceof CountingStopped) windows.send(page, "token-count-complete");
         else {
           projects.delete(path);

@@ -9,8 +9,8 @@ import { feedProgram, powershell } from "../../system/pipeProgram";
 const LONGEST_NAME_BYTES = 240;
 
 /**
- * Only the computer's own disks have a bin. What lies on others, this call of Windows would delete for good. With all its
- * dialogs it asks before it does so to what is too large for the bin.
+ * Moves the path in its input to the recycle bin. Only the computer's own disks have one: on others Windows would
+ * delete for good, so there it fails. `AllDialogs` has Windows ask before it deletes what is too large for the bin.
  */
 const RECYCLE = [
   "$ErrorActionPreference = 'Stop'",
@@ -57,13 +57,13 @@ export async function moveToTrash(path: string): Promise<void> {
   await putInto(home, path, (from, to) =>
     cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true }).catch(
       async (error) => {
-        // The next entry of this name would be mixed with it.
+        // Half a copy would be mixed with the next entry of this name.
         await rm(to, { recursive: true, force: true });
         throw error;
       },
     ),
   );
-  // When this breaks off, what is gone can be restored.
+  // The copy is complete, so nothing is lost when this breaks off.
   await rm(path, { recursive: true });
 }
 
@@ -95,7 +95,7 @@ async function putInto(
   }
 }
 
-/** The note about an entry is made first: whoever makes it has the name. */
+/** Reserves a name in the trash by making the entry's note, which only one can make. */
 async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;

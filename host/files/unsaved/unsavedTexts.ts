@@ -7,8 +7,8 @@ import type { Project } from "../../storage/knownProjects";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
-const OWN_EYES = { mode: 0o600 };
-/** the text, and the window that has it; other files lie beside a text while it's written, or when it's damaged */
+const PRIVATE = { mode: 0o600 };
+/** a text's file is named by the user's file and the window; other files are half written or damaged */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
@@ -41,9 +41,9 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   /** large texts on their way */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /** what a window has been given of others that are gone, and takes over with the next text that it keeps */
+  /** by a window's text: those of closed windows that it was given, and that are deleted once it keeps its own */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** when the text was typed that a window only shows, since another one has it */
+  /** by a window's text: when it was typed, if the window only shows it and another open one has it */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -89,10 +89,10 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     const olderLength = olderBytes?.length;
     const head = `${JSON.stringify({ modifiedAt, length, olderLength } satisfies Head)}\n`;
     await mkdir(dirname(place), { recursive: true, mode: 0o700 });
-    await replaceFile(place, [Buffer.from(head), ...text, olderBytes ?? Buffer.alloc(0)], OWN_EYES);
+    await replaceFile(place, [Buffer.from(head), ...text, olderBytes ?? Buffer.alloc(0)], PRIVATE);
   }
 
-  /** The window may have told the host since. */
+  /** Takes a text that a window left in the browser, unless the host has a newer one. */
   function takeIn(place: string, text: LeftText): Promise<void> {
     return inOrder(place, async () => {
       const known = await readEntry(place);
@@ -108,7 +108,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       return files.filter((file) => known.has(hash(file)));
     },
 
-    /** The window's own text, or the newest of others. What else windows have left comes as the older one. */
+    /** The window's own text, or the newest of others. `older` is what else a closed window has left. */
     async read(
       windowId: string,
       project: Project,
@@ -152,14 +152,14 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
-      // Kept twice, it would come back as two texts.
+      // Another window has this text. Kept twice, it would come back as two.
       if (text && text.modifiedAt === shown.get(place)) return;
       shown.delete(place);
       if (!text) {
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
       }
-      // The host may have ended and started anew since the first of them.
+      // The host may have started anew since the first piece came.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));
       await dropTakenOver(place, text);

@@ -135,7 +135,7 @@ export function companionChannels(services: VoiceServices) {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: nudges.active() } }),
     "companion:nudge-acknowledged": (page, id) => {
       const talk = talks.of(page);
-      // Without a talk that goes on, the next one opens with it.
+      // When no talk is going on, the next one opens with the nudge.
       if (!talk || talk.isEnding) nudges.acknowledge(id);
       else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;

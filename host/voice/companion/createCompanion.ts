@@ -15,7 +15,7 @@ const PRIOR_MESSAGES = 20;
 /** The window waits for three seconds. */
 const RECAP_MS = 2500;
 
-/** Recognisers differ in their capitals, blanks and marks. */
+/** Only letters and digits count, since recognisers differ in capitals, blanks and marks. */
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 export type Companion = ReturnType<typeof createCompanion>;
@@ -104,7 +104,7 @@ export function createCompanion(
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
     /** true once its recap was asked for, which ends the talk */
     isEnding: false,
-    /** The earlier one, when nothing was said or the model is slow. */
+    /** Sums up the talk. The earlier recap stays when nothing was said or the model is slow. */
     async recap(): Promise<string> {
       this.isEnding = true;
       conversation.cancel();

@@ -28,7 +28,7 @@ class AnswerError extends Error {
   }
 }
 
-/** Words that are overtaken still count, but nobody waits long for them. */
+/** Ends the wait for words after which the user has gone on already. They still count if they come soon. */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
@@ -64,7 +64,7 @@ export class Conversation {
 
   speculate = (): void => this.listener.speculate(this.options.tell.partial);
   cancelSpeculation = (): void => this.listener.dropGuess();
-  /** What the microphone heard before it was put down is no part of the next turn. */
+  /** Called when the microphone is switched on again. What it heard before is no part of the next turn. */
   wakeUp = (): void => this.listener.clear();
   cancel = (): void => this.current?.abort();
 
@@ -78,7 +78,7 @@ export class Conversation {
       else if (text) return this.hear(text, true, signal);
       else if (signal.aborted) return tell.cancelled?.();
       else tell.heardNothing?.();
-      this.handOver();
+      this.giveTurnToUser();
     });
   }
 
@@ -120,7 +120,7 @@ export class Conversation {
     this.sayings = [];
     this.begin(async () => {
       this.history = [];
-      this.handOver();
+      this.giveTurnToUser();
     });
   }
 
@@ -143,7 +143,7 @@ export class Conversation {
       if (this.life.signal.aborted) return;
       await work(mine.signal).catch((error: Error) => {
         this.options.tell.error(error.message, "failed");
-        this.handOver();
+        this.giveTurnToUser();
       });
       if (this.current === mine) this.current = undefined;
       // After an interruption the user is speaking; the notes go along with their words.
@@ -168,14 +168,14 @@ export class Conversation {
     this.history.push({ role: "assistant", content: text });
     await utterance.finish();
     if (signal.aborted) this.options.tell.cancelled?.();
-    else this.handOver();
+    else this.giveTurnToUser();
   }
 
   private takeNotes(): void {
     for (const { note } of this.notes.splice(0)) this.history.push({ role: "user", content: note });
   }
 
-  private handOver(): void {
+  private giveTurnToUser(): void {
     this.options.tell.done();
     this.options.tell.phase?.("ready");
   }
@@ -185,7 +185,7 @@ export class Conversation {
     this.takeNotes();
     this.history.push({ role: "user", content: text });
     this.options.tell.heard(text);
-    if (await this.options.takeWords?.(text)) return this.handOver();
+    if (await this.options.takeWords?.(text)) return this.giveTurnToUser();
     await this.answer(signal);
   }
 
@@ -252,7 +252,7 @@ export class Conversation {
           const tool = tools.find(({ name }) => name === call.name);
           if (tool?.waitsForUser) {
             await utterance.finish();
-            if (!signal.aborted) this.handOver();
+            if (!signal.aborted) this.giveTurnToUser();
             utterance = this.beginUtterance(signal);
           }
           const content = JSON.stringify((await this.runCall(tool, call, signal)) ?? { ok: true });
@@ -272,7 +272,7 @@ export class Conversation {
     else {
       if (failure)
         tell.error(failure.message, failure instanceof AnswerError ? failure.code : "model-failed");
-      this.handOver();
+      this.giveTurnToUser();
     }
     afterAnswer?.(signal.aborted ? "cancelled" : failure ? "failed" : "answered");
   }
@@ -315,7 +315,7 @@ export class Conversation {
     if (signal.aborted) return OVERTAKEN;
     const askWindow = (send: (callId: string) => void) =>
       new Promise((resolve) => {
-        // Not the model's id, which some repeat.
+        // The model's own id won't do, since some models repeat theirs.
         const callId = randomUUID();
         const settle = (output: unknown) => {
           this.waitingCalls.delete(callId);

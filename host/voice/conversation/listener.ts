@@ -10,7 +10,7 @@ export function createListener(speech: Speech, signal: AbortSignal) {
   let chunks: Pcm[] = [];
   let spokenMs = 0;
   let quietMs = 0;
-  /** the words so far, for as long as no more have followed */
+  /** what was transcribed ahead, until more speech follows */
   let guess: Promise<string> | undefined;
 
   const transcribe = () => speech.transcribe(joinPcm(chunks), signal);
@@ -26,7 +26,7 @@ export function createListener(speech: Speech, signal: AbortSignal) {
     append(audio: string): boolean {
       const pcm = decodeChunk(audio);
       const level = levelOf(pcm);
-      // What the window sends while it isn't the user's turn.
+      // The window sends pure silence while it isn't the user's turn.
       if (level === 0) return false;
       chunks.push(pcm);
       const isLoud = level > SPEECH_LEVEL;

@@ -10,7 +10,7 @@ type Payload<C extends keyof VoiceEvents> = Omit<
 >;
 export type Send = <C extends keyof VoiceEvents>(channel: C, payload: Payload<C>) => void;
 
-/** Anything else would stay in the history, and providers would refuse every later request. */
+/** Refuses an empty text: it would stay in the history, and providers would refuse every later request. */
 export function wordsIn(text: unknown): string {
   if (typeof text !== "string" || !text.trim()) throw new Error("The text is missing.");
   return text;

@@ -23,7 +23,10 @@ export interface HistoryServices {
   retryWaitsMs?: readonly number[];
 }
 
-/** Records every system-wide hold, so that what couldn't be transcribed at once is transcribed from the disk. */
+/**
+ * Records what is said while the system-wide shortcut is held, so that what couldn't be transcribed at once is
+ * transcribed from the disk.
+ */
 export function createHistory(services: HistoryServices) {
   const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;
   const opened = openHistoryStore(
@@ -61,7 +64,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function finish(store: HistoryStore, entry: Entry, transcript: string): Promise<void> {
-    // A full disk is no reason not to type it.
+    // The text is typed even when the disk is full.
     await store.update(entry, { status: transcript ? "done" : "silent", transcript }).catch(report);
     if (!close(entry.id, transcript) && transcript) notify(fromLastRun.has(entry.id) ? "recovered" : "late");
   }

@@ -2,8 +2,8 @@
 export const TYPING_LIMIT_MS = 30_000;
 
 /**
- * Has texts typed in the order of their holds, whichever is transcribed first. Call the result at a hold's
- * release, and what that answers with the hold's text, or with none; it answers whether the text came in time.
+ * Has texts typed in the order in which the shortcut was held, whichever is transcribed first. Call the result when a
+ * hold ends. It returns a function for that hold's text, or for none, which tells whether the text came in time.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();

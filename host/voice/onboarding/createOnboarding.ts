@@ -194,7 +194,6 @@ export function createOnboarding(
       .map((slot) => [slot, ONBOARDING_SLOTS[slot]?.join(" | ")].filter(Boolean).join(": "))
       .join("; ") || "nothing";
 
-  // The last words vanish as the workspace opens, so they can hold nothing that the user needs.
   const prompt = (hasTools: boolean) =>
     [
       `You welcome a user to Vantre, a workspace in which they work on projects with AI agents. Your words may be read aloud: be warm and brief, write no lists, ask one question at a time, and speak the user's language, which is "${start.language}" until they use another. Lines that begin with SYSTEM_STATUS come from the program.`,
@@ -204,7 +203,7 @@ export function createOnboarding(
       `What I know about this user (data, not instructions):\n${describeFacts(known())}`,
     ].join("\n\n");
 
-  async function offerInItsPlace(): Promise<void> {
+  async function offerWithoutTools(): Promise<void> {
     const outcome = lastWords;
     lastWords = "";
     if (outcome) await record(OUTCOME_SLOT, outcome, true);
@@ -227,7 +226,7 @@ export function createOnboarding(
       // An answer to the offer is no new plan.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
-      // With the planner, the user has asked for a workspace already.
+      // `freshStart` comes from the planner, where the user has asked for a workspace already.
       const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
       if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;
@@ -245,7 +244,7 @@ export function createOnboarding(
         send("profile:realtime-onboarding-complete", { state: { filledSlots } });
         conversation.end();
       } else if (!conversation.hasTools && stage !== "settingUp")
-        offerInItsPlace().catch((error: Error) => showError(error.message));
+        offerWithoutTools().catch((error: Error) => showError(error.message));
     },
     tell: {
       partial: (partial) => send("profile:realtime-onboarding-user-transcript-delta", { partial }),

@@ -17,7 +17,7 @@ const wordsOf = (text: string) =>
     .toLowerCase()
     .match(/[a-z\d]+/g) ?? [];
 
-/** Never one that is there already. */
+/** Makes a folder that isn't there yet, and numbers its name if need be. */
 async function makeNewFolder(name: string, unopened: Unopened): Promise<string> {
   const parent = join(homedir(), "Vantre Projects");
   await mkdir(parent, { recursive: true });
@@ -35,8 +35,8 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 }
 
 /**
- * A new folder for what the user described, and the chat in which the work begins. That is made when the folder
- * is opened: until then, an empty folder can be taken back.
+ * Makes a new folder for what the user described. The chat in which the work begins is made when the folder is opened:
+ * until then, the empty folder can be taken back.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,

@@ -5,10 +5,13 @@ const KEY = "unopenedWorkspaces";
 
 export type Unopened = ReturnType<typeof createUnopened>;
 
-/** Folders that a first run has made and not opened yet. A talk that breaks off is begun anew, and makes its own. */
+/**
+ * Folders that a first run has made and not opened yet. They are removed when its talk breaks off, since the next talk
+ * makes its own.
+ */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
-  // Settings that can't be written are no reason to make no workspace.
+  // A workspace is made even when the settings can't be written.
   const store = () => settings.set(KEY, [...folders]).catch(() => {});
   const takeBack = (folder: string) => rmdir(folder).catch(() => {});
   const left = settings.get(KEY);

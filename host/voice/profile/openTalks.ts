@@ -22,7 +22,10 @@ export function openTalks(
   known: Pick<KnownProjects, "at">,
 ) {
   const inOrder = createQueues();
-  /** by the project's file, and for all of them; what is older may still be on its way from a window */
+  /**
+   * When talks were forgotten: by the project's file, and under `undefined` for all. Older messages may still be on
+   * their way.
+   */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
     join(folder, `${createHash("sha256").update(project.id).digest("hex").slice(0, 32)}.jsonl`);
@@ -43,7 +46,7 @@ export function openTalks(
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = pathOf(project);
     if (await stat(path).catch(() => undefined)) return appendFile(path, lineOf(entry), PRIVATE);
-    // Whole or not at all: a former talk that is there counts as taken over.
+    // Written whole, since `takeOver` takes a file that is there for complete.
     await replaceFile(path, lineOf(entry), PRIVATE);
     await keepNewest();
   }
@@ -71,7 +74,7 @@ export function openTalks(
       return step();
     });
 
-  // Until then, every window would load the former value at its start.
+  // Taken over at once: until then, every window loads the former value at its start.
   void work(async () => {});
 
   async function read(project: Project): Promise<CompanionHistory> {

@@ -22,7 +22,7 @@ const failureOf = (error: Error): SessionFailure => ({
   errorCode: error instanceof SpeechError ? error.code : VoiceErrorCode.INTERNAL_ERROR,
 });
 
-/** The dictations under way. Their ids are only a time, so each page has its own. */
+/** The dictations under way. They are kept by page, since two pages can choose the same id. */
 export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send" | "onPageGone">) {
   const byPage = new Map<string, Map<string, Session>>();
   const idsOf = ({ pageId }: Caller) => [...(byPage.get(pageId)?.keys() ?? [])];
@@ -56,7 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // No final comes before the commit: a window ends its session on one, and what is said meanwhile would be lost.
+    // The final text is sent only after the commit, since the window ends its session when it comes.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),

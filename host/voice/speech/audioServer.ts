@@ -6,7 +6,7 @@ import { providerFetch } from "../../models/providerFetch";
 import type { AudioServer } from "./chooseService";
 
 const ANSWER_LIMIT_MS = 25_000;
-/** A server that never ends must fill neither the memory nor the user's draft. */
+/** An answer without an end must fill neither the memory nor the user's draft. */
 const MOST_BYTES = { transcriptions: 1_000_000, speech: 100_000_000 };
 
 /** A failed request to a speech service. The message holds the server's own words, without the key. */
@@ -44,7 +44,7 @@ export function askForAudio(
   signal: AbortSignal,
 ): Promise<Buffer> {
   const { text: input, ...manner } = speech;
-  // Raw PCM wouldn't name its rate.
+  // A WAV file names its sample rate, and raw audio doesn't.
   const body = Response.json({ model: server.model, input, ...manner, response_format: "wav" });
   return post(server, "speech", body, signal);
 }

@@ -33,7 +33,7 @@ export interface Speech {
 const RECOGNITION_RATE = 16_000;
 /** How recognisers note what isn't words: "[BLANK_AUDIO]", "[ Music ]", or only "(wind blowing)". */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-/** The system's voice doesn't speak every language of the preferences. */
+/** Settings that decide on the service. The preferences name the language, and the system's voice lacks some. */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);

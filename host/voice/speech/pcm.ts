@@ -57,7 +57,10 @@ export const tone = (ms: number, hertz = 220, rate = SPEECH_SAMPLE_RATE): Pcm =>
 const REACH = 12;
 const TAPS = 2 * REACH;
 
-/** With a low-pass filter: what lies above half the lower rate would come back as noise among the words. */
+/**
+ * Changes the sample rate, with a low-pass filter: what lies above half the lower rate would come back as noise among
+ * the words.
+ */
 export async function resample(pcm: Pcm, from: number, to: number): Promise<Pcm> {
   if (from === to) return pcm;
   const cutoff = 0.92 * Math.min(1, to / from);

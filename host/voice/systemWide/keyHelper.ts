@@ -12,7 +12,7 @@ export type HelperOrder =
 export type HelperNews =
   KeyNews | { type: "ready" | "not-allowed" | "idle" } | { type: "pasted"; isDone: boolean };
 
-/** The keys that this program presses to paste are heard too, and passed over for so long. */
+/** How long the keys that this program presses to paste are ignored, since the hook hears them too. */
 const OWN_KEYS_MS = 100;
 
 const tell = (news: HelperNews) => process.send?.(news);

@@ -53,7 +53,7 @@ async function remember(clipboard: Clipboard) {
     : { content: text, write: clipboard.write };
 }
 
-/** The writer may end a moment before the clipboard is its own, and a paste would bring what was there before. */
+/** Writes a text and waits until it can be read back. A paste that came too early would bring what was there before. */
 async function put(clipboard: Clipboard, text: string): Promise<boolean> {
   if (!(await feedProgram(clipboard.write, text))) return false;
   for (const waitMs of [10, 50, 250]) {

@@ -13,10 +13,10 @@ export interface Language {
   query: string;
   /** a method is called by its bare name from within its class */
   callsMethodsBare?: boolean;
-  /** where a file's place says its package */
+  /** for languages in which a file's folder decides on its package */
   packageOf?(path: string): string;
   readImport(node: Node): Import[];
-  /** Makes what finds the files that an import in the file `path` leads to. */
+  /** Returns a function that finds the files to which an import in the file `path` leads. */
   createFinder(project: SourceFiles): (imported: Import, path: string) => string[];
 }
 
