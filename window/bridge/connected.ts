@@ -21,7 +21,7 @@ export const isHostConnected = (): boolean => state === "connected";
 export const hostConnected = (): Promise<boolean> =>
   state === "connecting" ? new Promise((answer) => waiting.add(answer)) : Promise.resolve(isHostConnected());
 
-/** From then on anybody may have the host's port, until the host has proved itself again. */
+/** Hears when the host is lost. Until it has proved itself again, any other program may have its port. */
 export function onHostLost(listener: () => void): () => void {
   lossListeners.add(listener);
   return () => void lossListeners.delete(listener);

@@ -1,4 +1,4 @@
-/** The page goes by the program's own doing; unsaved text is kept meanwhile. */
+/** The program itself closes or reloads the page, and keeps its unsaved text, so the browser needn't ask. */
 let isMeant = false;
 /** Whether the page is going, for all that the window can tell. */
 let isLeaving = false;

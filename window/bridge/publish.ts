@@ -29,7 +29,7 @@ if (start) {
     setConnection(state);
     showConnection(state);
     if (state === "quit") closePage();
-    // Nobody is left who would act on the answer.
+    // The question whether to end goes, since no host is left that would act on the answer.
     if (state !== "connected" && state !== "connecting") transport.emit("app-close-answered");
   });
   const tell = createHostNotices();

@@ -24,7 +24,7 @@ export function createMigrationAPI(transport: Transport) {
   };
 }
 
-/** This window gets no settings and no keys with its page: they are what is on the move. */
+/** This window gets no settings and no keys with its page, since they are just being moved. */
 if (typeof WebSocket !== "undefined" && location.pathname.endsWith("/migration.html"))
   window.migrationAPI = createMigrationAPI(
     openSocketTransport({

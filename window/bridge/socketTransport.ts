@@ -42,7 +42,7 @@ const LOST_RETRY_MS = 1000;
  * One WebSocket to the host. Calls wait for it to open. When it breaks, the calls under way fail and it
  * is opened again. A page that the host has given up meanwhile missed what happened, so it loads anew.
  *
- * Who answers first proves to be the host, or is neither told nor believed anything.
+ * Whoever answers must first prove to be the host. Before that, the page tells it nothing and believes nothing.
  */
 export function openSocketTransport(
   start: StartRecord,

@@ -36,7 +36,7 @@ export function createUnsavedFiles() {
       const tell = (reqId?: number) =>
         transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] });
       window.addEventListener("monaco-unsaved-changes", unsavedChangesListener);
-      // A window that hangs can't be asked.
+      // The host hears of every change at once, since a window that hangs couldn't answer it later.
       window.addEventListener("monaco-unsaved-changes", () => tell());
       askBeforeLeaving(() => unsavedFiles.size > 0);
       transport.on("request-unsaved-files", (_event, { reqId }) => tell(reqId));

@@ -12,7 +12,7 @@ export async function uploadMedia(
   type: string,
 ): Promise<SavedMedia | PictureProblem> {
   const about = new URLSearchParams({ project, chatId, name, type });
-  // A busy host may take longer to answer than one is waited for.
+  // A busy host may miss the time that it has for one answer, so it's asked again.
   while (!(await isHostThere())) if (!isHostConnected()) throw new Error(CONNECTION_LOST);
   const answer = await fetch(`media?${about}`, { method: "POST", body: file });
   if (!answer.ok) throw new Error(`The host didn't take ${name}: ${answer.status}`);

@@ -50,7 +50,7 @@ interface InlineResultLineProps extends ComponentProps<"p"> {
   tone: "success" | "error";
 }
 
-/** What came of the control above it. */
+/** Tells the outcome of the control above it. */
 export const InlineResultLine = ({ tone, className = "", ...props }: InlineResultLineProps) =>
   tone === "error" ? (
     <ErrorText role="status" className={`${styles.result} ${className}`} {...props} />

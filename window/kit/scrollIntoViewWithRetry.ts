@@ -12,7 +12,7 @@ function scrollerOf(element: Element): Element {
   return document.scrollingElement ?? document.documentElement;
 }
 
-/** Brings an element to the top of its list, again when things above it grew meanwhile. Answers what ends it. */
+/** Brings an element to the top of its list, and again if things above it grow. The returned function ends that. */
 export function scrollIntoViewWithRetry(
   element: Element,
   { maxAttempts = 4, tolerance = 2 }: RetryOptions = {},

@@ -32,7 +32,7 @@ function noteKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void
   writtenIn = key?.length === 1 && !ctrlKey && !metaKey && !altKey ? target : null;
 }
 
-/** A view that was slow to load leaves the focus alone then, or the rest of a word would go into it. */
+/** Whether the user is writing. A view that loads slowly leaves the focus alone then, or would get half a word. */
 export function isUserWriting(): boolean {
   const focused = document.activeElement;
   return (

@@ -23,7 +23,7 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
         get().setDirectoryTree(tree);
         set({ isLoading: false }, false, "fileBrowser/clearLoading");
       };
-      // Under another project's name, its files would pass for that one's.
+      // The last project's files go at once: under the new name they would look like the new project's.
       if (projectPath !== shownProject) get().setDirectoryTree([]);
       shownProject = projectPath;
       set({ isLoading: true, loadErrorCode: null }, false, "fileBrowser/setLoading");

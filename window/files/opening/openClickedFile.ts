@@ -64,7 +64,7 @@ export async function openClickedFile(
   (request.tell ?? showNotice)(text);
 }
 
-/** Leaves a file that is shown here to the system's program, where it can be printed, for one thing. */
+/** Opens a file in the system's program, also one that the window shows itself: there it can be printed, for example. */
 export async function openOutside(path: string): Promise<void> {
   if (await openWithSystem(path)) return;
   showNotice(i18n.t("chat:markdownText.openFileFailed.noProgram", { name: pathBaseName(path) }));

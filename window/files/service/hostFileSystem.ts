@@ -18,7 +18,7 @@ export const platform: string = host().platform ?? "browser";
 
 const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
 
-/** Null for a missing file. */
+/** The file's text; empty for a missing file. */
 export async function readFileContent(path: string): Promise<string | null> {
   try {
     return await member("readFileContent")(path);

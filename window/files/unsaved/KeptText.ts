@@ -27,7 +27,7 @@ interface BrowserCopy {
   text: LeftText;
 }
 
-/** Only there when the host couldn't be told, or from before it kept these texts. The newest comes last. */
+/** Texts in the browser's storage, from when the host couldn't be told or didn't keep them yet. The newest comes last. */
 function findBrowserCopies(projectPath: string, path: string): BrowserCopy[] {
   const start = keyOf(projectPath, path);
   const copies = findProjectStorageKeys(projectPath, start).flatMap((key): BrowserCopy[] => {
@@ -71,7 +71,7 @@ function* partsOf(pieces: Iterable<string>): Generator<string> {
   yield part;
 }
 
-/** For a file that isn't open yet. */
+/** Keeps unsaved text for a file that isn't open yet. */
 export function keepText(projectPath: string, path: string, { pieces, ...rest }: TextInPieces): void {
   const content = [...pieces].join("");
   const kept = new KeptText(projectPath, path, { read: () => ({ ...rest, pieces: [content] }), tell() {} });
@@ -130,7 +130,7 @@ export class KeptText {
     this.timer ??= setTimeout(this.send, Math.max(PAUSE_MS, this.length / CHARACTERS_PER_MS));
   }
 
-  /** Doesn't wait for the pause. */
+  /** Sends the text without waiting for the pause. */
   readonly send = async (): Promise<void> => {
     if (this.stage === "kept") return;
     const text = this.needs.read();

@@ -4,7 +4,7 @@ import { useGlobalStore } from "../../core";
 import { askForKeyCheck } from "./askForKeyCheck";
 import { validateApiKey } from "./typedKeys";
 
-/** Keys that no listing of models proves. */
+/** Providers whose key has to be checked by itself, since they list no models that would prove it. */
 const findKeyedProviders = (providers: readonly ModelProvider[]): ModelProvider[] =>
   providers.filter((provider) => !canFetchModels(provider) && provider.apiKey.trim());
 

@@ -3,7 +3,7 @@ import { useLocalEngineStore } from "./localEngineStore";
 
 const RESTING_PHASES = ["idle", "ready", "failed"];
 
-/** Mirrors the host's local engine into the window, until the answered function is called. */
+/** Mirrors the host's local engine into the window, until the returned function is called. */
 export function subscribeLocalEngineState(api = globalThis.window?.localLlmAPI): () => void {
   if (!api) return () => {};
   let hasEnded = false;
@@ -47,7 +47,7 @@ export function subscribeLocalEngineState(api = globalThis.window?.localLlmAPI):
   };
 }
 
-/** One step's failure is not the next one's. */
+/** Logs a failure, so that the other steps go on. */
 async function attempt(what: string, step: () => Promise<void>): Promise<void> {
   try {
     await step();

@@ -30,13 +30,13 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   );
   useEffect(() => tellUsable.cancel, [tellUsable]);
   useEffect(() => {
-    // The host has the user's own by itself.
+    // The host knows the providers that the user has added.
     tellUsable(providers.filter(({ id, isPredefined }) => isPredefined && countsAsGood(states[id])));
   }, [tellUsable, providers, states]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
   useEffect(() => {
-    // Until then the automatic one or the last project's is in force, which the user didn't choose here.
+    // Before that, the helper in force is an automatic one or the last project's, and not the user's choice here.
     if (!isHelperRead) return;
     const active = getActiveMergePreset();
     const helper = active && stripApiKey(active);

@@ -34,7 +34,7 @@ function changeModels(provider: ModelProvider, models: ProviderModel[]): void {
 
 const addedHere = new Set<string>();
 
-/** The other windows learn of a new model too, but must leave the focus where it is. */
+/** Whether this window has added the model. The others show it too, but must leave the focus where it is. */
 export const wasAddedHere = (modelId: string): boolean => addedHere.has(modelId);
 
 /** Adds a model for the user to describe; the provider's table then leads to it. */

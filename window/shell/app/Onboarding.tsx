@@ -15,7 +15,7 @@ export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<type
   const hasSettings = useSettingsModalStore(({ isOpen }) => isOpen);
   const hasDocs = useDocsViewerStore(({ isOpen }) => isOpen);
   const isCovered = hasSettings || hasDocs || isPicking;
-  // Without a project it has nowhere to fly to.
+  // Without a project there's no button for the orb to fly into.
   const isStranded = !useCurrentProjectPath() && stage === "hold";
   useEffect(() => {
     if (isStranded) useOrbStageStore.getState().dismiss();

@@ -40,7 +40,7 @@ export function useOnboardingGate() {
     },
     onComplete(): void {
       setDone(markDone());
-      // Also for another browser, which has its own flags.
+      // The host keeps this too, since another browser has flags of its own.
       window.storeAPI.set("onboardingDone", true).catch(() => {});
       setOver(true);
       orb.beginPreload();

@@ -13,7 +13,7 @@ export const VantreDocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) =
   <div className={styles.page}>
     <Markdown
       remarkPlugins={[readGfm]}
-      // Remarks for whoever else reads the pages.
+      // The pages' HTML comments are for other readers.
       skipHtml
       // Each link is judged where it is drawn.
       urlTransform={(url) => url}

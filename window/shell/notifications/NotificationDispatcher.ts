@@ -192,7 +192,7 @@ function mayListen(chatId: string): boolean {
   );
 }
 
-/** The stored reply says so, the same in all windows. */
+/** Whether the chat's last turn was stopped. Its stored reply tells that to all windows. */
 function wasStopped(chatId: string): boolean {
   const { _messagesBySession, getChatStateBySession } = chatStore.getState();
   const last = getChatStateBySession(chatId)?.activeBranchPath?.at(-1);

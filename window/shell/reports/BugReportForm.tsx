@@ -9,7 +9,7 @@ import { submitBugReport } from "./submitBugReport";
 import { useRecentChats } from "./useRecentChats";
 
 const SENT = { submit: "common:bugReport.submit", underWay: "common:bugReport.submitSuccess" } as const;
-/** Where nobody receives a report, nobody promises to look at it. */
+/** The texts of a report that is only saved promise no answer. */
 const TEXTS = {
   code: { ...SENT, title: "common:bugReport.title", hint: "common:bugReport.descriptionHint" },
   studio: { ...SENT, title: "common:bugReport.studioTitle", hint: "common:bugReport.studioNotice" },

@@ -13,7 +13,7 @@ export function WindowProjectRoot() {
       setFound({ projectPath });
       if (!projectPath) return;
       window.hostAPI.saveWindowProject(projectPath).catch(() => {});
-      // Also one that was named at the start is to be found again once it's left.
+      // A project that the start named joins the recent ones, where the user finds it again.
       void rememberRecentProject(normalizePath(projectPath));
     });
   }, []);

@@ -48,7 +48,7 @@ export function CompanionSlot() {
   const [isActive, isOn, isCollapsed] = [useIsActive(), useIsCompanionOn(), useIsTopCollapsed()];
   const isShown = isActive && isOn && !isCollapsed;
   const isTalkOpen = useIsTalkOpen();
-  // A column that comes back mustn't begin one.
+  // Without an open talk the panel is left, or it would begin one when the column comes back.
   const isLeft = isActive && !isShown && !isTalkOpen;
   useEffect(() => {
     if (isLeft) showFiles();

@@ -17,7 +17,7 @@ export function windowRole(): WindowRole {
   return window.hostAPI.globalDictation.isDictationWindow ? "dictation" : "main";
 }
 
-/** One step's failure is not the next one's. */
+/** Takes every step, also after one that failed. */
 export function initStores(role: WindowRole): void {
   for (const { begin, roles, failure, level = "error" } of START_STEPS) {
     try {

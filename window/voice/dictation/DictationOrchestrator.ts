@@ -72,7 +72,7 @@ export class DictationOrchestrator {
     else if (!this.stopWaiting(args.chatSessionId)) this.release();
   }
 
-  /** Gives a composer back whose last words are still awaited. Answers false when they aren't. */
+  /** Frees a composer that waits for its last dictated words. Answers false if it doesn't wait for any. */
   stopWaiting(chatSessionId: string): boolean {
     if (this.hold || chatSessionId !== this.getOwner()) return false;
     this.discardWordsFor(chatSessionId);
@@ -121,7 +121,7 @@ export class DictationOrchestrator {
           onChunk: (chunk) => this.takeChunk(chunk),
           onLost: () => this.loseMicrophone(),
         }));
-      // The browser's question for permission does this: the user lets go of the key to answer it.
+      // The hold may be over by now: the user lets go of the key to answer the browser's question for permission.
       if (this.hold !== hold) return microphone.close();
       this.microphone = microphone;
       this.openSession(hold);

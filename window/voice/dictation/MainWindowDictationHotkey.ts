@@ -62,7 +62,7 @@ export function MainWindowDictationHotkey(): null {
       signal,
       capture: true,
     });
-    // The key goes up unseen in another window.
+    // If the user turns to another window, this one never hears the key go up.
     window.addEventListener("blur", release, { signal });
     return () => listening.abort();
   }, []);

@@ -8,7 +8,7 @@ export interface PickedFolder {
   save(path: string, text: string): Promise<void>;
 }
 
-/** As a loose match anywhere in a name: "*.log" also leaves out "a.log.old". */
+/** A line of a .gitignore, which here matches anywhere in a name: "*.log" also leaves out "a.log.old". */
 const toPattern = (line: string): RegExp =>
   new RegExp(line.replaceAll(".", "\\.").replaceAll("*", ".*").replaceAll("?", "."));
 

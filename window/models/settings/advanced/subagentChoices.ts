@@ -20,7 +20,7 @@ export const findSubagentModels = (
     .map((provider) => ({ provider, models: modelsFor(provider) }))
     .filter(({ models }) => models.length > 0);
 
-/** The very list where nothing is left out, so that what is drawn of it can stay. */
+/** Leaves out what sub-agents aren't offered. Otherwise the list stays the same object, and isn't drawn again. */
 const modelsFor = (provider: ModelProvider): ProviderModel[] =>
   provider.isVantreProvider
     ? provider.models.filter((model) => !isVantreLargeOrXLarge(provider, model))

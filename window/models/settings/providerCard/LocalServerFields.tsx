@@ -65,7 +65,6 @@ export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
   );
 }
 
-/** Also of an address that names a path. */
 const portOf = (address: string): string => (URL.canParse(address) ? new URL(address).port : "");
 
 function ConnectionMark({ state: { status, message } }: { state: ApiKeyValidationState }) {
