@@ -231,7 +231,7 @@ test("a run follows the instructions of a studio project, and those of no other 
   expect([await isTold(made.value.path), await isTold(project.path)]).toEqual([true, false]);
 });
 
-test.each(["a stop of the run", "a stop of the chat", "deleting the chat"])(
+test.each(["a stop of the run", "a stop of the chat", "deleting the chat", "deleting the routine"])(
   "%s ends its command",
   async (what) => {
     const routineId = await add();
@@ -241,9 +241,13 @@ test.each(["a stop of the run", "a stop of the chat", "deleting the chat"])(
     const chatId = chat_session_id as string;
     if (what === "a stop of the run") await bed.client.request("routines:stopRun", id);
     else if (what === "a stop of the chat") await bed.client.request("workflow:cancelled", chatId);
-    else await bed.client.request("chat:delete-chat", bed.project.path, chatId);
+    else if (what === "deleting the chat")
+      await bed.client.request("chat:delete-chat", bed.project.path, chatId);
+    else await bed.client.request("routines:delete", routineId);
     expect(await ended).toMatchObject({ status: "stopped", note: ROUTINE_FAILURE_MESSAGES.stoppedByYou });
     await expect.poll(() => processesWith(command)).toEqual([]);
+    const folder = join(bed.project.path, ".vantre/chats", `chat-${chatId}`);
+    await expect.poll(() => existsSync(folder)).toBe(what.startsWith("a stop"));
   },
 );
 

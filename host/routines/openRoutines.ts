@@ -12,6 +12,7 @@ import {
   type RoutineRun,
   type RoutineTrigger,
   type RunNowResult,
+  readRunConfigSnapshot,
   USER_ROUTINES_APP_ID,
 } from "../../contract";
 import type { Agent } from "../agent/openAgent";
@@ -61,7 +62,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
-  /** stops its run and forgets its runs; their chats stay */
+  /** stops its run and forgets its runs, with their chats */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
   /** a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
@@ -84,7 +85,9 @@ export async function openRoutines(
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
-  const store = await openRoutineStore(folder, known, needs.tellUser);
+  const store = await openRoutineStore(folder, known, needs.tellUser, (runs) => {
+    for (const run of runs) forgetChat(run).catch(reportFailure);
+  });
   /**
    * A routine that names no model gets the present default one for good. Otherwise the next choice in a chat would send
    * the routine's project to another provider.
@@ -128,6 +131,17 @@ export async function openRoutines(
     },
     reportFailure,
   });
+
+  /** The run isn't listed any more. Its chat goes too, unless the user has it open: then it becomes theirs. */
+  async function forgetChat(run: RoutineRun): Promise<void> {
+    const { target_project: folder } = readRunConfigSnapshot(run);
+    if (!folder || !run.chat_session_id) return;
+    const project = known.at(folder);
+    const chat = await chats.record(project, run.chat_session_id);
+    if (chat?.sessionType !== "routine") return;
+    if (chat.isOpen) await chats.change(project, chat.id, () => ({ sessionType: undefined }));
+    else await chats.remove(project, chat.id);
+  }
 
   function tidyWorktrees(): void {
     const inUse = () => [...shownProjects(), ...runner.all().flatMap((run) => run.workplace?.folder ?? [])];

@@ -72,6 +72,8 @@ export async function openRoutineStore(
   folder: string,
   known: Pick<KnownProjects, "get">,
   reportDamage: (what: string) => void,
+  /** called with the runs that are no longer listed */
+  forgetChats: (runs: readonly RoutineRun[]) => void,
 ): Promise<RoutineStore> {
   await mkdir(join(folder, "runs"), { recursive: true });
   const path = join(folder, "routines.json");
@@ -139,6 +141,7 @@ export async function openRoutineStore(
       // A write that is still under way would bring the file back.
       await Promise.all([save(), history.save()]);
       await rm(runsPath(routineId), { force: true });
+      forgetChats(history.runs);
     },
     worktrees,
     save,
@@ -148,8 +151,9 @@ export async function openRoutineStore(
       const history = histories.get(run.routine_id ?? "");
       if (!history) return;
       if (!history.runs.includes(run)) history.runs.unshift(run);
-      history.runs.splice(KEPT_RUNS);
+      const left = history.runs.splice(KEPT_RUNS);
       await history.save();
+      forgetChats(left);
     },
   };
 }

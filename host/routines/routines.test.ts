@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, utimes } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -12,7 +12,9 @@ import {
 import { routineInput } from "../../tests/support/routines";
 import { unmovedProjects } from "../../tests/support/unmovedProjects";
 import { createToolTable } from "../agent/tools/toolTable";
+import type { ChatRecord } from "../chats/chats";
 import { allSaved } from "../storage/createSaver";
+import type { Project } from "../storage/knownProjects";
 import { OpenTurns } from "../turns/openTurns";
 import { openWindowProjects } from "../windows/windowProjects";
 import { type Page, Windows } from "../windows/windows";
@@ -44,7 +46,10 @@ async function startHost() {
     chats: {
       onChange: () => {},
       create: async () => {},
-      remove: async () => {},
+      record: async (_project: Project, id: string) => host.chats.get(id),
+      change: async (_project: Project, id: string, change: () => object) =>
+        void Object.assign(host.chats.get(id) ?? {}, change()),
+      remove: async (_project: Project, id: string) => void host.chats.delete(id),
       history: async () => ({ messages: [{ isUser: false, messageData: { responseContent: ["Begun"] } }] }),
     } as unknown,
     turns: new OpenTurns(windows),
@@ -85,7 +90,9 @@ async function startHost() {
     windows.connect({ windowId: "1", pageId: "1", role: "main" }, { send() {}, close() {} });
   /** what the run's chat has to ask */
   const ask: Parameters<RoutinesNeeds["agent"]["requests"]["leaveAlone"]>[1] = () => {};
-  return { routines, projects, pages, sent, openWindow, ask, owners: needs.owners };
+  /** of the runs, by id */
+  const chats = new Map<string, Partial<ChatRecord>>();
+  return { routines, projects, pages, sent, openWindow, ask, chats, owners: needs.owners };
 }
 
 beforeEach(async () => {
@@ -176,6 +183,32 @@ test("no key is stored, neither with the model nor in a note", async () => {
   );
   expect(stored.join()).toMatch(/large.*is wrong/);
   expect(stored.join()).not.toContain("hunter2");
+});
+
+test("a run's chat goes once the run isn't listed any more, unless the user has it open or went on in it", async () => {
+  const id = await add();
+  await allSaved();
+  const names = Array.from({ length: 200 }, (_, index) => `run ${index}`);
+  const listed = names.map((name) => ({
+    id: name,
+    routine_id: id,
+    label: "Digest",
+    status: "done",
+    started_at: 0,
+    chat_session_id: name,
+    config_snapshot_json: JSON.stringify({ target_project: folder }),
+  }));
+  await writeFile(join(folder, "routines/runs", `${id}.json`), JSON.stringify({ runs: listed }));
+  host = await startHost();
+  for (const name of names) host.chats.set(name, { id: name, isOpen: false, sessionType: "routine" });
+  Object.assign(host.chats.get("run 5") ?? {}, { isOpen: true });
+  Object.assign(host.chats.get("run 6") ?? {}, { sessionType: undefined });
+
+  await start(id);
+  await vi.waitFor(() => expect([...host.chats.keys()]).toEqual(names.slice(0, -1)));
+  await host.routines.remove(id);
+  await vi.waitFor(() => expect([...host.chats.values()]).toMatchObject([{ id: "run 5" }, { id: "run 6" }]));
+  expect(host.chats.get("run 5")?.sessionType).toBeUndefined();
 });
 
 test("what was missed in a sleep runs once, or not at all, and a restart doesn't repeat it", async () => {
