@@ -30,7 +30,7 @@ import {
 const onceRead = (answer: () => void) => (event: MouseEvent) =>
   readsOnAt(event.currentTarget as Element) || answer();
 
-/** A model may have given it its title. */
+/** Hidden characters in the title are written out, since a model may have chosen it. */
 const ChatTitle = ({ title }: { title?: string }) =>
   title && <strong className={styles.chat}>“{showHidden(title)}”</strong>;
 

@@ -75,7 +75,7 @@ function openChat(chatId: ChatId): string {
 export const isGenerating = (chatId: ChatId): boolean =>
   Boolean(chatId && chatStore.getState().getChatStateBySession(chatId)?.isGenerating);
 
-/** English names it within a sentence. */
+/** The element's name for use within a sentence, where English writes it small. */
 const nameOf =
   (id: UiTargetId): Wording =>
   (lng) => {
@@ -133,7 +133,7 @@ function changeInput(
 
 function type(chatId: ChatId, summary: Wording, textOf: (before: string) => string): ActionOutcome {
   changeInput(chatId, summary, ({ text }) => ({ text: textOf(text) }));
-  // Their next letters belong to what they write already.
+  // Somebody who is writing elsewhere keeps the focus there.
   if (chatId === activeChatId() && !isUserWriting()) focusCompanionTarget("chat-input");
   return { summary };
 }
@@ -164,7 +164,7 @@ function setModel(
   return { summary: outcome(name, { name: preset.name }), undo: select(preset) };
 }
 
-/** As the chat's own menu does. Answers the way back. */
+/** Chooses the main model as the chat's own menu does. The returned function takes that back. */
 function setMainModel(preset: ModelPreset, chatId: ChatId): () => void {
   const { defaultMainModelPreset: before, setDefaultMainModelPreset } = useGlobalStore.getState();
   const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
@@ -309,7 +309,7 @@ export const ACTION_RUNS: Runs = {
     const { openInput, setWorkflowMode } = promptInputStore.getState();
     const { workflowMode: before } = openInput(chat);
     setWorkflowMode(mode, chat);
-    // Some chats have only one.
+    // Some chats have only one mode.
     if (openInput(chat).workflowMode !== mode) fail("disabled", { name: mode });
     return { summary: outcome("workflowMode", { mode }), undo: () => setWorkflowMode(before, chat) };
   },

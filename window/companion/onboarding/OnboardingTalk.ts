@@ -169,7 +169,7 @@ export class OnboardingTalk {
     this.send(this.api.realtimeOnboardingCancelResponse, {});
   }
 
-  /** for the user */
+  /** Gives the user the turn. */
   private takeTurn(): void {
     this.voice.giveTurnToUser();
     this.set({ micState: this.restingState(), livePartial: "" });

@@ -24,7 +24,7 @@ export function OrbOverlayHost({ yieldToModal }: { yieldToModal: boolean }) {
   if (!rect) return null;
   const [x, y] = [rect.x + (rect.width - ORB_STAGE_SIZE) / 2, rect.y + (rect.height - ORB_STAGE_SIZE) / 2];
   const turn = !isStill && (hasLeft || stage === "hold") ? 360 : 0;
-  // It fades where it is.
+  // When the orb goes, it fades where it is.
   if (stage !== "gone")
     transform.current = `translate(${x}px, ${y}px) scale(${rect.width / ORB_STAGE_SIZE}) rotate(${turn}deg)`;
   const zIndex = yieldToModal ? zIndexLayers.pageDecoration : zIndexLayers.companionOverlay + 1;

@@ -37,7 +37,7 @@ export function CompanionTalk({ projectPath }: { projectPath: string }) {
     setState({ session: opened, asksAgain: false });
     return () => {
       opened.close();
-      // Nobody has asked for one in the next project, unless the companion was to open that.
+      // The talk ends with the project, unless the user asked the companion to open the next one.
       if (!getState().isInSight && !getCompanionSessionController().isTakenAlong()) hangUp();
     };
   }, [projectPath, attempt]);

@@ -49,7 +49,7 @@ export function CompanionTranscript() {
 /** What the companion did last in this chat, with the way back. */
 export function LastAction() {
   const { t } = useTranslation();
-  // Another one is drawn once the user has changed to it.
+  // Draws this anew when the user changes to another chat, which has a last action of its own.
   usePromptInputStore((state) => state._activeSessionId);
   const chatId = activeChatId() ?? "";
   const { bySession, markUndone } = useCompanionBreadcrumbStore();

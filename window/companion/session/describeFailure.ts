@@ -1,6 +1,6 @@
 import { i18n } from "../../i18n";
 
-/** The talk goes on, and what the user said has no answer. */
+/** Whether only an answer failed: the talk goes on, and the user can ask again. */
 export const isAnswerFailure = (code: string | undefined): boolean =>
   code !== undefined && ["model-failed", "no-answer", "too-many-rounds"].includes(code);
 

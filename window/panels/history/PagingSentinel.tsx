@@ -3,7 +3,7 @@ import type { ChatPagination } from "../../chat";
 import { useTranslation } from "../../i18n";
 import styles from "./ChatHistory.module.css";
 
-/** The end of the list. While it is near the view it asks for page after page; after a failure, when it comes anew. */
+/** The end of the list. While it's near the view it asks for page after page; after a failure it waits to come back. */
 export function PagingSentinel({
   loadedOffset,
   isLoading,

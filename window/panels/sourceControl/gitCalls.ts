@@ -6,7 +6,7 @@ import { i18n, type TextKey } from "../../i18n";
 export const runGitCall = <Data>(call: Promise<GitResult<Data>>): Promise<GitResult<Data>> =>
   call.catch((error) => ({ ok: false, code: "GIT_FAILED", message: getHostErrorMessage(error) }));
 
-/** The others say it all themselves. */
+/** Failures that only git's own words explain; the texts of all others say enough. */
 const WITH_GITS_WORDS: GitErrorCode[] = [
   "GIT_FAILED",
   "CONFLICTS",

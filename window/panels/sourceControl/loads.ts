@@ -73,7 +73,7 @@ export async function refresh(): Promise<void> {
   const isCurrent = beginLoad("repo");
   setLoading({ repo: true });
   const loadLists = () => Promise.all([refreshWorkingChanges(), loadCommits("first")]);
-  // They don't wait for the facts, and are read again should those lead to another repository.
+  // The lists don't wait for the repository's facts, and are read again if those lead to another repository.
   const [listedRoot, lists] = [getWorkingRoot(), loadLists()];
   const answer = await findRepoInfo(projectPath, isCurrent);
   if (!isCurrent()) return;

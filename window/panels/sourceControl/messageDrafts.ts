@@ -13,7 +13,7 @@ export function setCommitMessage(commitMessage: string): void {
   if (root) appStorage.setItem(keyOf(root), commitMessage);
 }
 
-/** Unless the next one has been begun. */
+/** Forgets a message that was committed, unless the user has begun the next one. */
 export function forgetMessageDraft(root: string, written: string): void {
   if (readMessageDraft(root) === written) appStorage.removeItem(keyOf(root));
 }

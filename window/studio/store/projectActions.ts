@@ -25,7 +25,7 @@ export async function newLooseChat(): Promise<void> {
   if (path) newChatIn(path);
 }
 
-/** For the key: in the project that the user looks at, else in none. */
+/** Starts a chat for the shortcut: in the project that the user looks at, else in none. */
 export function newChatHere(): void {
   const path = getProjectStoreState()?.currentProjectPath;
   if (path && useStudioProjectsStore.getState().page !== "projects") newChatIn(path);

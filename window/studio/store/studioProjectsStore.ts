@@ -87,13 +87,13 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
       set({ status: "error" });
     }
   }
-  /** Whichever window deleted them. Another project can get the same folder, and mustn't show their chats and texts. */
+  /** Drops what this window keeps of deleted projects: another one can get their folder, and mustn't show their chats. */
   async function forget(gone: StudioProject[]): Promise<void> {
     const shown = getProjectStoreState();
     if (gone.some(({ path }) => isSameProjectPath(shown?.currentProjectPath, path))) {
       set({ page: "projects" });
       shown?.setCurrentPath(null);
-      // What is shown isn't dropped.
+      // Waits until the window has left the project, since what is on screen isn't dropped.
       await new Promise((resolve) => setTimeout(resolve));
     }
     for (const { path, external } of gone) {
@@ -188,7 +188,7 @@ export const isStudioProject = (path: string | null | undefined): boolean =>
 /** Whether the studio shows what lies there: one of its projects, or the chats without one. */
 export function isAtHomeInStudio(path: string | null | undefined): boolean {
   const { looseRoot } = useStudioProjectsStore.getState();
-  // Who asks before the studio was opened learns of it there.
+  // Before the studio opens, its folder isn't known and every place counts; `enterStudio` then closes what doesn't fit.
   return !!path && (isStudioProject(path) || looseRoot === null || isSameProjectPath(looseRoot, path));
 }
 

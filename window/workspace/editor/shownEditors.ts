@@ -40,7 +40,7 @@ export const focusShownEditor = (path: string): void => shown.get(path)?.focus()
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
   [...shown].find(([, other]) => other === codeEditor)?.[0];
 
-/** Until the returned function is called. */
+/** Notes which file the editor shows, until the returned function is called. */
 export function noteShownEditor(path: string, codeEditor: editor.IStandaloneCodeEditor): () => void {
   shown.set(path, codeEditor);
   const place = takePendingReveal(path);

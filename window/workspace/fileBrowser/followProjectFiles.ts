@@ -25,7 +25,7 @@ export function followProjectFiles(): void {
 
 function noteFileChange({ type, path }: FileChange): void {
   const root = openProject();
-  // A change of content is none of the tree.
+  // The tree doesn't show what is in a file.
   if (!root || type === "change") return;
   // Its tree comes again when the folder does.
   if (type === "delete" && path === root) return useFileBrowserStore.getState().noteProjectGone();

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore, useTokenCountStore } from "../../files";
 
-/** Whoever looks through the modes needn't start the counter. */
+/** A user who only looks through the modes doesn't start the counter. */
 const START_DELAY_MS = 250;
 
 /** Has the host count the project's tokens while the user picks files by hand. */

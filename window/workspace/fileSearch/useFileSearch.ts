@@ -4,7 +4,7 @@ import { useCurrentProjectPath } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { runSearch, type SearchRequest, type SearchResults } from "./runSearch";
 
-/** Whoever types on isn't searching yet. */
+/** The search begins when the user has paused. */
 const TYPING_PAUSE_MS = 500;
 
 interface SearchOutcome extends SearchResults {

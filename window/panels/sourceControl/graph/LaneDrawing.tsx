@@ -18,7 +18,7 @@ const MOST_LANES = 8;
 export const laneColor = (color: number): string => LANE_PALETTE[color];
 const x = (lane: number) => GAP * (lane + 1);
 
-/** What lies beyond is cut off. */
+/** The width of the drawing. Lanes beyond the most that it shows are cut off. */
 export const graphWidth = (rows: GraphRow[]): number => {
   const lanes = rows.reduce(
     (most, { input, output, circleIndex }) => Math.max(most, input.length, output.length, circleIndex + 1),

@@ -43,7 +43,7 @@ export function computeGraphRows(commits: Pick<GitCommit, "sha" | "parents">[]):
   });
 }
 
-/** Of every lane but the commit's own. Lanes only ever move left. */
+/** How each lane but the commit's own passes the row. Lanes only ever move left. */
 export function computeLaneTransitions(
   { input, circleIndex }: GraphRow,
   hasParent: boolean,

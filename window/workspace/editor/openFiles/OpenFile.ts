@@ -143,10 +143,10 @@ export class OpenFile {
     this.keepNow();
   };
 
-  /** The page goes. */
+  /** The last chance to keep the text before the page goes. */
   readonly flush = (): void => this.kept.flush();
 
-  /** What has to outlive the window. */
+  /** The unsaved text, which has to outlive the window. */
   textToKeep(): TextInPieces | null {
     const { model, olderEdits: older, editedAt } = this;
     const { edits } = this.state;

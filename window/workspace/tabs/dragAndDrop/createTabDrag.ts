@@ -57,8 +57,8 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
   }
 
   /**
-   * The event goes on to what holds the element. Nothing there takes aim again, since the pointer hasn't moved
-   * any more, but the strip scrolls at its edges.
+   * Takes the drag, and lets the event go on to the strip, which scrolls at its edges. Nothing on the way changes the
+   * target again, since the pointer hasn't moved any further.
    */
   function accept(event: StripDragEvent): void {
     event.preventDefault();
