@@ -11,7 +11,7 @@ import type { Caller } from "./channels";
 import { familyOnFirstUse, firstUse } from "./channels/firstUse";
 import { ignore } from "./channels/refuse";
 import type { ProjectFolders } from "./files/project/projectFolders";
-import { createMachine, STOPPED } from "./localEngine/machine";
+import { openLocalModels, STOPPED } from "./localEngine/localModels";
 import type { HostModels } from "./models/hostModels";
 import type { Services } from "./services";
 import { mayPlan } from "./taskGraph/tools/mayPlan";
@@ -87,16 +87,16 @@ function dictation(needs: Needs) {
 }
 
 function localEngine(needs: Needs) {
-  const machine = createMachine(needs.dataDir);
+  const localModels = openLocalModels(needs.dataDir);
   return familyOnFirstUse(
     ["local-llm:"],
-    async () => (await import("./localEngine/channels")).localEngineChannels({ ...needs, machine }),
+    async () => (await import("./localEngine/channels")).localEngineChannels({ ...needs, localModels }),
     {
       requests: {
-        "local-llm:get-state": () => machine.getState(),
+        "local-llm:get-state": () => localModels.getState(),
         "local-llm:get-engine-state": () => STOPPED,
-        "local-llm:get-profile": machine.getProfile,
-        "local-llm:get-catalog": machine.getSelection,
+        "local-llm:get-profile": localModels.getProfile,
+        "local-llm:get-catalog": localModels.getSelection,
       },
       messages: {},
     },

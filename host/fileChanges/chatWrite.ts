@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { settleDecisions } from "./accepted";
 import { findMissingFolder } from "./madeFolders";
+import { noteOthersWork, noteOwnWrite, noteWorkBesideCommand } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { noteOwnWrite, noteWorkBesideCommand, setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
@@ -36,7 +36,7 @@ export async function beginChatWrite(
   const content = await readContent(filePath);
   const before = hashOf(content);
   if (known && !known.completed) {
-    await (chat.runningCommands > 0 ? noteWorkBesideCommand : setOthersAside)(chat, known);
+    await (chat.runningCommands > 0 ? noteWorkBesideCommand : noteOthersWork)(chat, known);
     willBeWritten(known);
     await saveNotes(chat, [known]);
     beingWritten.add(known);

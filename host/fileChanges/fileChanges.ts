@@ -1,7 +1,7 @@
 /**
  * Before a chat writes a file, its bytes are stored. The review can then take every change back that isn't accepted
  * (`accepted.ts`), and never writes over what somebody else has changed meanwhile: their changes go into the stored
- * bytes too (`setOthersAside.ts`), and so does what the user commits (`takeUpCommits.ts`).
+ * bytes too (`noteWork.ts`), and so does what the user commits (`takeUpCommits.ts`).
  */
 
 import { randomUUID } from "node:crypto";
@@ -20,10 +20,10 @@ import type { Windows } from "../windows/windows";
 import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
 import { beginAnew } from "./earlierReverts";
+import { moveToBaseline, noteOthersWork, noteWorkBesideCommand } from "./noteWork";
 import { noticeChanges } from "./noticeChanges";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { listOf, openSnapshots, type Snapshot } from "./snapshots";
 import { logFolderOf, takeUpCommits } from "./takeUpCommits";
 import { fileChangeTasks } from "./threadTasks";
@@ -249,7 +249,7 @@ export function createFileChanges(options: Options): FileChanges {
     };
     await forChatsAtWork(noteWorkBesideCommand);
     const result = await write();
-    await forChatsAtWork(setAside);
+    await forChatsAtWork(moveToBaseline);
     return result;
   }
 
@@ -274,7 +274,7 @@ export function createFileChanges(options: Options): FileChanges {
         ? () =>
             review(chatId, async (chat) => {
               // Others' changes are set aside first, so that all that differs afterwards comes from `work`.
-              for (const row of openRows(chat)) if (files.has(row.filePath)) await setOthersAside(chat, row);
+              for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);
               return result;
@@ -330,7 +330,7 @@ export function createFileChanges(options: Options): FileChanges {
       for (const { mayWrite } of followers) await mayWrite(chatId);
       return reviewEach(chatId, async (chat) => {
         try {
-          for (const row of openRows(chat)) await setOthersAside(chat, row);
+          for (const row of openRows(chat)) await noteOthersWork(chat, row);
         } finally {
           chat.runningCommands++;
         }

@@ -2,9 +2,9 @@ import { stat } from "node:fs/promises";
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
 import type { ChangedLines } from "./countChangedLines";
+import { noteOthersWork } from "./noteWork";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { hashOfBytes } from "./writeNoted";
 
@@ -95,7 +95,7 @@ interface Comparison {
 }
 
 async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
-  await setOthersAside(chat, row);
+  await noteOthersWork(chat, row);
   const { filePath, baselineExisted, completed, decisions } = row;
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);

@@ -1,6 +1,6 @@
+import { noteWorkBesideCommand } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { noteWorkBesideCommand } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 /**

@@ -1,7 +1,7 @@
 import { isAcceptedInPart } from "./accepted";
+import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
-import { noteOwnWrite } from "./setOthersAside";
 import { writeNoted } from "./writeNoted";
 
 interface Restoring {

@@ -1,8 +1,8 @@
 import type { RevertedFile, RevertResult } from "../../contract";
 import { isAcceptedInPart, readAccepted, readBaseline } from "./accepted";
+import { noteOthersWork } from "./noteWork";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
-import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { carryOut, hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
@@ -25,7 +25,7 @@ async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Pr
   const row = rowOf(chat, filePath);
   // Somebody may have changed the file and changed it back. It's what the user saw then, but its baseline may still
   // hold the change in between.
-  await setOthersAside(chat, row);
+  await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {
     throw new Error(`The stored text of ${filePath} is gone.`);

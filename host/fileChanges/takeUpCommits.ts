@@ -2,10 +2,10 @@ import { stat } from "node:fs/promises";
 import { dirname, join, relative, sep } from "node:path";
 import { firstUse } from "../channels/firstUse";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
+import { noteOthersWork } from "./noteWork";
 import { readContent } from "./readContent";
 import { openRows, type ReviewedChat } from "./reviewedChat";
 import { reviewTextOf } from "./reviewText";
-import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { hashOfBytes } from "./writeNoted";
 
@@ -99,7 +99,7 @@ async function takeUp(
 ): Promise<boolean> {
   const hash = hashOfBytes(after);
   if (hashOfBytes(before) === hash) return false;
-  await setOthersAside(chat, row);
+  await noteOthersWork(chat, row);
   await settleDecisions(chat, row);
   const { snapshots, withOthersChanges } = chat;
   const written = row.written ? await readContent(snapshots.pathOf(row.snapshotId, "written")) : null;

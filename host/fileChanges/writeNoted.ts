@@ -2,9 +2,9 @@ import { createHash } from "node:crypto";
 import { writeProjectFile } from "../disk/writeFile";
 import { readBaseline } from "./accepted";
 import { removeMadeFolders } from "./madeFolders";
+import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
-import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 interface ReviewWrite {

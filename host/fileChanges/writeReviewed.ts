@@ -3,10 +3,10 @@ import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
 import { readBaseline, readWritten, setAccepted, settleDecisions } from "./accepted";
 import { readShown, readVersion } from "./listChanges";
+import { noteOwnWrite } from "./noteWork";
 import { readContent } from "./readContent";
 import { putBack } from "./restoreSnapshot";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
-import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
 

@@ -16,13 +16,13 @@ import type { Windows } from "../windows/windows";
 import { recommendedFor } from "./catalogue";
 import { createEngine } from "./engine";
 import { createInstalls } from "./installs";
-import type { Machine } from "./machine";
+import type { LocalModels } from "./localModels";
 import { createWarming } from "./warming";
 
 interface LocalEngineServices {
   localServers: LocalServers;
   dataDir: string;
-  machine: Machine;
+  localModels: LocalModels;
   windows: Windows;
   agent: Agent;
   chats: Chats;
@@ -34,7 +34,7 @@ interface LocalEngineServices {
 /** Models on this computer, served by the user's own `llama-server`. Only a download uses the network. */
 export function localEngineChannels({
   dataDir,
-  machine: { files, getProfile, getState },
+  localModels: { files, getProfile, getState },
   windows,
   agent,
   chats,

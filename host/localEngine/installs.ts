@@ -3,7 +3,7 @@ import { type CatalogueModel, GB, inCatalogue } from "./catalogue";
 import { BrokenDownload, download } from "./download";
 import type { Engine } from "./engine";
 import { findHubFile } from "./hub";
-import { findEngineProgram } from "./machine";
+import { findEngineProgram } from "./localModels";
 import { type ModelFiles, partOf, sizeOf } from "./modelFiles";
 
 interface InstallServices {

@@ -67,7 +67,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   /** a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
   setEnabled(routineId: string, enabled: boolean): Promise<void>;
-  /** `project`: that of whoever asks */
+  /** `project`: the one in which somebody asks for it, in case the routine names none */
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
   findActiveRun: Runner["find"];
   markPageReady(page: Caller): void;

@@ -4,7 +4,7 @@ const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
 const NEXT_FILE = /(?<=\n)(?=diff --git )/;
 /** Further files are left out: the share of each would be too short to say anything. */
 const MOST_FILES = 100;
-const MOST_OF_SIGN = "\ndiff --git".length;
+const HEADER_LENGTH = "\ndiff --git".length;
 
 /**
  * Shortens a patch while git writes it, since many megabytes at once would hold the host's loop. Every file gets its
@@ -14,7 +14,7 @@ export class ShortDiff {
   private readonly decoder = new StringDecoder();
   /** the patch of each file, as much of it as would fit if it were the only one */
   private readonly files = [""];
-  /** the last letters that came, which can be the first ones of the next file's beginning */
+  /** the end of the output so far, which can hold the beginning of the next file's header */
   private rest = "";
 
   constructor(private readonly room: number) {}
@@ -27,8 +27,8 @@ export class ShortDiff {
       this.keep(text);
       this.files.push("");
     }
-    this.rest = last.slice(-MOST_OF_SIGN);
-    this.keep(last.slice(0, -MOST_OF_SIGN));
+    this.rest = last.slice(-HEADER_LENGTH);
+    this.keep(last.slice(0, -HEADER_LENGTH));
   }
 
   private keep(text: string): void {

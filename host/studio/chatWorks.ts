@@ -18,11 +18,11 @@ interface Move {
 
 /** What chats have made, on its way into the project that they move to. */
 export interface MovingWorks {
-  /** Names the works, in the JSON of a chat, where they are now. */
+  /** Replaces the works' old paths in the JSON of a chat. */
   rename(text: string): string;
-  /** Takes them away from where they were, but for those that other chats there speak of. */
+  /** Deletes the originals, except those that other chats there name. */
   finish(): Promise<void>;
-  /** The chats stay, and so do their works. */
+  /** Deletes the copies, when the chats couldn't be moved. */
   undo(): Promise<void>;
 }
 
@@ -55,7 +55,7 @@ export async function copyWorks(
     for (const work of works) await rm(work.new, { recursive: true, force: true });
   };
   try {
-    // Among the chats without a project, no user keeps documents.
+    // Chats without a project also leave their works at the top of their folder, where no user keeps documents.
     for (const place of isLoose ? [...places, ""] : places) {
       const [source, target] = [join(from.folder, place), join(to.folder, place)];
       if (!(await staysInside(source, from.folder)) || !(await staysInside(target, to.folder))) continue;

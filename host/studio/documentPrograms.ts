@@ -23,7 +23,7 @@ const OTHERS: [name: string, programs: string[]][] = [
 
 async function describePython(): Promise<string | undefined> {
   for (const name of ["python3", "python"]) {
-    // Windows has a program of the first name that only leads to a shop.
+    // On Windows, "python3" can be a program that only opens the app store.
     const printed = await runToEnd(name, ["-c", LIST], { cwd: homedir(), timeout: 5000 }).catch(() => null);
     const [version, ...packages] = printed?.stdout.toString().trim().split(" ") ?? [];
     if (version)

@@ -4,8 +4,8 @@ import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { staysInside } from "../disk/followLinks";
 
 const MOST_IN_GROUP = 24;
-/** How the text and the pages of an attached document are called after it. */
-const TAKEN_OUT = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
+/** The files with an attached document's text and pages, which are named after it. */
+const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
 /** Office programs put a file beside a document that is open, on Windows without hiding it by its name. */
 const HIDDEN = /^(\.|~\$)/;
 /** Stands before the name that an attachment had. */
@@ -43,7 +43,7 @@ export async function listContext(project: string, chatsFolder: string): Promise
     if (chat.isDirectory() && chat.name.startsWith("chat-")) {
       collect(join(chatsFolder, chat.name, "media"), attached);
     }
-  const fromChats = attached.filter(({ name }) => !TAKEN_OUT.test(name));
+  const fromChats = attached.filter(({ name }) => !EXTRACTED.test(name));
   for (const entry of fromChats) entry.name = entry.name.replace(MEDIA_PREFIX, "");
 
   const newest = (entries: ShelfEntry[]) =>

@@ -51,7 +51,7 @@ export async function readInstructions(project: string, seal: Seal): Promise<Pro
 }
 
 export async function writeInstructions(project: string, text: string, seal: Seal): Promise<void> {
-  // What can't be read was shown as an empty field, and isn't replaced by what was typed there.
+  // Throws for a text that can't be read: the user saw an empty field, and what they typed there mustn't replace it.
   for (const name of [INSTRUCTIONS, SEAL]) await readInside(project, name);
   const folder = join(project, ".vantre");
   await makeFolder(folder);

@@ -44,7 +44,7 @@ export async function openStudioProjects(
 ) {
   const file = join(dataDir, "studio.json");
   const root = await followLinks(resolve(givenRoot));
-  // No project gets a folder whose name begins with a dot.
+  // The folder of the chats without a project. No project's folder has a name that begins with a dot.
   const looseRoot = join(root, ".loose");
   const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     projects?: (StudioProject & { projectId: string })[];
@@ -148,7 +148,7 @@ export async function openStudioProjects(
   };
 }
 
-/** What is stored here is drawn in every window, at every start. */
+/** Checks the types of a patch, since a wrong one would break every window at its start. */
 const isSound = ({
   name = "",
   description = "",

@@ -3,9 +3,12 @@ import { ScreenModes } from "./ScreenModes";
 
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
-/** What is ahead travels in so many pieces. Each costs the page something, and is drawn without a break. */
+/**
+ * What the page may be behind with is sent in so many pieces. Each costs the page something, and is drawn without a
+ * break.
+ */
 const PIECES = 4;
-/** The program is held while the page has so much still to draw, and let go before the page runs dry. */
+/** The program is paused when the page has more than this to draw, and goes on before the page runs dry. */
 const LEAST_AHEAD = 256 * 1024;
 const RESUME_SHARE = 0.75;
 /** A page that draws fast gets more: what it draws in this time, which is also how long Ctrl+C takes to show. */
@@ -78,7 +81,7 @@ export class OutputFlow {
     this.source.resume();
   }
 
-  /** For output that may never have arrived. */
+  /** Counts all output as drawn, since some of it may never have arrived. */
   forgive(): void {
     this.release(this.unacknowledged);
   }

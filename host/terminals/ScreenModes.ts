@@ -4,7 +4,10 @@ const LONGEST_SWITCH = 44;
 /** Arrow keys, the mouse and its forms, the second screen, and bracketed paste. */
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
-/** A full-screen program switches these on once, and may run until that has left the kept end of its output. */
+/**
+ * Remembers which modes a program has switched on. A full-screen program does that only at its start, which the kept
+ * end of its output may no longer hold.
+ */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
   /** how much has been printed */

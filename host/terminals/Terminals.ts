@@ -74,7 +74,7 @@ export class Terminals {
   /** Answers -1 for a missing folder or program, with which the library would start a process that fails. */
   async create(page: Caller, shell: string, args: string[], options: TerminalOptions): Promise<number> {
     const { cwd = homedir(), name = "xterm-256color", cols, rows, projectPath } = options;
-    // Anything else ends the whole host, inside the library's native code.
+    // A value of another type would crash the library, and the whole host with it.
     if (!Array.isArray(args) || ![shell, cwd, name, projectPath ?? "", ...args].every(isText)) return -1;
     const [program, folder, { spawn }] = await Promise.all([
       findProgram(shell),
@@ -139,7 +139,8 @@ export class Terminals {
     const { prompt, flow, typedAt } = terminal;
     // A shell inside such a program, as in a multiplexer, can't be told from an editor there.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
-    // Part of a command may stand there, which another one would join. Only a new prompt is surely empty.
+    // A half-typed command may stand at the prompt, and another one would join it. Only a prompt that came after the
+    // last key is surely empty.
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
     if (!prompt) return "newShell";
     if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
@@ -172,7 +173,10 @@ export class Terminals {
     if (terminal) void this.end(terminal);
   }
 
-  /** A folder that only can't be read now, such as one on a sleeping drive, isn't gone. */
+  /**
+   * Ends the terminals whose project's folder is gone. One that only can't be read now, such as on a sleeping drive,
+   * isn't.
+   */
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];
     for (const terminal of this.ofWindow(windowId)) {

@@ -37,7 +37,7 @@ function childrenOnLinux(pid: number): string[] {
   }
 }
 
-/** All of it at once: what the caller writes next may start a program. */
+/** Reads without a pause, since what the caller writes next may start a program. */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
   return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };

@@ -51,8 +51,8 @@ export function createChatWork(
   { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
   chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
-  /** by chat, what ends that its questions are denied because nobody is there */
-  const returns = new Map<string, () => void>();
+  /** by chat: lets it ask questions again, which are denied while nobody is there */
+  const allowQuestions = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||
     tasks.list(chatId).some(({ type, status }) => type === "agent" && status === "running");
@@ -66,7 +66,7 @@ export function createChatWork(
     async begin(project, chat, fail) {
       const onAsked = ({ permissionInfo }: { permissionInfo: PermissionInfo }) =>
         fail(GONE_NOTES.answer(questionOf(permissionInfo)));
-      returns.set(chat.id, requests.leaveAlone(chat.id, onAsked));
+      allowQuestions.set(chat.id, requests.leaveAlone(chat.id, onAsked));
       await chats.create(project, { ...chat, sessionType: "routine" });
     },
     async rests(chatId, signal) {
@@ -95,8 +95,8 @@ export function createChatWork(
       await turns.stop(chatId, { keepBackgroundTasks: false });
       const limit = performance.now() + LAST_WRITES_MS;
       while (turns.running(chatId) && performance.now() < limit) await sleep(POLL_MS);
-      returns.get(chatId)?.();
-      returns.delete(chatId);
+      allowQuestions.get(chatId)?.();
+      allowQuestions.delete(chatId);
       const { messages } = await chats.history(project, chatId);
       if (messages.length === 0) await chats.remove(project, chatId);
     },

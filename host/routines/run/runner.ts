@@ -166,7 +166,7 @@ export function createRunner(needs: RunnerNeeds) {
     /** whether a run works in this chat, also before its page has reported that */
     isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
-    /** `project`: that of whoever asks. A paused routine runs too. */
+    /** `project`: the one in which somebody asks for it, in case the routine names none. A paused routine runs too. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());

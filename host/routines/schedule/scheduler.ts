@@ -51,7 +51,7 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
     return due.every(({ next_due_at }) => now - next_due_at > MISSED_AFTER_MS);
   }
 
-  async function takeBackClock(now: number): Promise<void> {
+  async function correctTriggers(now: number): Promise<void> {
     let hasChanged = false;
     for (const stored of store.all()) {
       const triggers = stored.triggers.map((one) => (one.enabled ? withoutSkipped(one, now) : one));
@@ -67,7 +67,7 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
   async function look(): Promise<void> {
     if (isStopped) return;
     const now = Date.now();
-    if (now < lookedAt) await takeBackClock(now);
+    if (now < lookedAt) await correctTriggers(now);
     lookedAt = now;
     const due = store.all().filter((stored) => dueAt(stored) <= now);
     due.sort((a, b) => dueAt(a) - dueAt(b));

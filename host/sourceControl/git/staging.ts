@@ -6,8 +6,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Of another clone that lies in the repository, git stages only a link to its commit, which leads nowhere for everybody
- * else. The answer tells the user so.
+ * Stages the files. Of another clone that lies in the repository, git stages only a link to its commit, which leads
+ * nowhere for everybody else, so the answer tells the user.
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
@@ -36,8 +36,8 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
 }
 
 /**
- * Git stops halfway at what it can't take back, so that is checked first. It also counts having nothing to stash as a
- * success, so that is checked at the end.
+ * Stashes the files. Git stops halfway at what it can't take back, so that is checked first. It also counts having
+ * nothing to stash as a success, so that is checked at the end.
  */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);

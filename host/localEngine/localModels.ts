@@ -24,13 +24,13 @@ const NO_ACTIVITY: Activity = {
   prewarm: { status: "idle" },
 };
 
-export type Machine = ReturnType<typeof createMachine>;
+export type LocalModels = ReturnType<typeof openLocalModels>;
 
 /**
  * Tells which local models this computer can run and which are installed. Every window asks for that at its start,
  * so it works without the code that runs the engine.
  */
-export function createMachine(dataDir: string) {
+export function openLocalModels(dataDir: string) {
   const files = openModelFiles(dataDir);
   let asked: Promise<LocalHardwareProfile> | undefined;
   const getProfile = () => (asked ??= readProfile());

@@ -19,12 +19,9 @@ async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot
   if (isText) await snapshots.keep(row.snapshotId, "written", row.filePath);
 }
 
-/**
- * What others changed in a file goes into its baseline too, so that the review neither shows it nor takes it
- * back. Where that can't be told from the chat's own lines, the file counts as mixed.
- */
-export async function setOthersAside(chat: ReviewedChat, row: Snapshot): Promise<void> {
-  if (chat.runningCommands === 0) await setAside(chat, row);
+/** What has changed in the file counts as somebody else's work, unless a command of the chat is running. */
+export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  if (chat.runningCommands === 0) await moveToBaseline(chat, row);
 }
 
 /**
@@ -43,8 +40,12 @@ export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): 
 const SAVE_MS = 200;
 const MOST_LOOKS = 5;
 
-/** Does the work of `setOthersAside`. Called directly, it needs to be certain that the change isn't the chat's. */
-export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
+/**
+ * Moves the changes since the chat last wrote the file into its baseline, so that the review neither shows them nor
+ * takes them back. Where they can't be told from the chat's own lines, the file counts as mixed. Only for changes that
+ * are certainly somebody else's.
+ */
+export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
   if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
   const current = await readContent(row.filePath);
@@ -62,7 +63,7 @@ export async function setAside(chat: ReviewedChat, row: Snapshot, looks = 1): Pr
       : null;
   if (merged === null && looks < MOST_LOOKS && (await wasJustChanged(row.filePath))) {
     await pause(SAVE_MS);
-    return setAside(chat, row, looks + 1);
+    return moveToBaseline(chat, row, looks + 1);
   }
   if (merged !== null) await snapshots.replace(row.snapshotId, "baseline", merged);
   else if (!isKnown) row.isMixed = true;
