@@ -67,7 +67,7 @@ export function createAppApi(
       if (type === "run") return run(app, fields.routine);
       throw new Error(`There is no request ${JSON.stringify(type)}.`);
     },
-    /** Tells the states of the app's runs until the answer is called. */
+    /** Tells the states of the app's runs until the returned function is called. */
     followRuns({ id, manifest }: App, listener: (event: RunEvent) => void): () => void {
       if (manifest.detail.capabilities.events.length === 0)
         throw new Error('The app doesn\'t declare "events".');

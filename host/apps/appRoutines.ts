@@ -34,7 +34,8 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // Nor about new words for one that asks nothing.
+            // A local copy's routine that runs commands unasked is switched off when it's new to that, or has new
+            // words: nobody has agreed to them.
             const isNews = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && isNews)
               await routines.setEnabled(known.id, false);

@@ -140,14 +140,17 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
       const state = states.get(id) ?? { label: newLabel() };
       const owner = ownerOf(manifest);
       if (state.installation || isDeepStrictEqual(state.owner, owner)) continue;
-      // The data stays the copy's own when that is taken away.
+      // The owner is stored, so that the data still belongs to the copy when its folder is taken away.
       states.set(id, Object.assign(state, { owner }));
       isChanged = true;
     }
     if (isChanged) await save();
   }
 
-  /** For another app that takes the id. It's noted first, so that no end of the host between the two loses the data. */
+  /**
+   * Puts an app's data aside for another app that takes its id. That is noted first, so that no end of the host between
+   * the two loses the data.
+   */
   async function putDataAside(appId: string, label: string): Promise<void> {
     const trashId = randomUUID();
     trash.set(trashId, { appId, at: Date.now(), label });

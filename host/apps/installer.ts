@@ -97,7 +97,10 @@ export function createInstaller(needs: InstallerNeeds) {
     }
   }
 
-  /** `isUpdate`: the user has said so, and it may have another name */
+  /**
+   * Puts a package in the place of the app with its id. `isUpdate`: the user has said that it's the same app, which may
+   * have another name by now.
+   */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id } = manifest;
     const before = states.get(id);

@@ -55,7 +55,7 @@ export const assertImage = (image: string): Promise<unknown> =>
 
 const GIB = 2 ** 30;
 
-/** One program in a container must leave the others, and the user, their machine. */
+/** The limits of a container, so that a program in it can't take the whole machine. */
 async function limits(): Promise<string[]> {
   const { stdout } = await tryDocker(["info", "--format", "{{.MemTotal}}"], { timeoutMs: QUICK_MS });
   const memory = String(Math.min(Math.floor(Number(stdout) / 2) || Infinity, 8 * GIB));

@@ -35,7 +35,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // This leaves the mark that says whose chats these are, for which the folder had to be made first.
+      // `settle` leaves a mark in the folder that says whose chats these are, so the folder was made first.
       await chats.settle(project);
       await chats.of(project);
     },

@@ -46,7 +46,7 @@ export interface ChatChange {
   isRemoved?: boolean;
   /** nothing was ever sent in the removed chat */
   isUnsent?: boolean;
-  /** it was taken to another project, and stays who it is */
+  /** the chat was taken to another project, where it keeps its id */
   isMoved?: boolean;
 }
 

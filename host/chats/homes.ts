@@ -19,7 +19,7 @@ import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
  * A chat is known by its id, so no two projects may hold the same one. Chats lie in their project's folder and
- * travel with it: when the folder was only moved they stay who they are, and when it was copied the copy's chats
+ * travel with it: when the folder was only moved they keep their ids, and when it was copied the copy's chats
  * get new ids before anybody sees them.
  */
 export interface Homes {

@@ -2,7 +2,7 @@ import { hostText } from "../../contract";
 import type { Checked } from "../models/localServers";
 import type { Address, Database } from "./database";
 
-/** The form can't cancel an attempt. */
+/** How long the whole work may take, since the form can't cancel it. */
 const ALL_MS = 30_000;
 
 const DRIVERS = { postgres: () => import("./postgres"), mysql: () => import("./mysql") };

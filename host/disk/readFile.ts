@@ -59,7 +59,10 @@ export const isFolder = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** For a project before a write in it, which would make its folder anew, with nothing but that file. */
+/**
+ * Throws when a project's folder is gone. Called before a write in it, which would make the folder anew, with nothing
+ * but that file.
+ */
 export async function expectFolder(path: string): Promise<void> {
   const found = await stat(path).catch((error) => {
     if (!isMissing(error)) throw error;

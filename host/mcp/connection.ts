@@ -67,7 +67,7 @@ export class Connection {
     return this.answered;
   }
 
-  /** The same for a run, which gives up when it has waited for long enough. */
+  /** As `settled`, for a run, which gives up when it has waited for long enough. */
   async settledFor(run: AbortSignal): Promise<void> {
     const start = Date.now();
     await Promise.race([this.settled(), pause(this.patience, run).catch(() => {})]);

@@ -10,7 +10,7 @@ export interface HostModels {
   /** the model for small tasks: that of a page which shows the project, else the one told last */
   helper(project?: Project): ModelPreset | undefined;
   setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
-  /** whether a window has said yet which it is, or that there is none */
+  /** whether a window has said yet which model that is, or that there is none */
   isHelperTold(project?: Project): boolean;
   whenHelperTold(project: Project): Promise<void>;
   /** those whose key a window found valid, and the user's own, which can't always be checked */

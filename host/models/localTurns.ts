@@ -11,7 +11,7 @@ export function createLocalTurns(callModel: CallModel) {
   const small = new Set<{ port: number; putAside(): void }>();
   const whenFree: (() => void)[] = [];
 
-  /** Notes that a chat begins to work with the server. Call the function that it answers when the chat is done. */
+  /** Notes that a chat begins to work with the server. Call the returned function when the chat is done. */
   function begin(endpoint: string): () => void {
     const port = localPortOf(endpoint);
     if (port === undefined) return () => {};

@@ -7,8 +7,9 @@ let bytes = 0;
 let collect: ((options: { type: "minor" }) => void) | undefined;
 
 /**
- * Each piece of a stream is a new buffer outside the heap, and V8 lets more than 30 MB of dead ones gather
- * before it looks at them. A collection of the young objects alone frees them, and is short.
+ * Counts streamed bytes, and frees their memory now and then. Each piece of a stream is a new buffer outside the heap,
+ * and V8 lets more than 30 MB of dead ones gather before it looks at them. A collection of the young objects alone
+ * frees them, and is short.
  */
 export function countPassed({ length }: Uint8Array | string): void {
   bytes += length;

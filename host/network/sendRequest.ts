@@ -48,7 +48,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       else clearTimeout(timer);
     });
     request.on("proxyConnect", ({ statusCode }: { statusCode?: number }) => {
-      // Only a tunnel is answered.
+      // A proxy answers only when it's asked for a tunnel.
       if (statusCode !== undefined && statusCode !== 200) fail(proxyRefusal(statusCode));
     });
     request.on("close", () => {
@@ -75,7 +75,10 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
   });
 }
 
-/** Never the words of the server that was meant: a proxy's 403 says nothing of a key. */
+/**
+ * The failure when a proxy refuses. It mustn't read like a refusal of the server itself: a proxy's 403 says nothing of
+ * a key.
+ */
 function proxyRefusal(status: number): Error {
   const error = new Error(
     status

@@ -8,7 +8,7 @@ const SHOWN = 10_000;
 /** Tools whose text lies in a file already. */
 const HAS_SOURCE = new Set(["Read", "ReadRange", "invoke_skill"]);
 
-/** A chat keeps its results for good, so a long text goes to a file and only its begin stays. */
+/** A chat keeps its results for good, so a long text goes to a file and only its beginning stays. */
 export async function moveLongText(
   result: ToolResult,
   toolName: string,

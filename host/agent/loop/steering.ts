@@ -59,7 +59,7 @@ export class Steering {
     this.interrupt?.();
   }
 
-  /** Sets what `deliverNow` breaks off. The function that it answers takes that back. */
+  /** Sets what `deliverNow` breaks off. The returned function takes that back. */
   during(interrupt: () => void): () => void {
     this.interrupt = interrupt;
     if (this.urgent) interrupt();

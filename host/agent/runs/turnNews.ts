@@ -15,7 +15,7 @@ interface Turn {
   mode(): PermissionMode;
 }
 
-/** Begins a turn's news. The function that it answers tells what has happened beside the turn since its last call. */
+/** Begins a turn's news. The returned function tells what has happened beside the turn since its last call. */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>
   ({ chatId, token, page, paths, mode }: Turn) => {

@@ -28,8 +28,8 @@ interface Services {
 const LONGEST_ID = 200;
 
 /**
- * Cleans up after each chat that is deleted. The function that it answers removes agents' chats that earlier runs of
- * the program have left without their own chat.
+ * Cleans up after each chat that is deleted. The returned function removes agents' chats that earlier runs of the
+ * program have left without their own chat.
  */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;

@@ -65,7 +65,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
       servers.set(app.id, server);
       return server;
     },
-    /** The next server is one of the app as it is after the work. */
+    /** Stops the app's server for the length of the work. The next one starts with the app as it is then. */
     whileStopped,
     /** Throws the start's error of an app whose server doesn't come up. */
     async tryOut(app: Pick<App, "manifest" | "dir" | "dataDir">): Promise<void> {

@@ -49,7 +49,7 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
 
   return {
     pagesOf,
-    /** Holds a chat to these models and takes its tools away, until the answer is called. */
+    /** Holds a chat to these models and takes its tools away, until the returned function is called. */
     guard(chatId: string, models: string[]): () => void {
       modelsByChat.set(chatId, models);
       return () => void modelsByChat.delete(chatId);

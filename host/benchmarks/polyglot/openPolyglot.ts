@@ -54,7 +54,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
 
-  /** Before any money is spent. */
+  /** Checks what the run needs, before any money is spent. */
   async function assertReady({ project, config }: Run): Promise<void> {
     if (!caseChats.pagesOf(project).length) throw new NoWindow();
     if (config.buildAndTest) await assertImage(BUILDER_IMAGE);

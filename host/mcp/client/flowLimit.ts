@@ -3,8 +3,8 @@ const MOST_LINES = 1000;
 const BYTES_PER_LINE = 20_000;
 
 /**
- * Slows down servers that talk without end, since one thread serves them all. Call the function that it answers with
- * each piece that a server sent: it tells for how many milliseconds the next one has to wait.
+ * Slows down servers that talk without end, since one thread serves them all. Call the returned function with each
+ * piece that a server sent: it tells for how many milliseconds the next one has to wait.
  */
 export function flowLimit(): (bytes: number, lines: number) => number {
   let began = 0;

@@ -23,9 +23,7 @@ const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
 
-/**
- * Pauses the output of a program that says too much. Call the function that it answers with the size of each piece.
- */
+/** Pauses the output of a program that says too much. Call the returned function with the size of each piece. */
 function limitStream(stream: Readable): (bytes: number, lines?: number) => void {
   const limit = flowLimit();
   return (bytes, lines = 0) => {
