@@ -240,7 +240,7 @@ it("starts the file anew when its changes have outgrown the messages", async () 
   const open = histories();
   const last = await open.use(folder, async (history) => {
     await append(history, message("u1", null), message("a1", "u1"));
-    for (let size = 1; size < 30; size++) await grow(history, "a1", `${size}`.padEnd(100_000, "x"));
+    for (let size = 1; size < 30; size++) await grow(history, "a1", `${size}`.padEnd(1000, "x"));
     const full = (await stat(file)).size;
     await history.flush();
     while (history.isBusy) await new Promise((resolve) => setTimeout(resolve, 5));

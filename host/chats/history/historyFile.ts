@@ -56,7 +56,7 @@ const LINE_END = 10;
 /** Whether this can be the first change of a new chat, cut off by a crash. */
 const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString("latin1", 0, 14));
 const MANY_CHANGES = 1000;
-const MUCH_TEXT = 50_000;
+const MUCH_TEXT = 10_000;
 
 /** The id of the message in a line; undefined when the line is damaged. */
 function idIn(line: Buffer): { id?: string } | undefined {
