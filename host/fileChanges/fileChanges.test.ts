@@ -8,6 +8,7 @@ import {
   rm,
   stat,
   symlink,
+  utimes,
   writeFile,
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -592,23 +593,33 @@ it("never takes the user's lines for the chat's when the revert of a reply can't
   expect(await list()).toEqual([]);
 });
 
-it("deletes the copies for old reverts, and no others, of chats that nobody reviews again", async () => {
-  for (const name of ["a.txt", "b.txt", "c.txt"]) {
+/** The host starts on a day when the review's files have rested for a week. */
+async function startAWeekLater(): Promise<string> {
+  const copies = join(folder, "data/file-changes", chatId);
+  const before = new Date(Date.now() - 8 * 24 * 60 * 60 * 1000);
+  await utimes(join(copies, "snapshots.json"), before, before);
+  start();
+  await changes.clearSettled();
+  return copies;
+}
+
+it("deletes the copies of what was accepted or reverted long ago, and no others, of chats that rest", async () => {
+  const names = ["old.txt", "recent.txt", "accepted.txt", "open.txt"];
+  for (const name of names) {
     await writeFile(at(name), "1\n");
     await chatWrites(name, "2\n");
   }
   await list();
-  for (const name of ["a.txt", "b.txt"]) await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at(name) });
-  const copies = join(folder, "data/file-changes", chatId);
-  const { rows } = JSON.parse(await readFile(join(copies, "snapshots.json"), "utf8"));
-  const [old, recent, open] = rows;
+  for (const name of names.slice(0, 2)) await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at(name) });
+  await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("accepted.txt"), completed: true });
+  const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
+  const { rows } = JSON.parse(await readFile(listPath, "utf8"));
+  const [old, recent, , open] = rows;
   old.reverted.at -= 8 * 24 * 60 * 60 * 1000;
-  await writeFile(join(copies, "snapshots.json"), JSON.stringify({ rows }));
-  start();
-  await changes.clearOldReverts();
-  const left = (await readdir(copies)).map((name) => name.split(".")[0]);
+  await writeFile(listPath, JSON.stringify({ rows }));
+  const left = (await readdir(await startAWeekLater())).map((name) => name.split(".")[0]);
   expect(new Set(left)).toEqual(new Set(["snapshots", recent.snapshotId, open.snapshotId]));
-  expect(await list()).toMatchObject([{ filePath: at("c.txt"), baselineContent: "1\n" }]);
+  expect(await list()).toMatchObject([{ filePath: at("open.txt"), baselineContent: "1\n" }]);
 });
 
 it("can undo a revert that a killed host had just written", async () => {
@@ -661,6 +672,15 @@ describe("in a repository", () => {
     await list();
     await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
     expect(await readFile(at("a.txt"), "utf8")).toBe(left);
+  });
+
+  it("keeps no copies of files that were committed long ago", async () => {
+    const run = shellIn(folder);
+    await writeFile(at("a.txt"), "1\n");
+    run("git init -q; git add a.txt; git commit -qm One");
+    await chatWrites("a.txt", "2\n");
+    run("git commit -qam Two");
+    expect(await readdir(await startAWeekLater())).toEqual(["snapshots.json"]);
   });
 
   it("hears of a commit, and tells which calls' work a revert took back", async () => {

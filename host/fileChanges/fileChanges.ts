@@ -6,7 +6,7 @@
 
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { readdir, stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import type { ReviewNews } from "../../contract";
 import { letOthersRun } from "../async/createPause";
@@ -17,6 +17,7 @@ import { ignoreMissing } from "../chats/ignoreMissing";
 import { followLinks } from "../disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
+import { readBaseline } from "./accepted";
 import { type BegunWrite, beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
 import { beginAnew } from "./earlierReverts";
@@ -69,8 +70,8 @@ export interface FileChanges {
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
-  /** Deletes the copies for reverts that can't be undone any more, also of chats that nobody reviews again. */
-  clearOldReverts(): Promise<void>;
+  /** Deletes the copies of files in which there is nothing left to take back, in reviews that have rested for a week. */
+  clearSettled(): Promise<void>;
 }
 
 interface WriteFollower {
@@ -103,8 +104,17 @@ interface Options {
 
 /** Several changes in a row ask the windows for one new list. */
 const GATHER_MS = 100;
+const REST_MS = 7 * 24 * 60 * 60 * 1000;
 /** How many chats stay in memory, those used last. Agents and routines leave many that nobody reviews. */
 const MOST_IN_MEMORY = 100;
+
+/** Forgets the files whose changes are all accepted or committed. */
+async function forgetSettled(chat: ReviewedChat): Promise<void> {
+  for (const row of openRows(chat)) {
+    const isCommitted = !row.away && row.written === hashOf(await readBaseline(chat, row));
+    if (row.completed || isCommitted) await chat.snapshots.forget(row);
+  }
+}
 
 /** The file's real path: it has one snapshot, even when a link gives it a second name. */
 const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
@@ -384,15 +394,15 @@ export function createFileChanges(options: Options): FileChanges {
       for (const id of await whichReview.leave(chatId)) await forgetReview(id);
     },
 
-    clearOldReverts: async () => {
+    clearSettled: async () => {
       const entries = (await readdir(folderOf(""), { withFileTypes: true }).catch(ignoreMissing)) ?? [];
       for (const entry of entries) {
-        if (!entry.isDirectory()) continue;
         const id = entry.name;
-        // Opening a chat's snapshots deletes the copies that are too old.
-        await inOrder(id, async () => {
-          if (!chats.has(id)) await openSnapshots(folderOf(id), reportDamage);
-        }).catch(() => {});
+        const list = entry.isDirectory() && (await stat(listOf(folderOf(id))).catch(() => null));
+        if (!list || Date.now() - list.mtimeMs < REST_MS || chats.has(id)) continue;
+        // What the user has committed meanwhile counts as accepted, and old reverts go when the review is opened.
+        await review(id, forgetSettled).catch(() => {});
+        await letGo(id);
         await letOthersRun();
       }
     },
