@@ -137,6 +137,19 @@ it("brings back unsaved text of any size, also after a kill, and what an earlier
   );
 });
 
+it("lets a page be written in at once, and shows its text again after a restart", async () => {
+  await writeFile(at("notes.md"), "# Notes\n");
+  await open("notes.md");
+  await page.getByRole("heading", { name: "Notes" }).waitFor();
+  await page.getByRole("radio", { name: "Edit" }).click();
+  await until(async () => expect(await firstLine()).toBe("# Notes"));
+  await page.keyboard.type("My ");
+  await restart();
+  await until(async () => expect(await firstLine()).toBe("My # Notes"));
+  await page.keyboard.type("own ");
+  await until(async () => expect(await firstLine()).toBe("My own # Notes"));
+});
+
 it("lets go of what the user discards, and offers what is older than the file", async () => {
   await typeInto("one.txt", "given up ");
   await quit("Discard");

@@ -1,11 +1,18 @@
+import { appStorage } from "../../core";
 import { isMarkdownFile } from "../../files";
 
 export type FileViewMode = "edit" | "preview";
 
-/** What the user chose for each file while this window was open. */
-const chosen = new Map<string, FileViewMode>();
+const KEY = "fileViewModes";
+const MOST_KEPT = 50;
+
+/** What the user chose for each file, by path; the last one is the newest. */
+const readChosen = () => Object.entries(appStorage.getItem<Record<string, FileViewMode>>(KEY) ?? {});
 
 export const getFileViewMode = (path: string | null | undefined): FileViewMode =>
-  path ? (chosen.get(path) ?? (isMarkdownFile(path) ? "preview" : "edit")) : "edit";
+  path && isMarkdownFile(path) ? (readChosen().find(([other]) => other === path)?.[1] ?? "preview") : "edit";
 
-export const setFileViewMode = (path: string, mode: FileViewMode): void => void chosen.set(path, mode);
+export function setFileViewMode(path: string, mode: FileViewMode): void {
+  const others = readChosen().filter(([other]) => other !== path);
+  appStorage.setItem(KEY, Object.fromEntries([...others, [path, mode]].slice(-MOST_KEPT)));
+}

@@ -29,13 +29,14 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
   const [viewMode, setViewMode] = useViewMode(path);
   const [imageMode, setImageMode] = useImageMode(path);
   const element = useRef<HTMLDivElement>(null);
-  useCodeEditor({ element, file, paneId, isReadOnly: state?.notice?.kind === "notText" });
-  useSaveShortcut(paneId, file);
 
   const isMedia = path !== null && isInlineMediaFile(path);
   const isClosed = state?.stage === "tooLarge" || state?.stage === "unreadable";
   const hasPreview = path !== null && isMarkdownFile(path) && !isClosed;
   const isPreview = hasPreview && viewMode === "preview";
+  const isOnScreen = !isMedia && !isClosed && !isPreview;
+  useCodeEditor({ element, file, paneId, isReadOnly: state?.notice?.kind === "notText", isOnScreen });
+  useSaveShortcut(paneId, file);
 
   return (
     <section className={`monaco-wrapper ${styles.panel}`}>
@@ -74,7 +75,7 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           ref={element}
           // The editor's menus stand beside it and take their colours from here.
           className={`monaco-component ${styles.editor}`}
-          hidden={isMedia || isClosed || isPreview}
+          hidden={!isOnScreen}
         />
         {isPreview && file?.model && <MarkdownPreview path={path} text={textOf(file.model)} />}
         {file && isClosed && <ClosedFileNotice file={file} state={state} />}

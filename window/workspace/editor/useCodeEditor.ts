@@ -17,10 +17,12 @@ interface CodeEditorPlace {
   file: OpenFile | null;
   paneId: string;
   isReadOnly: boolean;
+  /** false while something else stands in its place */
+  isOnScreen: boolean;
 }
 
 /** Keeps one code editor in the element, for all files that the pane shows one after the other. */
-export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorPlace): void {
+export function useCodeEditor({ element, file, paneId, isReadOnly, isOnScreen }: CodeEditorPlace): void {
   const [codeEditor, setCodeEditor] = useState<editor.IStandaloneCodeEditor | null>(null);
   const isNeeded = file !== null;
   const model = file?.model ?? null;
@@ -35,7 +37,6 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
     codeEditor.setModel(model);
     void indentAsConfigured(model, file);
     codeEditor.restoreViewState(placeIn(file.projectPath, file.path));
-    if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
     const hide = noteShownEditor(file.path, codeEditor);
     const keep = () => keepPlace(file.projectPath, file.path, codeEditor.saveViewState());
     window.addEventListener("pagehide", keep);
@@ -45,9 +46,14 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
       if (!model.isDisposed()) keep();
       codeEditor.setModel(null);
     };
-  }, [codeEditor, model, file, paneId]);
+  }, [codeEditor, model, file]);
 
-  // This comes after the effect above, since they end in this order: a disposed editor has no place to keep.
+  useEffect(() => {
+    if (!codeEditor || !model || !isOnScreen || isUserWriting()) return;
+    if (usePaneLayoutStore.getState().activePaneId === paneId) codeEditor.focus();
+  }, [codeEditor, model, isOnScreen, paneId]);
+
+  // This comes after the first effect, since they end in this order: a disposed editor has no place to keep.
   useEffect(() => {
     if (!wasNeeded) return;
     let created: editor.IStandaloneCodeEditor | undefined;
