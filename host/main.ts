@@ -23,7 +23,7 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
-/** Of a full disk, the system doesn't say which one. */
+/** Names the data folder in an error about it. Of a full disk, for example, the system doesn't say which one. */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
   const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);

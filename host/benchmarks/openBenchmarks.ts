@@ -35,7 +35,7 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
   const { windows, projects, picker, ending } = needs;
   const root = join(needs.dataDir, "benchmarks");
   const scratchRoot = join(root, "scratch");
-  // A host that was killed has left its own there.
+  // A host that was killed may have left its files there.
   await rm(scratchRoot, { recursive: true, force: true, maxRetries: 3 });
   await mkdir(scratchRoot, { recursive: true });
   const [polyglot, workspaces] = await Promise.all([

@@ -64,7 +64,10 @@ export interface Chats {
   records(project: Project): Promise<ListedChat[]>;
   /** leaves a chat that exists as it is */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
-  /** Without saved tabs, a project shows only its open chats. Answers false when there is no such chat. */
+  /**
+   * Notes that a chat isn't open any more. Without saved tabs, a project shows only its open chats. Answers false when
+   * there is no such chat.
+   */
   close(project: Project, chatId: string): Promise<boolean>;
   /** Makes a chat and keeps its first message, for a page that is about to send it. */
   start(

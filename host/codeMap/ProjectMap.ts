@@ -110,7 +110,7 @@ export class ProjectMap {
     this.quiet = setTimeout(() => void this.update(), QUIET_MS).unref();
   }
 
-  /** A rebuild that waits for the user keeps its place. */
+  /** Whether an update may begin. It mustn't take the place of a rebuild that waits for the user. */
   private mayUpdate(): boolean {
     const { build } = this.state;
     return (

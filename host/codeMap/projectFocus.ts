@@ -6,7 +6,8 @@ import {
 } from "../../contract";
 import type { MapView } from "./MapView";
 
-// With the hull and the entry for the rest these make 60 nodes; the window's layout grows faster than they do.
+// With the hull and the entry for the rest, a level shows 60 nodes at most. More would take the window's layout far
+// longer.
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 

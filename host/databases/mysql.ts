@@ -7,7 +7,7 @@ const TABLES = `
     table_schema = database(),
     table_schema not in ('mysql', 'sys', 'information_schema', 'performance_schema'))`;
 
-/** A table that the user may not read, or that has gone meanwhile. */
+/** The errors for a table that the user may not read, or that has gone meanwhile. It's left out. */
 const SKIPPED = new Set(["ER_TABLEACCESS_DENIED_ERROR", "ER_COLUMNACCESS_DENIED_ERROR", "ER_NO_SUCH_TABLE"]);
 
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {

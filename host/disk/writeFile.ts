@@ -19,12 +19,12 @@ import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { readText } from "./readFile";
 
-/** For `check`: the file still holds the text that the new one goes on from. */
+/** For `check`: throws unless the file still holds the text that the new one goes on from. */
 export async function expectText(path: string, text: string | null): Promise<void> {
   if ((await readText(path)) !== text) throw new Error(hostText("fileChanged", { name: basename(path) }));
 }
 
-/** One disk under all who write: each file's writes follow one another, whoever asks. */
+/** Each file's writes follow one another, whoever asks for them. */
 const inOrder = createQueues();
 
 interface WriteOptions {

@@ -283,7 +283,7 @@ export function createFileChanges(options: Options): FileChanges {
       const write = chatId
         ? () =>
             review(chatId, async (chat) => {
-              // Others' changes are set aside first, so that all that differs afterwards comes from `work`.
+              // Others' changes go into the baseline first, so that all that differs afterwards comes from `work`.
               for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);

@@ -22,7 +22,7 @@ async function ownersOf(port: number): Promise<number[] | undefined> {
   return [...new Set(owners)];
 }
 
-/** The one account that has the port. */
+/** The account that has the port, or `NO_SINGLE_ONE` when several have it. */
 export async function ownerOf(port: number): Promise<number | undefined> {
   const owners = await ownersOf(port);
   return owners?.length === 1 ? owners[0] : owners && NO_SINGLE_ONE;

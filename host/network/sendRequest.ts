@@ -48,7 +48,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       else clearTimeout(timer);
     });
     request.on("proxyConnect", ({ statusCode }: { statusCode?: number }) => {
-      // A proxy answers only when it's asked for a tunnel.
+      // There is a status only where the proxy was asked for a tunnel.
       if (statusCode !== undefined && statusCode !== 200) fail(proxyRefusal(statusCode));
     });
     request.on("close", () => {

@@ -66,7 +66,7 @@ export async function openStudioProjects(
     return { ok: true, value: project };
   }
 
-  /** Its folder may have another name by now. */
+  /** Gives a record the present names of its project's folder, which may have been renamed. */
   function withFolder({ folder: path }: Project, record: StudioProject): StudioProject {
     const external = record.external || dirname(path) !== root || undefined;
     return Object.assign(record, { path, folderName: basename(path), external });

@@ -24,8 +24,8 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
 /**
- * Remembers a folder. The function that it answers puts back the files that were changed or deleted since, and
- * removes what was added.
+ * Remembers a folder. The returned function puts back the files that were changed or deleted since, and removes what
+ * was added.
  */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);

@@ -4,8 +4,8 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * What the page may be behind with is sent in so many pieces. Each costs the page something, and is drawn without a
- * break.
+ * How many pieces of output make up all that the page may still have to draw. With more of them it would take longer,
+ * and with fewer it would stand still at each.
  */
 const PIECES = 4;
 /** The program is paused when the page has more than this to draw, and goes on before the page runs dry. */

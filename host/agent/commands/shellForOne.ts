@@ -37,7 +37,7 @@ const SERVE = `{
 }
 `;
 
-/** The output is closed so long after the shell's end, since a process outside the group could keep it open. */
+/** How long after the shell's end its output is closed, which a process outside the group could keep open. */
 const LAST_OUTPUT_MS = 1000;
 /** A stopped shell that hasn't ended by itself after this time is killed. */
 const END_BY_FORCE_MS = 5000;

@@ -111,7 +111,7 @@ export class Answer {
     return this.lastBegun;
   }
 
-  /** The message that goes into the conversation with only these calls. */
+  /** Drops all other calls, so that the conversation's message names only these. */
   keepCalls(kept: AnswerCall[]): void {
     const ids = new Set(kept.map(({ id }) => id));
     this.calls = kept;

@@ -157,7 +157,7 @@ function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number)
   );
   const notes = [
     outputFile &&
-      `[The ${isFileCut ? "begin of the" : "whole"} output, ${outputLineCount} lines, is in ${outputFile}]`,
+      `[The ${isFileCut ? "beginning of the" : "whole"} output, ${outputLineCount} lines, is in ${outputFile}]`,
     end.leftProcesses && "[What the command left running was ended. Run servers with background: true.]",
   ].filter(Boolean);
   const text = [printed || "(no output)", ...notes].join("\n");

@@ -3,7 +3,7 @@ import { followLinks } from "../../disk/followLinks";
 import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
-/** Where some of these places lie outside the project, the consent is for the folder that holds those. */
+/** The consent to read these places. Where some lie outside the project, it's for the folder that holds those. */
 export async function readingConsent(
   toolName: string,
   paths: string[],

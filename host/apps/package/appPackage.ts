@@ -49,7 +49,8 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // With this for a slash, whatever lies in a folder follows directly on a file of the folder's name.
+    // With a zero byte for each slash, the order puts whatever lies in a folder right behind a file of the folder's
+    // name.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();

@@ -31,7 +31,10 @@ const LOOK_MS = 10;
 const GOODBYE_MS = 2000;
 const SHOWN_CHARS = 4000;
 const MAX_MESSAGE_CHARS = 64 * 1024;
-/** Only a name: the preload has the server listen on a socket file, so no port is busy or open to others. */
+/**
+ * The port that the server is told. It's only a name: the preload has the server listen on a socket file, so no port is
+ * busy or open to others.
+ */
 const PORT = "3000";
 
 function permissionFlags(read: string[], write: string[]): string[] {

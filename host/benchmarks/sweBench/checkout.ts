@@ -66,7 +66,7 @@ export async function startSandbox({ image }: Instance, name: string, workDir: s
   await docker(execIn(name, TRUST_CHECKOUT), { timeoutMs: STEP_MS });
 }
 
-/** An engine that was started anew has stopped it. */
+/** Starts the sandbox again, which an engine that was restarted has stopped. */
 export const wakeSandbox = (name: string): Promise<string> => docker(["start", name], { timeoutMs: STEP_MS });
 
 export const execIn = (name: string, script: string): string[] => [

@@ -37,7 +37,7 @@ export function createHandovers() {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** Nothing for a load that nobody asked a window for. */
+    /** Whether the page of this load may act freely; nothing when nobody asked a window for the load. */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

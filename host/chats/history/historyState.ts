@@ -88,7 +88,7 @@ export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }
 
-/** Other work is let in after each message, since a single one can be long. */
+/** Looks into each message, and lets other work in after it, since a single one can be long. */
 async function readEach<Result>(
   messages: StoredMessage[],
   read: (message: StoredMessage) => Result,

@@ -94,7 +94,7 @@ export class ChatRecords {
     this.content.current = chatId;
   }
 
-  /** Whatever still works for a chat that was deleted or moved must not bring it back with what it writes. */
+  /** Throws for a chat that was deleted or moved, so that whatever still works for it can't bring it back. */
   refuseDeleted(chatId: string): void {
     if (this.removed.get(chatId)?.isUnsent === false && !this.get(chatId))
       throw new Error(hostText("chatDeleted"));

@@ -68,7 +68,7 @@ const presetOf = (
   isVantreProvider: provider.isVantreProvider,
 });
 
-/** Any answer will do, also a refusal. */
+/** Whether a server answers there. A refusal counts too. */
 async function answers(endpoint: string): Promise<boolean> {
   try {
     const address = endpoint.includes("://") ? endpoint : `http://${endpoint}`;

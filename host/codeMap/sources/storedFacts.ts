@@ -57,10 +57,10 @@ async function load(store: string): Promise<Loaded> {
   return last;
 }
 
-/** The same records for as long as the files are the same. */
+/** Reads the facts that were linked last. These stay the same objects for as long as the files don't change. */
 export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 
-/** With the batches that aren't linked yet. */
+/** Reads all facts, with those that aren't linked yet. */
 export async function readAllFacts(store: string): Promise<LinkedFacts> {
   const { facts: linked, layout } = await readLinkedFacts(store);
   const facts = new Map(linked);

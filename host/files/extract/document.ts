@@ -1,4 +1,4 @@
-/** More than any model takes. A small file can stand for any amount of text. */
+/** More than any model takes. Documents are compressed, so a small file can hold any amount of text. */
 export const MOST_CHARACTERS = 10_000_000;
 
 /** What could be read of a document. */

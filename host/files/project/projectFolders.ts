@@ -53,7 +53,7 @@ interface SharedProject {
   closeTimer?: NodeJS.Timeout;
 }
 
-/** A page that loads anew wants the same project again. */
+/** How long a project stays open without a page, since one that loads anew wants it again. */
 const LINGER_MS = 10_000;
 /** The pause between two trees of a project that changes on and on. */
 const REFRESH_PAUSE_MS = 1000;

@@ -14,7 +14,7 @@ export type Counts = Map<string, number>;
 
 /** How long a count goes on before it looks at what else is asked. */
 const SLICE_MS = 50;
-/** Every report makes the window sort its tree anew. */
+/** The time between two reports, since each makes the window sort its tree anew. */
 const REPORT_MS = 500;
 
 /** Counts the tokens of a project's files. A folder has the sum of what it holds, ignored entries aside. */

@@ -84,7 +84,7 @@ export function webTransport(
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
-      // Only a request is answered: what answers the server has an id of the server's.
+      // Only a request of ours gets an answer: what we answer the server has an id of the server's.
       const requestId = sent.method && sent.id;
       return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, requestId));
     },

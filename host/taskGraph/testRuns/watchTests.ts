@@ -12,8 +12,8 @@ export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
 /**
- * Looks at a task's tests before they run. The function that it answers looks again, and tells which files they
- * consist of now, or which of them changed. Who changed them can't be told, so nothing is undone.
+ * Looks at a task's tests before they run. The returned function looks again, and tells which files they consist of
+ * now, or which of them changed. Who changed them can't be told, so nothing is undone.
  */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);

@@ -16,7 +16,7 @@ const gitName = () =>
     () => undefined,
   );
 
-/** Without links, which could lead anywhere. */
+/** The folders in a folder, without links, which could lead anywhere. */
 const foldersIn = async (folder: string) =>
   (await readdir(folder, { withFileTypes: true }).catch(() => []))
     .filter((entry) => entry.isDirectory() && !entry.name.startsWith("."))

@@ -63,7 +63,7 @@ export function openTalks(
         await append(known.at(path), talk);
     await settings.delete(FORMER_KEY);
   }
-  /** One file after the other: forgetting must find no write under way. */
+  /** Works on one file after the other, so that forgetting finds no write under way. */
   const work = <Result>(step: () => Promise<Result>) =>
     inOrder("", async () => {
       takenOver ??= takeOver();

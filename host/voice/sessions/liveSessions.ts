@@ -7,7 +7,7 @@ import { noSpeechService, type Speech } from "../speech/createSpeech";
 import { decodeChunk } from "../speech/pcm";
 import { startTranscription } from "./transcription";
 
-/** A page may forget a session without ending it. */
+/** A session that nobody has used for so long is ended, since a page may forget to do that. */
 const IDLE_LIMIT_MS = 60_000;
 
 interface Session {

@@ -22,7 +22,7 @@ export interface AudioServer {
   voice?: string;
 }
 
-/** Without a server, it is the system's voice. */
+/** A service for speech. Without a `server`, it's the system's voice. */
 export interface SpeechService {
   info: SpeechServiceInfo;
   server?: AudioServer;

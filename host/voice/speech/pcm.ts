@@ -37,7 +37,7 @@ const isLoud = (frame: Pcm) => levelOf(frame) > SPEECH_LEVEL;
 export const loudMs = (pcm: Pcm): number =>
   durationMs([...slices(pcm, FRAME)].reduce((sum, frame) => sum + (isLoud(frame) ? frame.length : 0), 0));
 
-/** Without its long quiet ends; nothing when there is no speech in it. */
+/** The audio without its long quiet ends, or nothing when there is no speech in it. */
 export function spokenPart(pcm: Pcm): Pcm | null {
   const loud = [...slices(pcm, FRAME)].map(isLoud);
   if (loud.filter(Boolean).length * FRAME_MS < MIN_SPEECH_MS) return null;
