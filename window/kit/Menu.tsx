@@ -22,7 +22,7 @@ export interface MenuItem {
   submenu?: readonly MenuItem[];
 }
 
-interface MenuProps extends Pick<PopoverProps, "anchorRect" | "align" | "onClose"> {
+export interface MenuProps extends Pick<PopoverProps, "anchorRect" | "align" | "onClose"> {
   items: readonly MenuItem[];
   ariaLabel: string;
   /** Enter runs the first item at once */

@@ -1,6 +1,7 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { ChevronDownIcon } from "./icons";
-import { Menu, type MenuItem } from "./Menu";
+import type { MenuItem } from "./Menu";
+import { MenuButton } from "./MenuButton";
 import styles from "./ResponsiveChoice.module.css";
 import { Segmented, type SegmentedProps } from "./Segmented";
 
@@ -20,43 +21,37 @@ export function ResponsiveChoice<Id extends string>({
   placeholder,
   ...choice
 }: ResponsiveChoiceProps<Id>) {
-  const [anchorRect, setAnchorRect] = useState<DOMRect | null>(null);
   if (!isCompact) return <Segmented {...choice} />;
   const { label, value, options, onChange, testIdPrefix, className = "" } = choice;
   const selected = options.find(({ id }) => id === value);
   const selectedName = typeof selected?.label === "string" ? `: ${selected.label}` : "";
   return (
-    <>
-      <button
-        type="button"
-        aria-label={label + selectedName}
-        aria-haspopup="menu"
-        aria-expanded={anchorRect !== null}
-        className={`${styles.value} ${className}`}
-        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
-      >
-        {valueIcon}
-        <span className={styles.label}>{selected?.label ?? placeholder ?? label}</span>
-        <span className={styles.caret} aria-hidden="true">
-          <ChevronDownIcon size={12} />
-        </span>
-      </button>
-      {anchorRect && (
-        <Menu
-          anchorRect={anchorRect}
-          ariaLabel={label}
-          onClose={() => setAnchorRect(null)}
-          items={[
-            ...options.map((option) => ({
-              ...option,
-              selected: option.id === value,
-              testId: testIdPrefix && `${testIdPrefix}-${option.id}`,
-              onSelect: () => onChange(option.id),
-            })),
-            ...extraItems,
-          ]}
-        />
+    <MenuButton
+      ariaLabel={label}
+      items={[
+        ...options.map((option) => ({
+          ...option,
+          selected: option.id === value,
+          testId: testIdPrefix && `${testIdPrefix}-${option.id}`,
+          onSelect: () => onChange(option.id),
+        })),
+        ...extraItems,
+      ]}
+    >
+      {(button) => (
+        <button
+          type="button"
+          aria-label={label + selectedName}
+          className={`${styles.value} ${className}`}
+          {...button}
+        >
+          {valueIcon}
+          <span className={styles.label}>{selected?.label ?? placeholder ?? label}</span>
+          <span className={styles.caret} aria-hidden="true">
+            <ChevronDownIcon size={12} />
+          </span>
+        </button>
       )}
-    </>
+    </MenuButton>
   );
 }

@@ -41,6 +41,7 @@ export { LongText } from "./LongText";
 export * from "./layout";
 export { type LazyView, lazyView } from "./lazyView";
 export { Menu, type MenuItem } from "./Menu";
+export { MenuButton } from "./MenuButton";
 export { ModalPortal } from "./ModalPortal";
 export { ErrorText, Note } from "./messages";
 export { motionTokens } from "./motionTokens";

@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { openNewWindow, raise } from "../bridge";
 import { nameOfKey, type Translate, useTranslation } from "../i18n";
 import mark from "../icon.svg";
 import { isMac, keysOf } from "../keyboard";
-import { Menu, type MenuItem } from "./Menu";
+import type { MenuItem } from "./Menu";
+import { MenuButton } from "./MenuButton";
 import styles from "./programMenu.module.css";
 
 const shownKeys = (id: Parameters<typeof keysOf>[0]) =>
@@ -36,30 +37,21 @@ export const quitProgram = (): void => window.hostAPI.send("app:quit");
 /** The program's mark with that menu, for a screen that has no menu of its own. */
 export function ProgramMenuButton({ children }: { children?: ReactNode }) {
   const { t } = useTranslation();
-  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const label = t("common:sidePanel.vantreAlt");
   return (
-    <>
-      <button
-        type="button"
-        className={styles.button}
-        aria-label={t("common:sidePanel.vantreAlt")}
-        aria-haspopup="menu"
-        aria-expanded={anchorRect !== undefined}
-        data-testid="program-menu"
-        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
-      >
-        <img src={mark} width={22} height={22} alt="" />
-        {children}
-      </button>
-      {anchorRect && (
-        <Menu
-          ariaLabel={t("common:sidePanel.vantreAlt")}
-          anchorRect={anchorRect}
-          align="start"
-          onClose={() => setAnchorRect(undefined)}
-          items={programMenu(t)}
-        />
+    <MenuButton ariaLabel={label} align="start" items={programMenu(t)}>
+      {(button) => (
+        <button
+          type="button"
+          className={styles.button}
+          aria-label={label}
+          data-testid="program-menu"
+          {...button}
+        >
+          <img src={mark} width={22} height={22} alt="" />
+          {children}
+        </button>
       )}
-    </>
+    </MenuButton>
   );
 }

@@ -1,6 +1,5 @@
-import { useState } from "react";
 import type { AppRecord } from "../../../contract";
-import { Button, Chip, IconButton, Menu, type MenuItem, MoreIcon } from "../../kit";
+import { Button, Chip, IconButton, MenuButton, type MenuItem, MoreIcon } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { AppStatus, isRunnable } from "../parts/AppStatus";
 import { AppTile } from "../parts/AppTile";
@@ -36,7 +35,6 @@ function CardTexts({ app, onSelect, note }: Pick<CardProps, "app" | "onSelect"> 
 
 export function AppCard({ app, isAmbiguous, flows, onOpen, onSelect }: CardProps & { isAmbiguous: boolean }) {
   const t = useAppsTranslation();
-  const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const { id, name, disabled, version } = app;
   const isReady = app.status === "ready";
   const actionsLabel = t("apps:appCard.actionsAria", { name });
@@ -75,32 +73,24 @@ export function AppCard({ app, isAmbiguous, flows, onOpen, onSelect }: CardProps
             </Button>
           )}
           {isReady && (
-            <IconButton
-              icon={MoreIcon}
-              label={actionsLabel}
-              aria-haspopup="menu"
-              aria-expanded={anchorRect !== undefined}
-              data-testid={`app-menu-${id}`}
-              onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
-            />
+            <MenuButton
+              ariaLabel={actionsLabel}
+              items={[
+                {
+                  id: "enable",
+                  label: t(disabled ? "apps:appCard.enableApp" : "apps:appCard.disableApp"),
+                  onSelect: () => flows.setEnabled(id, disabled),
+                },
+                ...(app.installed ? ofInstalled : []),
+              ]}
+            >
+              {(button) => (
+                <IconButton icon={MoreIcon} label={actionsLabel} data-testid={`app-menu-${id}`} {...button} />
+              )}
+            </MenuButton>
           )}
         </span>
       </div>
-      {anchorRect && (
-        <Menu
-          ariaLabel={actionsLabel}
-          anchorRect={anchorRect}
-          onClose={() => setAnchorRect(undefined)}
-          items={[
-            {
-              id: "enable",
-              label: t(disabled ? "apps:appCard.enableApp" : "apps:appCard.disableApp"),
-              onSelect: () => flows.setEnabled(id, disabled),
-            },
-            ...(app.installed ? ofInstalled : []),
-          ]}
-        />
-      )}
     </article>
   );
 }

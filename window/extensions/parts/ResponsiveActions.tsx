@@ -1,6 +1,5 @@
-import { useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, type Icon, Menu, type MenuItem, MoreIcon } from "../../kit";
+import { Button, type Icon, MenuButton, type MenuItem, MoreIcon } from "../../kit";
 import { Line } from "./parts";
 import styles from "./parts.module.css";
 
@@ -25,10 +24,8 @@ export function ResponsiveActions({
   isCompact: boolean;
 }) {
   const { t } = useTranslation();
-  const [anchorRect, setAnchorRect] = useState<DOMRect | null>(null);
   const shown = actions.filter(({ hidden }) => !hidden);
   const more = t("settings:responsive.moreActions");
-  if (!isCompact && anchorRect) setAnchorRect(null);
   if (!shown.length) return null;
   if (!isCompact)
     return (
@@ -50,26 +47,15 @@ export function ResponsiveActions({
       </Line>
     );
   return (
-    <>
-      <Button
-        small
-        className={styles.end}
-        aria-label={more}
-        title={more}
-        aria-haspopup="menu"
-        aria-expanded={anchorRect !== null}
-        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
-      >
-        <MoreIcon size={14} />
-      </Button>
-      {anchorRect && (
-        <Menu
-          anchorRect={anchorRect}
-          ariaLabel={more}
-          onClose={() => setAnchorRect(null)}
-          items={shown.map(({ icon: Icon, ...action }) => ({ ...action, icon: <Icon size={14} /> }))}
-        />
+    <MenuButton
+      ariaLabel={more}
+      items={shown.map(({ icon: Icon, ...action }) => ({ ...action, icon: <Icon size={14} /> }))}
+    >
+      {(button) => (
+        <Button small className={styles.end} aria-label={more} title={more} {...button}>
+          <MoreIcon size={14} />
+        </Button>
       )}
-    </>
+    </MenuButton>
   );
 }

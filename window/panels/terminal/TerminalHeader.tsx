@@ -1,4 +1,3 @@
-import { useState } from "react";
 import type { TerminalProfile } from "../../../contract";
 import { raise } from "../../bridge";
 import { useTranslation } from "../../i18n";
@@ -7,7 +6,7 @@ import {
   ChevronDownIcon,
   CopyIcon,
   IconButton,
-  Menu,
+  MenuButton,
   type MenuItem,
   PlusIcon,
   SettingsIcon,
@@ -42,7 +41,6 @@ export function TerminalHeader({
 }: TerminalHeaderProps) {
   const { t } = useTranslation();
   const { profiles, defaultProfileId } = useTerminalProfileStore();
-  const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const open = (start: typeof newTerminal, profile?: TerminalProfile) => {
     if (isCollapsed) onToggleCollapse();
     void start(projectPath, { profile });
@@ -108,23 +106,17 @@ export function TerminalHeader({
         tooltip={TO_THE_LEFT}
         onClick={() => open(newTerminal)}
       />
-      <IconButton
-        icon={ChevronDownIcon}
-        iconSize={12}
-        label={t("common:terminal.moreTerminals")}
-        tooltip={TO_THE_LEFT}
-        aria-haspopup="menu"
-        aria-expanded={Boolean(anchorRect)}
-        onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
-      />
-      {anchorRect && (
-        <Menu
-          items={items}
-          ariaLabel={t("common:terminal.moreTerminals")}
-          anchorRect={anchorRect}
-          onClose={() => setAnchorRect(undefined)}
-        />
-      )}
+      <MenuButton items={items} ariaLabel={t("common:terminal.moreTerminals")}>
+        {(button) => (
+          <IconButton
+            icon={ChevronDownIcon}
+            iconSize={12}
+            label={t("common:terminal.moreTerminals")}
+            tooltip={TO_THE_LEFT}
+            {...button}
+          />
+        )}
+      </MenuButton>
     </div>
   );
 }

@@ -1,46 +1,42 @@
-import { useState } from "react";
 import { switchWorkspaceMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
-import { Menu, programMenu } from "../../kit";
+import { MenuButton, programMenu } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
 import { RailButton } from "./RailButton";
 
 /** What a desktop program has in its menu bar. */
 export function AppMenuButton() {
   const { t } = useTranslation();
-  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const title = t("common:sidePanel.vantreAlt");
   return (
-    <>
-      <RailButton
-        id="vantre"
-        title={t("common:sidePanel.vantreAlt")}
-        icon={<img src={mark} width={22} height={22} alt="" />}
-        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
-      />
-      {anchorRect && (
-        <Menu
-          ariaLabel={t("common:sidePanel.vantreAlt")}
-          anchorRect={anchorRect}
-          align="start"
-          onClose={() => setAnchorRect(undefined)}
-          items={[
-            ...(["code", "studio"] as const).map((mode) => ({
-              id: mode,
-              label: t(`settings:workspaceMode.mode.${mode}`),
-              selected: mode === "code",
-              onSelect: () => switchWorkspaceMode(mode),
-            })),
-            {
-              id: "switch-project",
-              separatorBefore: true,
-              label: t("common:appMenu.switchProject"),
-              onSelect: () => useProjectSwitch.getState().request(),
-            },
-            ...programMenu(t),
-          ]}
+    <MenuButton
+      ariaLabel={title}
+      align="start"
+      items={[
+        ...(["code", "studio"] as const).map((mode) => ({
+          id: mode,
+          label: t(`settings:workspaceMode.mode.${mode}`),
+          selected: mode === "code",
+          onSelect: () => switchWorkspaceMode(mode),
+        })),
+        {
+          id: "switch-project",
+          separatorBefore: true,
+          label: t("common:appMenu.switchProject"),
+          onSelect: () => useProjectSwitch.getState().request(),
+        },
+        ...programMenu(t),
+      ]}
+    >
+      {({ onClick }) => (
+        <RailButton
+          id="vantre"
+          title={title}
+          icon={<img src={mark} width={22} height={22} alt="" />}
+          onClick={onClick}
         />
       )}
-    </>
+    </MenuButton>
   );
 }

@@ -1,7 +1,6 @@
-import { useState } from "react";
 import type { LocalEngineSnapshot, LocalModelCandidate } from "../../../../contract";
 import { type Translate, useTranslation } from "../../../i18n";
-import { Button, Menu, MoreIcon } from "../../../kit";
+import { Button, MenuButton, MoreIcon } from "../../../kit";
 import { formatByteSize, inLine, shortfallOf } from "./amounts";
 import styles from "./LocalModelInstallPanel.module.css";
 import { Caution, Info } from "./parts";
@@ -13,7 +12,6 @@ interface ChoiceViewProps {
 
 export function ChoiceView({ snapshot, onInstall }: ChoiceViewProps) {
   const { t } = useTranslation();
-  const [menuAt, setMenuAt] = useState<DOMRect>();
   const { selection, disk, engineBinaryAvailable, engineBinaryPath: path } = snapshot;
   if (engineBinaryAvailable === false)
     return (
@@ -47,30 +45,22 @@ export function ChoiceView({ snapshot, onInstall }: ChoiceViewProps) {
             {inLine(recommended.displayName, recommended.quant, formatByteSize(best?.totalBytes))}
           </small>
         </Button>
-        <Button
-          aria-label={t("settings:models.localInstall.moreOptions")}
-          aria-haspopup="menu"
-          aria-expanded={menuAt !== undefined}
-          onClick={({ currentTarget }) =>
-            setMenuAt(menuAt ? undefined : currentTarget.getBoundingClientRect())
-          }
-        >
-          <MoreIcon />
-        </Button>
-      </div>
-      {menuAt && (
-        <Menu
-          anchorRect={menuAt}
+        <MenuButton
           ariaLabel={t("settings:models.localInstall.menuLabel")}
-          onClose={() => setMenuAt(undefined)}
           items={candidates.map((candidate) => ({
             id: candidate.entry.id,
             label: <Candidate candidate={candidate} freeBytes={disk?.freeBytes} />,
             disabled: !candidate.eligible || candidate.installBlocked !== undefined,
             onSelect: () => onInstall(candidate.entry.id),
           }))}
-        />
-      )}
+        >
+          {(button) => (
+            <Button aria-label={t("settings:models.localInstall.moreOptions")} {...button}>
+              <MoreIcon />
+            </Button>
+          )}
+        </MenuButton>
+      </div>
     </>
   );
 }
