@@ -59,7 +59,7 @@ export function createStreamRegistry() {
       try {
         listener(event);
       } catch {
-        // one listener's failure is not the next one's
+        // a listener that fails must not keep the others from being called
       }
     }
   }

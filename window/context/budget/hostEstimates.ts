@@ -6,7 +6,7 @@ const HASHED_CHARS = 1000;
 /** What the host counted before, the longest unused first. */
 const counts = new Map<string, number>();
 
-/** Takes the same time for a long text as for a short one. */
+/** Names a text in `counts`, as quickly for a long text as for a short one. */
 function keyOf(text: string, family: string): string {
   let hash = 0;
   for (let index = 0; index < Math.min(text.length, HASHED_CHARS); index++)

@@ -1,5 +1,5 @@
 export interface Signal<Values extends unknown[]> {
-  /** Answers what ends it. */
+  /** The returned function ends the subscription. */
   subscribe(listener: (...values: Values) => void): () => void;
   emit(...values: Values): void;
 }

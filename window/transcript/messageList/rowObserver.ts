@@ -2,7 +2,7 @@ import { createContext } from "react";
 
 /** Tells rows when they come near the part of the list that is seen, and how high they are. */
 export interface RowObserver {
-  /** Calls once, when the row is near; answers what ends the wait. */
+  /** Calls `onNear` once, when the row is near; the returned function ends the wait. */
   awaitNear(row: Element, onNear: () => void): () => void;
   measure(row: Element, onHeight: (height: number) => void): () => void;
   disconnect(): void;

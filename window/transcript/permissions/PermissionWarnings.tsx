@@ -8,7 +8,6 @@ export const isDangerous = (info: PermissionInfo): boolean =>
   (info.type === "bash" && info.dangerous === true) ||
   (info.type === "file_editing" && info.startsPrograms === true);
 
-/** Whether "always" means anything for it. */
 export const canBeAllowedForGood = (info: PermissionInfo): boolean =>
   !isDangerous(info) &&
   !["routine", "question", "screenshot"].includes(info.type) &&

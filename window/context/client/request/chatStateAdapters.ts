@@ -27,7 +27,7 @@ export const liveRoundUsageToChatState =
       );
   };
 
-/** Shows that the host shortens the running conversation; the answered function ends that for good. */
+/** Shows that the host shortens the running conversation; the returned function ends that for good. */
 export function trackContextCompacting(
   handle: Partial<Pick<LLMStreamHandle, "onContextCompacting">>,
   chatId: string,

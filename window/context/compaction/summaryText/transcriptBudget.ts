@@ -1,6 +1,5 @@
 import { useChatStore } from "../../../chat";
 
-/** Characters, not entries. */
 export const DEFAULT_TRANSCRIPT_CHAR_BUDGET = 4096;
 
 const isBudget = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0;

@@ -4,7 +4,7 @@ interface Docs {
   featureFlags: object;
 }
 
-/** At the end of a line, or as the last cell of a table's row. */
+/** Names the feature that a line needs: at its end, or in the last cell of a table's row. */
 const REQUIREMENT = /\s*(\|?)\s*<!-- requires:(\w+) -->\s*(\|?)\s*$/;
 
 /** Vantre's own documentation, as a list of topics; what a switched-off feature has there is left out. */
