@@ -121,8 +121,10 @@ it("keeps a chat that is being made while the list is compared with the folders"
 
 it("deletes a chat with all that belongs to it", async () => {
   await say("a");
+  await ask("chat:rename-chat", project, "a", "Secret");
   await ask("chat:save-approved-plan", project, "a__test_plan", { testPlan: {}, metadata: null });
   await ask("chat:delete-chat", project, "a");
+  expect(await readFile(join(project, ".vantre/chats/index.jsonl"), "utf8")).not.toContain("Secret");
   expect(await ask("chat:get-approved-plan", project, "a__test_plan")).toBeNull();
   expect(await chats.history(here(), "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });
   start();

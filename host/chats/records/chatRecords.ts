@@ -209,7 +209,8 @@ export class ChatRecords {
       this.unstored.delete(chatId);
       this.content.chats.delete(chatId);
       if (this.content.current === chatId) this.content.current = null;
-      await this.index.add({ removed: chatId }, { current: this.content.current });
+      // Written anew, since earlier lines hold the chat's title.
+      await this.index.replace(this.content);
       rm(removed, { recursive: true, force: true }).catch(() => {});
     });
   }
