@@ -96,6 +96,14 @@ it("keeps a project's id when its data folder is moved, and believes no mark tha
   expect(await open("clone")).toBe("clone");
 });
 
+it("opens a renamed project by a name that it had, also later", async () => {
+  await rename(at("app"), at("renamed"));
+  for (const _again of [1, 2]) {
+    expect(await known.open(at("app"))).toMatchObject({ id: at("app"), folder: at("renamed") });
+    await start();
+  }
+});
+
 it("knows a folder by whatever path leads there", async () => {
   await symlink(root, at("link"));
   expect(await known.open(at("link/app"))).toBe(known.at(at("app")));

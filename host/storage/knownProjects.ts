@@ -26,6 +26,8 @@ export interface Project {
  *   restored.
  * - The mark's own project is still there: it's a copy, and gets nothing of that one's.
  * - There is no mark: it's a new project, also in the place of an old one.
+ *
+ * A name that no folder has any more stands for the project that had it, wherever that is now.
  */
 export interface KnownProjects {
   /** For whoever opens a folder as a project. It fails when the disk doesn't answer, or the name is reserved. */
@@ -153,7 +155,11 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     // Folders that the program made for itself aren't listed, since they come and go.
     if (folder.startsWith(dataDir + sep) || !isUsersProject(folder)) return { id: folder, folder, number };
     const last = projects.findLast((one) => one.folder === folder);
-    if (!number) return last ?? { id: folder, folder, number };
+    if (!number) {
+      const gone = last ?? projects.find(({ id }) => id === folder);
+      if (gone) isThere(gone);
+      return gone ?? { id: folder, folder, number };
+    }
     const same = projects.find((one) => isSame(one, folder, number));
     // The same folder can be reached at two places at once; then the project stays at the one that is known.
     if (same) return isAt(same) ? same : move(same, folder, number);
