@@ -62,6 +62,8 @@ export function reasonKeyForRunNote(note: string | null | undefined): RunFailure
 export const GONE_NOTES = {
   answer: (question: string) => `The run had to ask “${question}”, and nobody was there to answer.`,
   folder: (path: string) => `The folder ${path} isn't there any more.`,
+  project: (path: string) =>
+    `${path} is another folder than the one that this routine worked in. To have it work here, open the routine and save it.`,
   branch: (name: string) => `The branch "${name}" isn't there any more.`,
   model: (name: string) =>
     `The model ${name} can't be used any more. Open the routine, pick a model, and run it again.`,

@@ -116,6 +116,8 @@ export interface RunConfigSnapshot {
   target_project: string | null;
   target_branch: string | null;
   use_worktree: boolean;
+  /** the id of the project in `target_project`, by which the host finds it under another name */
+  projectId?: string;
   /** what `target_project` is a worktree of */
   project?: string;
 }

@@ -1,9 +1,9 @@
 import { cp, mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import { GONE_NOTES, type Hook } from "../contract";
+import { GONE_NOTES, type Hook, readRunConfigSnapshot } from "../contract";
 import { addPracticeModel } from "./support/practiceModel";
-import { accepted, addRoutine, runToEnd } from "./support/routines";
+import { accepted, addRoutine, routineInput, runsOf, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
 
 let bed: Testbed;
@@ -57,6 +57,8 @@ beforeEach(async () => {
 
 it("brings all that a user has set up for a project into its new folder, but not into a copy", async () => {
   const routineId = await addRoutine(bed.client, { targetProject: at("app") });
+  bed.provider.next("Written before.");
+  await runToEnd(bed.client, routineId);
   const before = await ownIn(at("app"));
   expect(before).toMatchObject({
     skills: [],
@@ -85,6 +87,11 @@ it("brings all that a user has set up for a project into its new folder, but not
   expect(await runToEnd(bed.client, routineId)).toMatchObject({ note: null, status: "done" });
   const { routine } = accepted(await request("routines:get", routineId));
   expect(routine.target_project).toBe(at("renamed"));
+  const runs = await runsOf(bed.client, routineId);
+  expect(runs.map((run) => readRunConfigSnapshot(run).target_project)).toEqual([
+    at("renamed"),
+    at("renamed"),
+  ]);
   await rm(at("renamed"), { recursive: true });
 });
 
@@ -96,7 +103,7 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   expect(await ownIn(at("app"))).toEqual({ ...NOTHING, skills: [], servers: {} });
   expect(await runToEnd(bed.client, routineId)).toMatchObject({
     status: "failed",
-    note: GONE_NOTES.folder(at("app")),
+    note: GONE_NOTES.project(at("app")),
   });
   const told = () => JSON.stringify(bed.client.events("host:notice"));
   await expect.poll(told).toContain(`${at("app")} is another folder`);
@@ -107,4 +114,18 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   expect(await ownIn(at("app"))).toMatchObject({ commands: ["npm test"], password: "secret" });
   bed.provider.next("Written.");
   expect(await runToEnd(bed.client, routineId)).toMatchObject({ note: null, status: "done" });
+});
+
+it("lets a routine work in the folder that it's saved with, whatever was there before", async () => {
+  const routineId = await addRoutine(bed.client, { targetProject: at("app") });
+  await rm(at("app"), { recursive: true });
+  await mkdir(at("app"));
+  await request("window:save-project", at("app"));
+  const save = async (targetProject: string | null) =>
+    accepted(await request("routines:update", routineId, routineInput({ targetProject })));
+  await save(at("app"));
+  bed.provider.next("Written.");
+  expect(await runToEnd(bed.client, routineId)).toMatchObject({ note: null, status: "done" });
+  expect((await save(null)).target_project).toBe(null);
+  expect(accepted(await request("routines:get", routineId)).routine.target_project).toBe(null);
 });

@@ -205,7 +205,7 @@ export async function openRoutines(
     stored: StoredRoutine,
     fields: Partial<Routine>,
     triggers: RoutineTrigger[],
-    projectId = stored.projectId,
+    projectId: string | undefined,
   ) {
     const before = { routine: { ...stored.routine }, triggers: stored.triggers, projectId: stored.projectId };
     Object.assign(stored.routine, fields);
@@ -240,8 +240,8 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = check(input, stored.triggers);
-      const isMoved = fields.target_project !== stored.routine.target_project;
-      await change(stored, fields, triggers, isMoved ? idOf(fields) : stored.projectId);
+      // Another project may be in the folder by now. Whoever saves the routine has seen which folder it names.
+      await change(stored, fields, triggers, idOf(fields));
       return stored.routine;
     },
     onRunSaved: (listener) => void runListeners.push(listener),
@@ -260,7 +260,7 @@ export async function openRoutines(
         triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
         stored.failedTries = 0;
       }
-      await change(stored, { enabled: enabled ? 1 : 0 }, triggers);
+      await change(stored, { enabled: enabled ? 1 : 0 }, triggers, stored.projectId);
     },
     runNow: async (routineId, project) => runner.runNow(get(routineId), project),
     findActiveRun: runner.find,

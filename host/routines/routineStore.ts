@@ -1,6 +1,11 @@
 import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { ROUTINE_FAILURE_MESSAGES, type RoutineRun, type RoutineWithTriggers } from "../../contract";
+import {
+  ROUTINE_FAILURE_MESSAGES,
+  type RoutineRun,
+  type RoutineWithTriggers,
+  readRunConfigSnapshot,
+} from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
@@ -114,6 +119,13 @@ export async function openRoutineStore(
     if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
     return stored;
   }
+  function withPlace(run: RoutineRun): RoutineRun {
+    const place = readRunConfigSnapshot(run);
+    const folder = place.projectId && known.get(place.projectId).folder;
+    if (folder && folder !== place.target_project)
+      run.config_snapshot_json = JSON.stringify({ ...place, target_project: folder });
+    return run;
+  }
 
   return {
     all: () => [...routines.values()].map(withFolder),
@@ -146,7 +158,7 @@ export async function openRoutineStore(
     worktrees,
     save,
     savedAt,
-    runsOf: (routineId) => histories.get(routineId)?.runs ?? [],
+    runsOf: (routineId) => histories.get(routineId)?.runs.map(withPlace) ?? [],
     saveRun: async (run) => {
       const history = histories.get(run.routine_id ?? "");
       if (!history) return;

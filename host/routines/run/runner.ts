@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import {
   GONE_NOTES,
   ROUTINE_FAILURE_MESSAGES,
@@ -140,9 +141,11 @@ export function createRunner(needs: RunnerNeeds) {
         windows.broadcast("routines:changed");
         if (studioState === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
-        if (project && !isProjectThere(stored)) throw new RunFailure(GONE_NOTES.folder(project));
+        if (project && !isProjectThere(stored))
+          throw new RunFailure(GONE_NOTES[existsSync(project) ? "project" : "folder"](project));
         const place = await preparePlace(routine, record.id, project, needs.worktrees);
-        return { place, workplace: await needs.known.open(place.target_project) };
+        const workplace = await needs.known.open(place.target_project);
+        return { place: { ...place, projectId: workplace.id }, workplace };
       },
       openPage: pages.open,
       save: () => store.saveRun(record),
