@@ -91,7 +91,7 @@ async function describeBeginning(projectPath: string): Promise<string> {
   ].join("\n");
 }
 
-/** those whose message tells the model about reviewed changes */
+/** the turns whose message tells the model about reviewed changes */
 const tellingTurns = new Set<string>();
 
 /** Notes that the message with the reminders is in the chat, so the model counts as told. */

@@ -12,9 +12,9 @@
  * them, also after a reload. Each shows the whole act (`permissions/WholeAct.tsx`), and takes the keyboard
  * only while it is wholly in view, from somebody who does nothing else (`answering/useAnswerFocus.tsx`).
  *
- * Text from a model is never markup: raw HTML stays text (a shown file's is drawn as far as `drawHtml` knows it), links are judged by `links/classifyMarkdownLink.ts`
- * from the place of their text (`links/textPlace.ts`), and diagrams are drawn in a thread of their own and
- * cleaned before they are shown or stored.
+ * Text from a model is never markup: raw HTML stays text, except in a shown file, where `markdown/drawHtml.ts` draws
+ * some of it. Links are judged by `links/classifyMarkdownLink.ts` from the place of their text
+ * (`links/textPlace.ts`). Diagrams are drawn in a thread of their own and cleaned before they are shown or stored.
  */
 
 export {

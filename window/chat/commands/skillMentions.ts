@@ -1,6 +1,6 @@
 export interface SkillMention {
   name: string;
-  /** of the slash */
+  /** where its slash stands */
   start: number;
   end: number;
 }

@@ -56,13 +56,13 @@ export interface PromptInputStore {
   resetToIdle(): void;
   setCurrentPath(path: string | null): void;
   getInput(sessionId: string): PromptInput;
-  /** the same, with the modes of a chat that this window hasn't shown yet */
+  /** as `getInput`, but with the stored modes of a chat that this window hasn't shown yet */
   openInput(sessionId: string): PromptInput;
   hasInput(sessionId: string): boolean;
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
-  /** as they are stored for the chat, which another window may have done last */
+  /** the modes that are stored for the chat, perhaps by another window */
   turnModesOf(sessionId: string): TurnModes;
-  /** the same, asked of the host first; for a turn of a chat that this window may never have shown */
+  /** as `turnModesOf`, but asks the host first: this window may never have shown the chat */
   recallTurnModes(sessionId: string): Promise<TurnModes>;
   /** The chat lives there from now on, unless it lives somewhere already. */
   settleIn(sessionId: string, workspaceMode: WorkspaceMode): void;

@@ -2,7 +2,7 @@ import type { AssistantMessageData } from "../../../contract";
 import { needs } from "../needs";
 import { type MarkedReply, markToolResultsEvictedInData } from "./evictionMarks";
 
-/** Either all results before an ordinal (null: none), or the oldest fraction of them (0.8 unless given). */
+/** Which results leave the prompt: those before `anchorOrdinal` (none if it's null), or else the oldest `fraction`. */
 export interface EvictionChoice {
   anchorOrdinal?: number | null;
   fraction?: number;

@@ -16,7 +16,7 @@ export function getSentText(message: ChatMessage, variantKey?: string): string {
   return variant?.text ?? "";
 }
 
-/** The same text, but of a slash command only what was typed. */
+/** As `getSentText`, but of a slash command only what was typed. */
 export const getUserMessageText = (message: ChatMessage, variantKey?: string): string =>
   withoutInstructions(getSentText(message, variantKey));
 

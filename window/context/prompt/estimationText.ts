@@ -33,7 +33,6 @@ export function getEffectiveChatHistoryForTokenCounting(
   return onBranch.filter(({ id }) => !covered.has(id));
 }
 
-/** Answers a function that gives a message's text. */
 export function createEstimator(
   history: readonly ChatMessage[],
   branchSelections?: BranchSelections | null,

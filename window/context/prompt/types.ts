@@ -7,7 +7,7 @@ import type { AttachmentInput } from "./attachments/types";
 export type BranchSelections = Readonly<Record<string, string>>;
 
 export interface HistoryOptions {
-  /** only the running turn keeps whole tool results, and only those within its floor */
+  /** only the running turn keeps whole tool results, and only the newest, as far as `activeTailFloor` says */
   stripToolResults?: boolean;
   /** the reply that the running turn writes */
   activeAssistantMessageId?: string;

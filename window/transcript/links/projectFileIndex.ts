@@ -44,9 +44,9 @@ function indexOf(tree: readonly FileTreeNode[]): ProjectFileIndex {
 const NONE: readonly string[] = [];
 
 /**
- * The file of the open project that a text names from its place; none when the project isn't known to have it.
- * Code in a sentence often names a file without its folder, which then has to be the only one of that name; a
- * link goes by the path first. Likelier places that only the disk knows stand before it.
+ * The paths that a text can mean when it names a file of the open project, the likeliest first; none when the
+ * project isn't known to have such a file. Code in a sentence often names a file without its folder, which then has
+ * to be the only one of that name; a link goes by the path first.
  */
 export function useProjectFile(named = "", isLink = false): readonly string[] {
   const place: TextPlace = useTextPlace();

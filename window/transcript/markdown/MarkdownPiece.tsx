@@ -15,7 +15,7 @@ import { readOpenCode } from "./openCode";
 import { readTable } from "./readTable";
 import { TextContext } from "./textContext";
 
-/** A part of a text that reads the same alone, with what the whole defines. Only of a file's own HTML something is drawn. */
+/** A part of a text that reads the same alone, with what the whole defines. HTML is drawn only in a shown file. */
 export const MarkdownPiece = memo(({ text }: { text: string }) => {
   const definitions = useContext(DefinitionsContext);
   const { isLoose, isCut } = useContext(TextContext);

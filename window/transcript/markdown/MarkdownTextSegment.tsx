@@ -13,7 +13,7 @@ import { useUnhurried } from "./useUnhurried";
 
 export interface MarkdownTextSegmentProps extends Omit<TextDetails, "isCut"> {
   text: string;
-  /** those of the whole to which the text belongs */
+  /** the definitions of the whole text that this one is a part of */
   definitions?: Definitions;
   /** the place in the reply */
   index?: number;

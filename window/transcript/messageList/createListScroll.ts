@@ -14,7 +14,7 @@ export interface ListScroll {
   jumpToBottom(): void;
   /** Rows have grown or shrunk. */
   handleContentChange(): void;
-  /** The list itself has. */
+  /** The list itself has grown or shrunk. */
   handleResize(): void;
   handleScroll(): void;
   handleWheel(event: WheelEvent): void;

@@ -25,8 +25,8 @@ const MOST_AHEAD = 30;
 const SETTLED_MS = 1500;
 
 /**
- * Draws the last messages one by one while the window has nothing else to do; answers what ends that. A reply
- * that is being written leaves no room for it.
+ * Draws the last messages one by one while the window has nothing else to do, and so not during a reply. The
+ * returned function ends that.
  */
 export function drawAhead(ids: readonly string[], isBusy: () => boolean): () => void {
   const left = ids.slice(-MOST_AHEAD);

@@ -12,7 +12,7 @@ interface FileEditPermissionDialogProps {
   info: Extract<PermissionInfo, { type: "file_editing" }>;
   onDeny(reason?: string): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
-  /** for one who has chosen among the changes */
+  /** given once the user has chosen among the changes */
   onKeepSelections?(): void;
   onAlwaysAllow(): void;
 }

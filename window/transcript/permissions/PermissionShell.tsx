@@ -8,7 +8,7 @@ interface PermissionShellProps {
   children: ReactNode;
   /** what is asked for lies outside the project, or can do harm */
   isExternal?: boolean;
-  /** asked for a reason first */
+  /** called once the user has had the chance to give a reason */
   onDeny(reason?: string): void;
   onApprove(): void;
   onAlwaysAllow(): void;

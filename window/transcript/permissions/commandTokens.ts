@@ -2,7 +2,7 @@ import { formatNumber, i18n } from "../../i18n";
 
 interface CommandTokens {
   tokens: string[];
-  /** of a command that writes a text into a file */
+  /** says which file a command writes a text into, and how long that is */
   summary?: string;
 }
 

@@ -23,7 +23,7 @@ export function windowNotice(errorText: string): string | undefined {
   return describe(key, needs);
 }
 
-/** The same before anything is sent: `fixed` is what instructions and tools take. */
+/** Warns of such a window before anything is sent. `fixed` is what instructions and tools take. */
 export function smallWindowWarning(
   model: TokenBudget,
   { fixed, hasTools }: Pick<WindowNeeds, "fixed" | "hasTools">,

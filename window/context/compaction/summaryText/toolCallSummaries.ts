@@ -20,7 +20,7 @@ export function summarizeToolInput(name: string, args: unknown): string {
   }
 }
 
-/** A call in one line. What stands in a result's place names the call too, which is said once. */
+/** A call in one line. A note in place of the result begins with the call as well, which isn't repeated. */
 export function describeCallAndResult(name: string, args: string, result: string): string {
   const named = `[${baseToolName(name)}: ${args}`;
   const rest = args && result.startsWith(named) ? result.indexOf(" — ", named.length) : -1;
