@@ -13,7 +13,7 @@ import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { createSharedBrowser } from "./pages/sharedBrowser";
 import { createAgentPages } from "./tools/agentPages";
-import { openUnworkedTabs } from "./views/unworkedTabs";
+import { openUntouchedTabs } from "./views/untouchedTabs";
 import { createViews, type Views } from "./views/views";
 
 export interface BrowserTabsNeeds {
@@ -51,8 +51,8 @@ export function openBrowserTabs({
     },
   });
   settings.onChange(({ key }) => key === "preferences" && browser.followTheme());
-  const unworkedTabs = openUnworkedTabs(join(dataDir, "unworked-tabs.json"));
-  const views: Views = createViews({ windows, projects, content, browser, unworkedTabs, isAvailable });
+  const untouchedTabs = openUntouchedTabs(join(dataDir, "unworked-tabs.json"));
+  const views: Views = createViews({ windows, projects, content, browser, untouchedTabs, isAvailable });
   const agentPages = createAgentPages({ windows, projects, content, browser, views });
   return { windows, content, browser, views, agentPages, isAvailable, close: browser.end };
 }

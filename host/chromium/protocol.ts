@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping";
-import { countPassed } from "../network/countPassed";
+import { freeStreamedMemory } from "../network/freeStreamedMemory";
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -118,7 +118,7 @@ function createSession(write: (method: string, params: unknown) => number) {
 function readMessages(stream: Readable, take: (message: Message) => void): void {
   let begun: Buffer[] = [];
   stream.on("data", (chunk: Buffer) => {
-    countPassed(chunk);
+    freeStreamedMemory(chunk);
     let start = 0;
     for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
       const message = JSON.parse(Buffer.concat([...begun, chunk.subarray(start, end)]).toString());

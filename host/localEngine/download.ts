@@ -4,7 +4,7 @@ import { mkdir, open, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { finished } from "node:stream/promises";
 import { hostText } from "../../contract";
-import { countPassed } from "../network/countPassed";
+import { freeStreamedMemory } from "../network/freeStreamedMemory";
 import { hostFetch } from "../network/hostFetch";
 import { rename } from "../storage/rename";
 import type { HubFile } from "./hub";
@@ -53,7 +53,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
   let bytes = 0;
   const take = (phase: "downloading" | "verifying", chunk: Uint8Array) => {
     hash.update(chunk);
-    countPassed(chunk);
+    freeStreamedMemory(chunk);
     bytes += chunk.length;
     onProgress(phase, bytes);
   };

@@ -3,7 +3,7 @@ import { homedir } from "node:os";
 import type { IPty } from "@lydell/node-pty";
 import type { ListedTerminal, TerminalOptions, TerminalReader } from "../../contract";
 import type { Caller } from "../channels";
-import { countPassed } from "../network/countPassed";
+import { freeStreamedMemory } from "../network/freeStreamedMemory";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
@@ -105,7 +105,7 @@ export class Terminals {
     const terminal: Terminal = { id, shell, projectPath, page, pty, flow, ended };
     this.running.set(id, terminal);
     pty.onData((chunk) => {
-      countPassed(chunk);
+      freeStreamedMemory(chunk);
       flow.take(chunk);
     });
     if (this.windows.has(page.pageId)) this.showIn(page, terminal);

@@ -2,7 +2,7 @@ import { request as ask, type IncomingMessage, type ServerResponse } from "node:
 import { connect } from "node:net";
 import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { countPassed } from "../../network/countPassed";
+import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 
 /** In a frame of another site, the browser keeps only a cookie of this kind. */
 const partitioned = (cookie: string) =>
@@ -46,7 +46,7 @@ export function passRequest(
       }
       if (kept["content-type"]?.startsWith("text/event-stream")) response.flushHeaders();
       pipeline(answer, response).then(resolve, reject);
-      answer.on("data", countPassed);
+      answer.on("data", freeStreamedMemory);
     });
     passed.on("error", reject);
     response.on("close", () => passed.destroy());
@@ -54,7 +54,7 @@ export function passRequest(
       socket.destroy();
       reject(new Error("The app switched protocols unasked."));
     });
-    request.on("data", countPassed);
+    request.on("data", freeStreamedMemory);
   });
 }
 

@@ -5,8 +5,8 @@ import { findBrowser } from "../../chromium/findBrowser";
 import { reachableProfile } from "../../chromium/flags";
 import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { LoadError } from "../addresses";
-import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
+import { createHiddenPage } from "./hiddenPage";
 import { ignoreFailure } from "./ignoreFailure";
 import { loadNothingAhead } from "./loadNothingAhead";
 import { createSignIns } from "./signIns";
@@ -77,7 +77,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
         theme,
         signIns,
         userAgent: userAgent.replace("HeadlessChrome", "Chrome"),
-        backstage: createBackstage(chromium),
+        hiddenPage: createHiddenPage(chromium),
       };
       await followPopups(chromium, shared);
       return shared;

@@ -12,9 +12,9 @@ import { endsInTime } from "../../async/endsInTime";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
 import { LoadError } from "../addresses";
-import type { Backstage } from "./backstage";
 import { ConsoleLog } from "./consoleLog";
 import { guardDocuments, isOfThisMachine } from "./guardDocuments";
+import type { HiddenPage } from "./hiddenPage";
 import { ignoreFailure } from "./ignoreFailure";
 import { loadIcon } from "./loadIcon";
 import { Navigation } from "./navigation";
@@ -26,7 +26,7 @@ import type { SignIns } from "./signIns";
 
 export interface SharedParts {
   chromium: Chromium;
-  backstage: Backstage;
+  hiddenPage: HiddenPage;
   userAgent: string;
   /** a folder for files on their way in or out */
   transfers: string;

@@ -1,6 +1,6 @@
 import { pictureResult } from "../../agent/tools/pictureResult";
 import type { ToolContext, ToolResult } from "../../agent/tools/tool";
-import type { Mark } from "../pages/backstage";
+import type { Mark } from "../pages/hiddenPage";
 import type { WebPage } from "../pages/webPage";
 import { areaOf } from "./elements";
 import { pageReader } from "./pageReader";
@@ -61,7 +61,7 @@ async function takePicture(
   const captured = await page.capture();
   const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
   const scaled = (length: number) => Math.round(length * scale);
-  const drawn = await page.shared.backstage.redraw(
+  const drawn = await page.shared.hiddenPage.redraw(
     captured,
     scaled(width),
     scaled(height),

@@ -33,7 +33,7 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "insert":
       return ignoreFailure(session.send("Input.insertText", { text: input.text }));
     case "paste":
-      await shared.backstage.writeClipboard(input.text);
+      await shared.hiddenPage.writeClipboard(input.text);
       return void page.expectAnswer(pressEditKey(session, "paste"));
     case "copy":
     case "cut":
@@ -48,11 +48,11 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
 }
 
 async function copy(page: WebPage, command: "copy" | "cut"): Promise<void> {
-  const { backstage } = page.shared;
+  const { hiddenPage } = page.shared;
   // With nothing selected, the user's clipboard must keep what it holds.
   const untouched = randomUUID();
-  await backstage.writeClipboard(untouched);
+  await hiddenPage.writeClipboard(untouched);
   await endsInTime(pressEditKey(page.session, command), HUNG_MS);
-  const text = await backstage.readClipboard();
+  const text = await hiddenPage.readClipboard();
   if (text && text !== untouched) page.emit({ type: "copied", text });
 }

@@ -24,8 +24,8 @@ export interface ViewNeeds {
   loadableAddress(url: string): string;
   viewport(): Viewport | null;
   /** an agent opened the tab's page, and the user hasn't worked in it */
-  isUnworked(): boolean;
-  markUnworked(isUnworked: boolean): void;
+  isUntouched(): boolean;
+  markUntouched(isUntouched: boolean): void;
   report(event: WebViewEvent): void;
   sendPicture(jpeg: Uint8Array): void;
 }
@@ -62,7 +62,7 @@ export class View {
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
     // A load in a page that exists comes from the user. A tab that is drawn anew loads by itself.
-    const isUsers = this.hasPage() || !this.needs.isUnworked();
+    const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);
     try {
@@ -82,7 +82,7 @@ export class View {
     if (this.unloaded !== url) throw new LoadError(ABORTED);
     this.unloaded = undefined;
     page.actsFreely = actsFreely;
-    this.needs.markUnworked(!actsFreely);
+    this.needs.markUntouched(!actsFreely);
     await page.load(address);
     return page;
   }
@@ -113,7 +113,7 @@ export class View {
     const { report } = this.needs;
     void this.dropPage();
     this.show(page);
-    this.needs.markUnworked(!page.actsFreely);
+    this.needs.markUntouched(!page.actsFreely);
     const { navigation, title, favicon, questions, isGone } = page;
     report(navigation.failure ?? { type: "did-navigate", url: navigation.url });
     if (title) report({ type: "title", title });
@@ -195,7 +195,7 @@ export class View {
     if (!page) return;
     if (input.type === "mousePressed" || input.type === "key") {
       page.actFreely();
-      this.needs.markUnworked(false);
+      this.needs.markUntouched(false);
     }
     this.pictures?.hurry();
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});

@@ -5,19 +5,19 @@ import type { BrowserTabsNeeds } from "../openBrowserTabs";
 import type { SharedBrowser } from "../pages/sharedBrowser";
 import type { WebPage } from "../pages/webPage";
 import { createHandovers } from "./handovers";
-import type { UnworkedTabs } from "./unworkedTabs";
+import type { UntouchedTabs } from "./untouchedTabs";
 import { View } from "./view";
 
 interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
   browser: SharedBrowser;
-  unworkedTabs: UnworkedTabs;
+  untouchedTabs: UntouchedTabs;
   isAvailable(): boolean;
 }
 
 export type Views = ReturnType<typeof createViews>;
 
 /** The web views of all windows. A view belongs to the page that made it, and ends with that page. */
-export function createViews({ windows, projects, content, browser, unworkedTabs, isAvailable }: Needs) {
+export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
   /** The viewports of tabs outlive their views, which are made anew when a tab is docked. */
   const viewports = new Map<string, Viewport>();
@@ -71,8 +71,8 @@ export function createViews({ windows, projects, content, browser, unworkedTabs,
         openPage: browser.openPage,
         loadableAddress: (url) => loadableAddress(url, projects.of(owner.windowId)?.folder ?? null, content),
         viewport: () => viewportOf(owner, tabId),
-        isUnworked: () => unworkedTabs.has(tabKey(owner, tabId)),
-        markUnworked: (isUnworked) => unworkedTabs.mark(tabKey(owner, tabId), isUnworked),
+        isUntouched: () => untouchedTabs.has(tabKey(owner, tabId)),
+        markUntouched: (isUntouched) => untouchedTabs.mark(tabKey(owner, tabId), isUntouched),
         report: (event) => windows.send(owner, "browser:view:event", { viewId, event }),
         sendPicture: (jpeg) => windows.send(owner, "browser:view:picture", { viewId, jpeg }),
       });

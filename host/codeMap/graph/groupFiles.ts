@@ -47,10 +47,10 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     for (const [path, members] of below)
       if (members.length < FEWEST_FILES) loose.push(...members);
       else group.groups.push(ofFolder(path, members, depth + 1));
-    if (group.groups.length > MOST_SIBLINGS) group.groups = gather(group);
+    if (group.groups.length > MOST_SIBLINGS) group.groups = groupSiblings(group);
 
     const parts = loose.length > MOST_FILES ? communities(loose, (file) => [file]) : [];
-    if (parts.length > 1) group.groups.push(...parts.map((part) => around(group, [], part)));
+    if (parts.length > 1) group.groups.push(...parts.map((part) => groupWithoutFolder(group, [], part)));
     else if (group.groups.length > 0 && loose.length > FEWEST_FILES)
       group.groups.push({
         id: `files:${folder}`,
@@ -63,14 +63,14 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     return { ...group, files: [] };
   }
 
-  function gather(parent: Group): Group[] {
+  function groupSiblings(parent: Group): Group[] {
     const parts = communities(parent.groups, allFilesOf);
     if (parts.length < 2) return parent.groups;
-    return parts.map((part) => (part.length === 1 ? part[0] : around(parent, part, [])));
+    return parts.map((part) => (part.length === 1 ? part[0] : groupWithoutFolder(parent, part, [])));
   }
 
   /** A group that no folder stands for is known by its most connected file. */
-  function around({ folder, label }: Group, groups: Group[], files: number[]): Group {
+  function groupWithoutFolder({ folder, label }: Group, groups: Group[], files: number[]): Group {
     const hub = [...files, ...groups.flatMap(allFilesOf)].reduce((best, file) =>
       neighbours[file].length > neighbours[best].length ? file : best,
     );

@@ -11,7 +11,7 @@ let collect: ((options: { type: "minor" }) => void) | undefined;
  * and V8 lets more than 30 MB of dead ones gather before it looks at them. A collection of the young objects alone
  * frees them, and is short.
  */
-export function countPassed({ length }: Uint8Array | string): void {
+export function freeStreamedMemory({ length }: Uint8Array | string): void {
   bytes += length;
   if (bytes < SWEEP_EVERY_BYTES) return;
   bytes = 0;

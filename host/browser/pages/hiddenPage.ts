@@ -7,13 +7,13 @@ export interface Mark extends PageArea {
   label: string;
 }
 
-export type Backstage = ReturnType<typeof createBackstage>;
+export type HiddenPage = ReturnType<typeof createHiddenPage>;
 
 /**
  * A blank page that no tab shows. The host reaches the browser's clipboard and redraws pictures in it, unseen by
  * visited pages.
  */
-export function createBackstage(chromium: Chromium) {
+export function createHiddenPage(chromium: Chromium) {
   let opened: Promise<ChromiumPage> | undefined;
   function page(): Promise<ChromiumPage> {
     opened ??= chromium.openPage({ url: BLANK_PAGE }).then(async (page) => {
