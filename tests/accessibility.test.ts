@@ -29,7 +29,7 @@ afterEach(async () => {
   await bed?.close();
 });
 
-const env = (dataDir: string) => ({ ...GIT_ENV, HOME: dataDir, XDG_DATA_HOME: `${dataDir}/share` });
+const env = (dataDir: string) => ({ ...GIT_ENV, XDG_DATA_HOME: `${dataDir}/share` });
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const rail = (id: string) => page.getByTestId(`side-panel-button-${id}`);
 const press = (key: string) => page.keyboard.press(key);

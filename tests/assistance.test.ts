@@ -11,7 +11,7 @@ let project: Testbed["project"];
 let provider: ScriptedProvider;
 let client: SocketClient;
 beforeEach(async () => {
-  testbed = await openTestbed({ env: (dataDir) => ({ HOME: dataDir }) });
+  testbed = await openTestbed();
   ({ project, provider, client } = testbed);
 });
 afterEach(() => testbed.close());

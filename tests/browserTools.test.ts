@@ -16,7 +16,7 @@ let site: PracticeSite;
 
 beforeAll(async () => {
   [testbed, site] = await Promise.all([
-    openTestbed({ env: (HOME) => ({ HOME, DISPLAY: "", WAYLAND_DISPLAY: "" }) }),
+    openTestbed({ env: () => ({ DISPLAY: "", WAYLAND_DISPLAY: "" }) }),
     startPracticeSite(),
   ]);
   const { client } = testbed;

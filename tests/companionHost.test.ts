@@ -10,7 +10,7 @@ import { openTestbed, type Testbed } from "./support/testbed";
 let bed: Testbed;
 
 beforeEach(async () => {
-  bed = await openTestbed({ env: (dataDir) => ({ HOME: dataDir }) });
+  bed = await openTestbed();
   await addPracticeModel(bed.client);
 });
 afterEach(() => bed.close());

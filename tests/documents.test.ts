@@ -14,7 +14,7 @@ let page: Page;
 let root: string;
 
 beforeAll(async () => {
-  const env = (dataDir: string) => ({ HOME: dataDir, PATH: `${dataDir}:${process.env.PATH}` });
+  const env = (dataDir: string) => ({ PATH: `${dataDir}:${process.env.PATH}` });
   [testbed, browser] = await Promise.all([openTestbed({ opensProject: true, env }), launchBrowser()]);
   for (const opener of ["xdg-open", "open"])
     await writeFile(join(testbed.dataDir, opener), `#!/bin/sh\necho "$1" >"${testbed.dataDir}/opened"\n`, {

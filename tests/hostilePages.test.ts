@@ -32,7 +32,7 @@ it("saves nothing for a page that the agent opened, also when a new window loads
     response.setHeader("Content-Disposition", "attachment; filename=invoice.desktop");
     response.end("[Desktop Entry]");
   }).listen(0, "127.0.0.1");
-  const testbed = await openTestbed({ opensProject: true, env: (HOME) => ({ HOME }) });
+  const testbed = await openTestbed({ opensProject: true });
   let page: Page | undefined;
   onTestFinished(async () => {
     await page?.close();

@@ -18,7 +18,7 @@ let page: Page;
 let sh: (script: string) => string;
 
 beforeAll(async () => {
-  const env = (dataDir: string) => ({ ...GIT_ENV, HOME: dataDir, SHELL: "/bin/bash", LANG: "C.UTF-8" });
+  const env = () => ({ ...GIT_ENV, SHELL: "/bin/bash", LANG: "C.UTF-8" });
   [testbed, browser] = await Promise.all([openTestbed({ opensProject: true, env }), launchBrowser()]);
   sh = shellIn(testbed.project.path);
   if (hasGit) {

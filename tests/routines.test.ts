@@ -24,7 +24,7 @@ import { openTestbed, type Testbed } from "./support/testbed";
 let bed: Testbed;
 
 beforeAll(async () => {
-  bed = await openTestbed({ env: (HOME) => ({ HOME }) });
+  bed = await openTestbed();
   await addPracticeModel(bed.client);
 });
 afterAll(() => bed.close());

@@ -15,7 +15,7 @@ let page: Page;
 let root: string;
 
 beforeAll(async () => {
-  const env = (dataDir: string) => ({ HOME: dataDir, XDG_DATA_HOME: join(dataDir, "share") });
+  const env = (dataDir: string) => ({ XDG_DATA_HOME: join(dataDir, "share") });
   [testbed, browser] = await Promise.all([openTestbed({ opensProject: true, env }), launchBrowser()]);
   root = await testbed.client.request("studio:get-root");
   await addPracticeModel(testbed.client);

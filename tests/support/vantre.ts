@@ -28,7 +28,10 @@ async function skipFirstRun(dataDir: string): Promise<void> {
   } catch {}
 }
 
-/** Starts the built host as a user would, and waits until a window can be loaded. */
+/**
+ * Starts the built host as a user would, and waits until a window can be loaded. The data folder is its home too, as
+ * what lies in the developer's own one, such as a slow start of their shell, mustn't count.
+ */
 export async function startVantre(
   dataDir: string,
   args: string[] = [],
@@ -37,7 +40,7 @@ export async function startVantre(
 ): Promise<RunningVantre> {
   await skipFirstRun(dataDir);
   const all = ["dist/host/main.js", "--data-dir", dataDir, ...(opensWindow ? [] : ["--no-window"]), ...args];
-  const child = spawn(process.execPath, all, { env: { ...process.env, ...env } });
+  const child = spawn(process.execPath, all, { env: { ...process.env, HOME: dataDir, ...env } });
   let output = "";
   const ended = new Promise<number | null>((resolve) => child.on("exit", resolve));
   const address = await new Promise<string>((resolve, reject) => {
