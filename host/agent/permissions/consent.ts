@@ -1,4 +1,4 @@
-import { type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
+import type { PermissionInfo, PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 import { type Actor, ownerChat } from "../actor";
@@ -94,17 +94,7 @@ export function createConsent(
     },
     async keepGrants(info, answer, project, chatId) {
       if (info.type === "mcp_tool" && answer.saveToChat) return mcpRules.allow(info);
-      const grants = grantsOf(info, answer);
-      const mode = (await chats.record(project, chatId))?.permissionMode;
-      // Only edits ask in this mode, so allowing them all is the same as the next mode. The chat changes to that one.
-      if (
-        grants.length &&
-        info.type === "file_editing" &&
-        !info.isExternal &&
-        mode === PermissionMode.AskBeforeEdits
-      )
-        return void (await chats.setPermissionMode(project, chatId, PermissionMode.EditFreely));
-      for (const { kind, value } of grants) await chats.grant(project, chatId, kind, value);
+      for (const { kind, value } of grantsOf(info, answer)) await chats.grant(project, chatId, kind, value);
     },
   };
   return consent;

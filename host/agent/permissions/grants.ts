@@ -14,6 +14,10 @@ export interface Grants {
   chat: ChatGrant[];
 }
 
+/** All files of the project, or a single one elsewhere. */
+const editedPlace = ({ isExternal, filepath }: Extract<PermissionInfo, { type: "file_editing" }>): string =>
+  isExternal ? filepath : "project";
+
 /** Whether the user allowed this beforehand. */
 export async function isGranted(
   info: PermissionInfo,
@@ -30,7 +34,7 @@ export async function isGranted(
       return isCommandGranted(info.fullCommand, { starts, lines }, surroundings);
     }
     case "file_editing":
-      return !info.startsPrograms && has("file_editing", info.isExternal ? "external" : "project");
+      return !info.startsPrograms && has("file_editing", editedPlace(info));
     case "directory":
       return chat.some(
         ({ kind, value }) => kind === "directory" && isInside(info.directory, fromHome(String(value))),
@@ -65,9 +69,7 @@ export function grantsOf(
       ];
     }
     case "file_editing":
-      return info.startsPrograms
-        ? []
-        : [{ kind: "file_editing", value: info.isExternal ? "external" : "project" }];
+      return info.startsPrograms ? [] : [{ kind: "file_editing", value: editedPlace(info) }];
     case "directory":
       return [{ kind: "directory", value: info.directory }];
     case "read_only":

@@ -22,7 +22,7 @@ export function ChatGrants({ projectPath, chatId }: { projectPath: string; chatI
 
   const nameOf = ({ kind, value }: GrantedInChat["grants"][number]): string => {
     if (kind === "file_editing")
-      return `${t("common:buttons.edit")}${value === "external" ? `: ${t("chat:fileEdit.outsideProjectDirectory")}` : ""}`;
+      return `${t("common:buttons.edit")}${value === "project" ? "" : `: ${value}`}`;
     if (kind === "siteActs") return `BrowserAct: ${value}`;
     return kind === "bash" ? `${value} …` : value;
   };

@@ -7,7 +7,6 @@ import styles from "./PermissionContent.module.css";
 
 /** What a call wants to do, for every kind but commands and questions. */
 export function PermissionContent({ info }: { info: PermissionInfo }) {
-  const { t } = useTranslation();
   const isStudio = useIsStudioMode();
   const preview = info.type === "browser_script" && info.scriptPreview && (
     <div className={styles.preview}>
@@ -21,16 +20,42 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
         <LongText>{showHidden(useDescription(info))}</LongText>
       </div>
       {isFolded ? <FoldedCode>{preview}</FoldedCode> : preview}
-      {info.type === "browser_script" && info.acts && info.site && (
-        <div className={styles.covered}>
-          {t("chat:toolCall.permission.bash.coversStarts", { commands: coveredPages(info.site) })}
-        </div>
-      )}
     </>
   );
 }
 
-/** What a consent to read covers: all pages of a site, or one file. */
+/** What a lasting consent would cover, for every kind but commands. */
+export function CoveredForGood({ info }: { info: PermissionInfo }) {
+  const { t } = useTranslation();
+  const covered = coveredBy(info);
+  return (
+    <div className={styles.covered}>
+      {covered === undefined
+        ? t("chat:fileEdit.coversProject")
+        : t("chat:toolCall.permission.bash.coversStarts", { commands: showHidden(covered) })}
+    </div>
+  );
+}
+
+/** Nothing stands for all files of the project. */
+function coveredBy(info: PermissionInfo): string | undefined {
+  switch (info.type) {
+    case "file_editing":
+      return info.isExternal ? info.filepath : undefined;
+    case "directory":
+      return info.directory;
+    case "read_only":
+      return `${info.toolName} …`;
+    case "mcp_tool":
+      return `${info.serverName} ${info.toolName} …`;
+    case "browser_script":
+      return coveredPages(info.site ?? "");
+    default:
+      return "";
+  }
+}
+
+/** All pages of a site, or one file. */
 const coveredPages = (site: string): string =>
   site.startsWith("http") ? `${site}/…` : decodeURI(site.replace(/^[\w-]+:\/\/[^/]*/, ""));
 

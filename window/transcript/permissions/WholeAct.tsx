@@ -7,9 +7,9 @@ import { ReadingArea, showHidden } from "../../kit";
 import { CallArguments } from "./CallArguments";
 import { CommandContent, type CommandScope } from "./CommandContent";
 import { FoldedCode } from "./FoldedCode";
-import { PermissionContent } from "./PermissionContent";
+import { CoveredForGood, PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
-import { PermissionWarnings } from "./PermissionWarnings";
+import { canBeAllowedForGood, PermissionWarnings } from "./PermissionWarnings";
 import { purposeOf } from "./purposeOf";
 
 interface WholeActProps {
@@ -54,6 +54,7 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
           </FoldedCode>
         )}
       </ReadingArea>
+      {info.type !== "bash" && canBeAllowedForGood(info) && <CoveredForGood info={info} />}
     </div>
   );
 }

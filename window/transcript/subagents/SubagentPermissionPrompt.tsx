@@ -84,7 +84,7 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
             {t("common:buttons.approve")}
           </PermissionButton>
         )}
-        {canBeAllowedForGood(info) && info.type !== "read_only" && (
+        {canBeAllowedForGood(info) && (
           <PermissionButton
             variant="outline"
             title={t("chat:subagent.permission.alwaysAllowTooltip")}
