@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, promptInputStore } from "../../chat";
+import { pendingPermissions } from "../../context";
 import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService, orchestratorEngine } from "../../engine";
 import { connectNotices, useNotificationQueueStore } from "../../notices";
@@ -42,6 +43,7 @@ beforeEach(() => {
 
 afterEach(() => {
   for (const stop of stops) stop();
+  pendingPermissions.clear();
   localStorage.clear();
   vi.restoreAllMocks();
   vi.useRealTimers();
@@ -60,6 +62,7 @@ test("a burst of notifications wakes an idle chat once, shortly after the last o
 test.each([
   ["works", () => chatStore.getState().updateChatState({ isGenerating: true }, "chat")],
   ["has failed", () => chatStore.getState().updateChatState({ hasError: true }, "chat")],
+  ["still asks its user, after a reload", () => pendingPermissions.add("chat", "call")],
   ["is being written to", () => promptInputStore.getState().setInput("chat", { text: "Wait," })],
   ["has a draft in another window", () => host.answer("unsent:has-draft", () => true)],
 ])("a chat that %s isn't woken", async (_what, make) => {

@@ -1,4 +1,5 @@
 import { chatStore, hasDraft, promptInputStore } from "../../chat";
+import { pendingPermissions } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
@@ -173,7 +174,7 @@ const runningTasks = (chatId: string) =>
     .filter(({ status }) => status === "running");
 
 /**
- * The chat rests, and the user isn't about to write into it. A page has a state for every chat that has had a turn
+ * The chat rests, asks nothing, and the user isn't about to write into it. A page has a state for every chat that has had a turn
  * anywhere, a routine's too, but wakes only those that it has open.
  */
 function mayListen(chatId: string): boolean {
@@ -185,6 +186,7 @@ function mayListen(chatId: string): boolean {
     getOwnedSessionProject(chatId) !== null &&
     !state.isGenerating &&
     !state.hasError &&
+    !pendingPermissions.hasPending(chatId) &&
     !text.trim() &&
     images.length === 0 &&
     attachments.length === 0 &&
