@@ -24,7 +24,9 @@ export function UnseenQuestion({ frame, label, onLost, onShow }: UnseenQuestionP
     const list = asked?.closest("[data-component=ChatMessages]");
     if (!asked || !list) return;
     const observer = new IntersectionObserver(
-      ([{ boundingClientRect: own, rootBounds, intersectionRatio }]) => {
+      (entries) => {
+        // A busy page hears of several places at once, the present one last.
+        const { boundingClientRect: own, rootBounds, intersectionRatio } = entries[entries.length - 1];
         // A question that is higher than the window counts as seen while any part of it is in view.
         const fits = rootBounds !== null && own.height <= rootBounds.height;
         const isCut = fits ? intersectionRatio < 0.99 : intersectionRatio === 0;

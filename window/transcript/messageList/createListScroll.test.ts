@@ -69,6 +69,12 @@ it("goes to the end for the user's own message", () => {
   expect(list.scrollTop).toBe(1500);
 });
 
+it("shows the end from the first frame, also of what comes while the chat opens", () => {
+  scroll.open("waiting", { atBottom: true });
+  grow();
+  expect(list.scrollTop).toBe(1600);
+});
+
 it("opens a chat where it was left", async () => {
   await open("left");
   userScrollsTo(700);

@@ -156,8 +156,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       scrollToBottom();
     },
     handleContentChange: () => {
-      // Diagrams and pictures still grow while a place is being restored, which has its own loop.
-      if (isRestoring) return;
+      // Diagrams and pictures still grow while a place above the end is being restored, which has its own loop.
+      if (isRestoring && !isFollowing) return;
       if (isFollowing && (isGrowing() || !isTouched)) scrollToBottom();
       markPlace(isGrowing());
     },
