@@ -75,8 +75,8 @@ export const DiffView = memo((props: DiffViewProps) => {
                   wraps={wordWrap}
                   isAtTop={at < BLOCKS_AT_TOP}
                 />
-                {change !== null && place === columns.length - 1 && (
-                  <div className={styles.controls}>{props.renderChange?.(change, hovered === change)}</div>
+                {props.renderChange && change !== null && place === columns.length - 1 && (
+                  <div className={styles.controls}>{props.renderChange(change, hovered === change)}</div>
                 )}
               </div>
             );
