@@ -103,7 +103,7 @@ it("warns of an agent's command, and marks its chat's tab without sounding for a
   await page.getByTestId("danger-auto-deny-countdown").waitFor();
   expect(await page.getByRole("button", { name: "Always allow" }).count()).toBe(0);
   await page.getByLabel("New chat").click();
-  await page.getByRole("tab").first().locator("[data-status=attention]").waitFor();
+  await page.getByRole("tab").first().getByRole("img", { name: "Needs you" }).waitFor();
   expect(await page.evaluate("notes")).toBe(0);
   // Whoever looks and goes again hasn't answered.
   await page.getByRole("tab").first().click();

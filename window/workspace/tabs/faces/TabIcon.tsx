@@ -1,12 +1,15 @@
 import { type Tab, type TabType, usePromptInputStore } from "../../../chat";
+import { useTranslation } from "../../../i18n";
 import {
   AppIcon,
   BranchIcon,
   ChatIcon,
   DiffIcon,
+  ErrorIcon,
   FileTypeIcon,
   GlobeIcon,
   GraphIcon,
+  HelpIcon,
   type Icon,
   ScheduleIcon,
   SparkleIcon,
@@ -29,7 +32,7 @@ interface TabIconProps {
   status: ReturnType<typeof tabIconStatus>;
 }
 
-/** What kind of tab it is, and in its colour how its chat is doing. */
+/** What kind of tab it is, and how its chat is doing. */
 export function TabIcon({ tab, status }: TabIconProps) {
   if (tab.type === "file") return <FileTypeIcon name={tab.title} size={SIZE * 0.8} />;
   if (tab.type === "browser") return <Favicon address={tab.favicon} size={SIZE} />;
@@ -39,9 +42,19 @@ export function TabIcon({ tab, status }: TabIconProps) {
 }
 
 function ChatTabIcon({ chatId, status }: { chatId: string; status: TabIconProps["status"] }) {
+  const { t } = useTranslation();
   const isAgentic = usePromptInputStore((inputs) => inputs.getInput(chatId).workflowMode === "agentic");
   const ChatKindIcon = isAgentic ? SparkleIcon : ChatIcon;
-  return <ChatKindIcon size={SIZE} className={styles.status} data-status={status} />;
+  if (status !== "attention" && status !== "error")
+    return <ChatKindIcon size={SIZE} className={styles.status} data-status={status} />;
+  // Not everybody sees the colour, so a chat that needs the user has a sign of its own.
+  const Sign = status === "attention" ? HelpIcon : ErrorIcon;
+  const label = t(`chat:history.status.${status}`);
+  return (
+    <span role="img" aria-label={label} title={label} className={styles.status} data-status={status}>
+      <Sign size={SIZE} />
+    </span>
+  );
 }
 
 /** A page's own icon; a globe for a page that has none. */
