@@ -16,24 +16,15 @@ function member<Name extends keyof HostAPI>(name: Name): HostAPI[Name] {
 export const pathSep: string = host().pathSep ?? "/";
 export const platform: string = host().platform ?? "browser";
 
-const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
-
-/** The file's text; empty for a missing file. */
-export async function readFileContent(path: string): Promise<string | null> {
-  try {
-    return await member("readFileContent")(path);
-  } catch (error) {
-    if (isMissingFile(error)) return "";
-    throw error;
-  }
-}
+/** Null for a missing file. */
+export const readFileContent = async (path: string) => member("readFileContent")(path);
 
 /** Null for a missing file. */
 export async function readFileAsDataUrl(path: string): Promise<string | null> {
   try {
     return await member("readFileAsDataUrl")(path);
   } catch (error) {
-    if (isMissingFile(error)) return null;
+    if (String(error).includes("ENOENT")) return null;
     throw error;
   }
 }
