@@ -72,7 +72,7 @@ export const isKeyForText = (event: Event): boolean => isIn(event, `${TEXT}, ${A
 
 const IDS = Object.keys(SHORTCUTS) as ShortcutId[];
 
-/** The shortcut that the key under way began with. While it's held, it is nothing else. */
+/** The shortcut that the pressed key has set off. As long as the key is held, it sets off no other one. */
 let begun: ShortcutId | undefined;
 
 /** Answers whether one of the shortcuts was pressed and a view took it. */
@@ -103,7 +103,10 @@ function pass(event: KeyboardEvent, turn: "first" | "last"): void {
   event.stopPropagation();
 }
 
-/** A key that an app's own page had and left. Only for a user who is in the app does the window do anything. */
+/**
+ * Takes a key that an app's page reports because it didn't use it. A page could make keys up, so they count only right
+ * after the user did something.
+ */
 export function pressInApp(key: KeyboardEventInit): void {
   if (!navigator.userActivation?.isActive) return;
   front = surfaces.findLast(isShown);
@@ -127,7 +130,7 @@ function disarm(event: KeyboardEvent): boolean {
   // On a Mac, Alt with an arrow moves the caret by a word.
   const leaves = LEAVING_KEYS.some((key) => !(isMac() && key.startsWith("Alt")) && isPressed(event, key));
   const isForProgram = !isMac() && isIn(event, ".xterm");
-  // In a dialog nobody may take it, and the browser would search the page.
+  // In a dialog no view takes this key, so the browser would open its own search.
   const isHeld = front !== undefined && isPressed(event, "Mod+F");
   if (leaves || isHeld || (!isForProgram && BROWSER_KEYS.some((key) => isPressed(event, key)))) {
     event.preventDefault();

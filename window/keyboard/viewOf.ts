@@ -1,4 +1,4 @@
-/** What of an element no scrolled area and no edge of the window cuts off. */
+/** Whether an element's upper and lower ends are in view, or cut off by a scrolled area or the window's edge. */
 interface View {
   start: boolean;
   end: boolean;

@@ -11,7 +11,7 @@ const LATEST_CALLS = 4;
 export const tailFloorBudget = (usableWindow: number | null | undefined): TailFloor | undefined =>
   usableWindow && usableWindow > 0 ? { budgetTokens: Math.floor(SHARE_OF_WINDOW * usableWindow) } : undefined;
 
-/** The newest results, which the model is at work with. Nothing may shorten them, as far as they fit. */
+/** The newest results that fit into the floor. They are never shortened, since the model is at work with them. */
 export function selectTailFloorToolCallIds(
   data: AssistantMessageData,
   floor?: TailFloor | null,

@@ -72,7 +72,7 @@ function accept(chatId: string, snapshot: ConversationSnapshot): void {
   const path = getChatStateBySession(chatId)?.activeBranchPath ?? [];
   const newest = path.findLast((id) => !isMirroredId(id));
   acceptConversationSnapshot(chatId, snapshot);
-  // A message that the host doesn't know was just written here, or taken away: it tells of no branch.
+  // Only messages that the host knows tell of another branch. Any other was just written here, or taken away.
   const isOnOtherBranch = ({ id }: ChatMessage) => id === newest && !snapshot.activeBranchPath.includes(id);
   if (snapshot.messages.some(isOnOtherBranch)) useRemoteSessionStore.getState().noteBranchMoved(chatId);
   showLiveReply(chatId);

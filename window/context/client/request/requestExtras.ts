@@ -50,7 +50,7 @@ export function buildRequestLLMExtras(
   };
 }
 
-/** Such a model takes the account's key, since one stored with it may be another account's. */
+/** A hosted model takes the account's key, since one that was stored with the model may be another account's. */
 const isHosted = ({ isVantreProvider, provider_id }: ModelPreset): boolean =>
   isVantreProvider === true || provider_id?.toLowerCase() === "vantre";
 

@@ -14,7 +14,7 @@ import {
 } from "../summaryText/segmentSummaryText";
 
 interface SegmentRange {
-  /** counts units */
+  /** where the part begins and ends, counted in context units */
   segmentStart?: number;
   segmentEnd?: number;
   coveredToolCallIds?: ReadonlySet<string>;

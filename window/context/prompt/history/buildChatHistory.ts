@@ -17,10 +17,10 @@ import { type PromptBranch, readBranch } from "./readBranch";
 import { type HistoryReader, userMessageBlocks } from "./userTurn";
 
 /**
- * The shown branch of a chat as the messages of a model request: where it was summarised the user's own words
- * and the summary, and then each message as it first went to the model. So a request begins with what the last
- * one held, and only the last two turns can differ. Give it the store's own messages rather than copies: what was
- * made of a message is kept for as long as the message is the same object.
+ * The shown branch of a chat as the messages of a model request. The summarised part comes as the user's own words
+ * and the summary, all others as they first went to the model. So a request begins with what the last one held, and
+ * only the last two turns can differ. Give it the store's own messages rather than copies: what was made of a message
+ * is kept for as long as the message is the same object.
  */
 export async function buildChatHistory(
   messages: readonly ChatMessage[],

@@ -93,13 +93,13 @@ export class OpenFile {
     return this.listeners.size > 0;
   }
 
-  /** Whether the file now holds the user's text. The state tells why it doesn't. */
+  /** Answers whether the file now holds the user's text. If not, the state tells why. */
   readonly save = ({ overwrite = false } = {}): Promise<boolean> => this.next(() => this.write(overwrite));
 
   /** Gives the unsaved text up. It's gone at once: the window may be about to close. */
   readonly discard = async (): Promise<void> => {
     this.giveUp();
-    // A load may have been on its way with it.
+    // A load that was under way may have brought the text back.
     await this.next(() => this.giveUp());
     await this.followDisk();
   };
