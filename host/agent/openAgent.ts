@@ -222,7 +222,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     tools,
     addFilesThatRun: (source) => void filesThatRun.push(source),
     recordedCalls: async (project, chatId) => {
-      await runs.woundDown(chatId);
+      await runs.waitForStopped(chatId);
       return {
         ...(await callRecords.read(project, chatId)),
         askingCallId: requests.pending(chatId)?.toolCall?.id,

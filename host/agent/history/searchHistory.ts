@@ -31,18 +31,18 @@ export async function searchHistory(
   { chats, project, projects, reader }: HistoryPlaces,
 ): Promise<string> {
   const readsAll = reader !== undefined && (await isLocalChat(chats.folder(project, reader)));
-  const isClosed = async (place: Project, id: string): Promise<boolean> => {
+  const isKeptFromReader = async (place: Project, id: string): Promise<boolean> => {
     if (readsAll || id === reader) return false;
     const parent = (await chats.record(place, id))?.parentSessionId;
-    const read = [id, parent].flatMap((one) => (one ? isLocalChat(chats.folder(place, one)) : []));
-    return (await Promise.all(read)).includes(true);
+    const areLocal = [id, parent].flatMap((one) => (one ? isLocalChat(chats.folder(place, one)) : []));
+    return (await Promise.all(areLocal)).includes(true);
   };
   const words = query.trim().toLowerCase();
   const places = scope === "current" && !chatId ? [project] : [...new Set([project, ...projects])];
   if (chatId) {
     const place = await findProject(chatId, places, chats);
     if (!place) return `There is no chat ${chatId}.`;
-    if (await isClosed(place, chatId))
+    if (await isKeptFromReader(place, chatId))
       return "What was said in this chat stays on this machine: its model runs here, and yours doesn't.";
     const text = chatText(await chats.history(place, chatId));
     if (!words) return text.join("\n\n") || "This chat is empty.";
@@ -54,7 +54,7 @@ export async function searchHistory(
     const records = (await chats.records(place).catch(() => [])).slice(0, MOST_CHATS);
     for (const { id, title, sessionType, updatedAt } of records) {
       if (sessionType === "headless" && scope !== "all") continue;
-      if (await isClosed(place, id)) continue;
+      if (await isKeptFromReader(place, id)) continue;
       const found = chatText(await chats.history(place, id)).flatMap((one) => extracts(one, words));
       if (found.length)
         hits.push(

@@ -44,9 +44,9 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
-/** A lost network or a mistyped address, so only a server that has answered before is waited for. */
+/** These errors mean a lost network or a mistyped address, so only a server that has answered before is waited for. */
 const NOT_FOUND = /\b(ENOTFOUND|EHOSTUNREACH)\b/;
-const answered = new Set<string>();
+const answeringServers = new Set<string>();
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
@@ -112,7 +112,7 @@ export async function askModel(question: Question): Promise<Answer> {
     try {
       for await (const part of callModel({ preset, messages, tools, signal: call.signal })) {
         listen();
-        answered.add(preset.apiEndpoint);
+        answeringServers.add(preset.apiEndpoint);
         if (part.type === "protocol-found") {
           preset.apiCompatibility = part.apiCompatibility;
           emit({
@@ -163,7 +163,8 @@ function retryDelay(
   const ms = error.details.retryAfterMs ?? RETRY_MS * 2 ** (tries - 1);
   if (!kind) return undefined;
   const { message, details } = error;
-  const isOffline = OFFLINE.test(message) || (NOT_FOUND.test(message) && answered.has(preset.apiEndpoint));
+  const isOffline =
+    OFFLINE.test(message) || (NOT_FOUND.test(message) && answeringServers.has(preset.apiEndpoint));
   const takesTime = !details.isUnclear && (isPatient || isShown || (kind === "connection" && isOffline));
   const maxAttempts = takesTime && kind !== "silent" ? MOST_PATIENT_TRIES : MOST_TRIES[kind];
   return tries < maxAttempts && ms <= LONGEST_RETRY_MS ? { kind, maxAttempts, ms } : undefined;

@@ -24,7 +24,7 @@ import { liveOutput } from "./liveOutput";
 import { moveLongText } from "./moveLongText";
 import { resultText } from "./tokenSize";
 
-/** Stopped commands are gone by then; the window expects the run's end within three seconds. */
+/** How long a stopped command may take to end. The window expects the run's end within three seconds. */
 const COMMANDS_END_MS = 2500;
 
 /** What the model is told of the output of a call that was stopped. */
@@ -73,7 +73,7 @@ class Denied extends Error {
 /** What the calls of one answer share. */
 interface Siblings {
   answerId: string;
-  /** the user has said No to one; what was written in the belief that they'd say Yes isn't asked any more */
+  /** the user has denied one of them, so later ones that need the user's consent are denied too */
   hasDenial: boolean;
 }
 
@@ -132,7 +132,7 @@ async function withHooks(
   return added ? withWords(outcome, added, services) : outcome;
 }
 
-/** The model reads more with the result. The chat shows the result as it is, and later turns tell both. */
+/** Adds words to what the model reads of a result. The chat shows the result alone; later turns tell the model both. */
 function withWords({ block, payload, ...outcome }: Outcome, words: string, { emit }: CallServices): Outcome {
   const content = block.content as string | ContentBlock[];
   const whole = typeof content === "string" ? `${content}\n\n${words}` : withText(content, words);
@@ -141,7 +141,10 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
   return { ...outcome, block: { ...block, content: whole }, payload: told };
 }
 
-/** Later turns tell the result in the same words. Only what isn't text is sent once. */
+/**
+ * What later turns tell the model of a result, where that isn't the result itself: the same text, with a note for each
+ * picture or file, since those are sent only once.
+ */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);
   const again = file ? `Read ${file}` : "Repeat the call";

@@ -38,7 +38,7 @@ export interface Runs {
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
   /** resolves when the stopped runs of a chat have ended */
-  woundDown(chatId: string): Promise<void>;
+  waitForStopped(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
   /** nothing when the request doesn't run any more */
   steeringOf(requestId: string): Steering | undefined;
@@ -187,7 +187,7 @@ export function createRuns({
       const ofChat = [...runs.values()].filter((run) => run.chatId === chatId);
       await Promise.all(ofChat.map((run) => end(run, "The chat was stopped.")));
     },
-    woundDown: async (chatId) => {
+    waitForStopped: async (chatId) => {
       const ending = [...runs.values()].filter((run) => run.chatId === chatId && run.abort.signal.aborted);
       await Promise.all(ending.map(({ ended }) => ended));
     },

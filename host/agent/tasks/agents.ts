@@ -77,9 +77,9 @@ export function createAgents(services: AgentServices): Agents {
       const steering = new Steering();
       const startedAt = new Date();
       const work = { ...agent, taskId, chatId, startedAt, steering, signal: abort.signal };
-      let letGo = () => {};
+      let endCallsWait = () => {};
       const backgrounded = new Promise<void>((resolve) => {
-        letGo = resolve;
+        endCallsWait = resolve;
       });
       const stop = async () => {
         abort.abort("The agent was stopped.");
@@ -107,7 +107,7 @@ export function createAgents(services: AgentServices): Agents {
           stop,
           toBackground: () => {
             tasks.update(taskId, { background: true });
-            letGo();
+            endCallsWait();
           },
           tell: (text) => steering.add({ id: randomUUID(), blocks: [{ type: "text", text }] }),
         },

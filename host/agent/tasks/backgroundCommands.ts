@@ -47,8 +47,8 @@ export const createBackgroundCommands = (
     await writeFile(outputFile, "", { mode: 0o600 });
     const id = `command-${randomUUID().slice(0, 8)}`;
     const running = shells.run({ text: command, cwd, env, outputFile });
-    const letGo = keepShort(whereOutputIs, mostBytes);
-    running.ended.then(letGo, letGo);
+    const stopShortening = keepShort(whereOutputIs, mostBytes);
+    running.ended.then(stopShortening, stopShortening);
     const createdAt = Date.now();
     let stopped = false;
     const stop = async () => {

@@ -36,7 +36,7 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
   /** each chat's errand, and the turn of the message that began it; a chat that was just started has no turn yet */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 
-  function of(chatId: string): Errand {
+  function errandOf(chatId: string): Errand {
     const known = current.get(chatId);
     const turn = turns.running(chatId);
     // A turn that follows a stop begins a new errand, even when the user only pressed "Continue".
@@ -63,9 +63,9 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
   });
 
   return {
-    isFromModel: (chatId) => of(chatId).chatId !== chatId,
+    isFromModel: (chatId) => errandOf(chatId).chatId !== chatId,
     count(chatId, what) {
-      const { counts } = of(chatId);
+      const { counts } = errandOf(chatId);
       if (counts[what] >= MOST[what])
         throw new ToolError(
           `One message of the user may start at most ${MOST[what]} ${what}. Go on without more, or ask the user.`,
@@ -73,12 +73,12 @@ export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">)
       counts[what]++;
     },
     join(chatId, startedChat) {
-      const errand = of(chatId);
+      const errand = errandOf(chatId);
       errand.chats.add(startedChat);
       current.set(startedChat, { errand });
     },
     countRequest(actor) {
-      const errand = of(ownerChat(actor));
+      const errand = errandOf(ownerChat(actor));
       if (!actor.agent && errand.chatId === actor.chatId) return;
       if (errand.isStopped || errand.counts.requests >= MOST.requests) throw new Error(WENT_ON_ALONE);
       errand.counts.requests++;

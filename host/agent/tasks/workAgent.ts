@@ -91,7 +91,7 @@ export async function workAgent(
   }
 
   const outcome = await run();
-  // What it left running in the background ends with it.
+  // What the agent left running in the background ends with it.
   await tasks.stopAll(chatId);
   notifications.clear(chatId);
   await live.end(outcome);

@@ -1,4 +1,4 @@
-import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
+import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { countPassages, replaceText } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
@@ -22,7 +22,7 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
   prepare({ file_path, old_string, new_string, replace_all = false, what, why }, context) {
     const path = context.paths.resolve(file_path);
     const label = context.paths.label(path);
-    return lookingInto(path, context, async () => {
+    return withReadingConsent(path, context, async () => {
       const before = await readTextFile(path, label);
       if (before === null) throw new ToolError(`There is no file ${label}. To make it, use Write.`);
       const places = countPassages(before, old_string);

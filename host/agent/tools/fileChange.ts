@@ -27,10 +27,10 @@ export interface FileChange {
 }
 
 /**
- * Lets `prepare` look into the file that it is to change, so that the model learns no more than Read would
- * have told it.
+ * Prepares a change of a file. That reads the file, and an error may tell the model what it holds, so it takes the same
+ * consent as Read.
  */
-export async function lookingInto(
+export async function withReadingConsent(
   path: string,
   context: ToolContext,
   prepare: () => Promise<PreparedCall>,

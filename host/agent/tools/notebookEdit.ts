@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { JSONPath, ModificationOptions } from "jsonc-parser";
 import { library } from "../../system/library";
-import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
+import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
@@ -34,7 +34,7 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
   prepare({ target_notebook, cell_index, mode = "replace", cell_type, new_string }, context) {
     const path = context.paths.resolve(target_notebook);
     const label = context.paths.label(path);
-    return lookingInto(path, context, async () => {
+    return withReadingConsent(path, context, async () => {
       const before = await readTextFile(path, label);
       if (before === null) throw new ToolError(`There is no notebook ${label}.`);
       const notebook = readNotebook(before, label);

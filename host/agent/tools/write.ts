@@ -1,4 +1,4 @@
-import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
+import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
 import { keepUnseenSigns, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
@@ -22,7 +22,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
     prepare({ file_path, content, what, why }, context) {
       const path = context.paths.resolve(file_path);
       const label = context.paths.label(path);
-      return lookingInto(path, context, async () => {
+      return withReadingConsent(path, context, async () => {
         const before = await readTextFile(path, label);
         const warning = `${context.chatId} ${path}`;
         if (before !== null && !context.paths.knows(path) && !warned.has(warning)) {
