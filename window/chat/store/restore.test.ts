@@ -9,6 +9,7 @@ import {
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { LOCAL_PROVIDER } from "../../catalogue";
+import { useFileBrowserStore } from "../../files";
 import { getChatStorage } from "../persistence/chatStorage";
 import { answerChats, message } from "../testing/fakeChatHost";
 import { chatStore } from "./chatStore";
@@ -144,6 +145,20 @@ it("keeps the files chosen in a new chat, and gives them to the host with the ch
   expect(saved()).toEqual([]);
   await storage.ensureChatExists(chatId);
   expect(saved()).toEqual([["chat:save-selected-paths", PROJECT, chatId, ["mine.ts"]]]);
+});
+
+it("gives the next chat the files that were ticked while none was in front", async () => {
+  transport.answer("chat:create-chat", () => chatId);
+  const other = crypto.randomUUID();
+  chats().setSessionProject(other, PROJECT);
+  const files = useFileBrowserStore.getState();
+  files.toggleMultipleFiles(["a.ts", "b.ts"]);
+  chats().setActiveSession(chatId);
+  expect(state()?.selectedPaths).toEqual(["a.ts", "b.ts"]);
+  chats().setActiveSession(other);
+  expect(useFileBrowserStore.getState().selectedPaths.size).toBe(0);
+  chats().setActiveSession(chatId);
+  expect([...useFileBrowserStore.getState().selectedPaths]).toEqual(["a.ts", "b.ts"]);
 });
 
 it("gives a chat its model for whoever waits, whatever the window shows meanwhile", async () => {

@@ -68,9 +68,12 @@ export function createSessionActions({
   function syncFileSelection(sessionId: string): void {
     const projectPath = getSessionProject(sessionId);
     const { setSelectedPathsForActiveChat } = chats.get();
-    const paths = projectPath ? (chats.stateOf(sessionId)?.selectedPaths ?? []) : [];
-    void setSelectedPathsForActiveChat(paths, { persist: false });
     const fileBrowser = useFileBrowserStore.getState();
+    // What was ticked while no chat was in front is meant for the next one.
+    const ticked = fileBrowser.selectionOwner ? [] : [...fileBrowser.selectedPaths];
+    const own = chats.stateOf(sessionId)?.selectedPaths ?? [];
+    const paths = projectPath ? [...new Set([...own, ...ticked])] : [];
+    void setSelectedPathsForActiveChat(paths, { persist: ticked.length > 0 });
     if (projectPath) fileBrowser.setSelectedPaths(paths, projectPath, sessionId);
     else fileBrowser.resetFileBrowserSelection();
   }
