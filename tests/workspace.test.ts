@@ -242,6 +242,15 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await tree.getByText("renamed.txt").waitFor();
   expect(await readdir(at(""))).not.toContain("aaa.txt");
 
+  // The file's editor has the keyboard by now.
+  await tree.getByText("renamed.txt").click();
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
+  await page.keyboard.press("F2");
+  await typeIntoNewField(page, "again.txt");
+  await page.keyboard.press("Enter");
+  await tree.getByText("again.txt").waitFor();
+  await tree.focus();
+
   await writeFile(at("one.txt"), "needle in the hay\n");
   await page.keyboard.press("Control+f");
   await page.keyboard.type("needle");
@@ -253,13 +262,13 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await page.keyboard.press("Enter");
   await until(async () => expect(await firstLine()).toBe("needle in the hay"));
 
-  await tree.getByText("renamed.txt").waitFor();
+  await tree.getByText("again.txt").waitFor();
   await tree.press("End");
-  while (!(await tree.locator("[data-active]").innerText()).includes("renamed.txt"))
+  while (!(await tree.locator("[data-active]").innerText()).includes("again.txt"))
     await tree.press("ArrowUp");
   await menu("Delete");
-  await tree.getByText("renamed.txt").waitFor({ state: "detached" });
-  expect(await readdir(at(""))).not.toContain("renamed.txt");
+  await tree.getByText("again.txt").waitFor({ state: "detached" });
+  expect(await readdir(at(""))).not.toContain("again.txt");
 });
 
 it("opens a file by one click, goes to the word that was found, and takes Enter as a new line", async () => {

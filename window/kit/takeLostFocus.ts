@@ -2,7 +2,7 @@ import { isText } from "../keyboard";
 import { isFocusLost } from "./keepFocus";
 
 let isKeyboardInUse = false;
-/** The field that the user wrote in, when that is the last thing they did. */
+/** The field that the user wrote in or opened for that, when that is the last thing they did. */
 let writtenIn: EventTarget | null = null;
 
 if (typeof document !== "undefined") {
@@ -30,6 +30,12 @@ function noteKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void
   if (key === "Shift") return;
   // A rich text editor makes its changes itself, without an input event.
   writtenIn = key?.length === 1 && !ctrlKey && !metaKey && !altKey ? target : null;
+}
+
+/** Focuses a field that was opened to be written in. From then on the user counts as writing. */
+export function beginWriting(field: HTMLInputElement | null): void {
+  field?.focus();
+  writtenIn = field;
 }
 
 /** Whether the user is writing. A view that loads slowly leaves the focus alone then, or would get half a word. */

@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
 import { useWindowEvent } from "../../kit";
@@ -7,7 +7,7 @@ import styles from "./FileTree.module.css";
 import { FileTreeRow } from "./FileTreeRow";
 import { InlineCreateRow } from "./InlineCreateRow";
 import { pressTreeKey } from "./pressTreeKey";
-import { listTreeRows } from "./treeRows";
+import { listTreeRows, type TreeRow } from "./treeRows";
 
 const ROW_PX = 24;
 
@@ -15,6 +15,31 @@ interface FileTreeProps {
   root: FileTreeNode;
   /** files are picked, with marks and token counts */
   isManual: boolean;
+}
+
+/** Has F2 rename the file that was pressed last, though its editor has taken the keyboard meanwhile. */
+function useRenameAfterPress(tree: RefObject<HTMLElement | null>, row: TreeRow | undefined): void {
+  const pressed = useRef<TreeRow>(undefined);
+  const isPressedLast = useRef(false);
+  pressed.current = row;
+  useEffect(() => {
+    const watch = new AbortController();
+    const options = { capture: true, signal: watch.signal };
+    const notePress = ({ target }: Event) => {
+      isPressedLast.current = tree.current?.contains(target as Node) ?? false;
+    };
+    const pressKey = (event: globalThis.KeyboardEvent) => {
+      const isMeant = isPressedLast.current && event.key === "F2";
+      isPressedLast.current = false;
+      if (!isMeant || pressed.current?.kind !== "entry" || pressed.current.depth === 0) return;
+      event.preventDefault();
+      event.stopPropagation();
+      useFileBrowserStore.getState().setEditingNode(pressed.current.node);
+    };
+    window.addEventListener("pointerdown", notePress, options);
+    window.addEventListener("keydown", pressKey, options);
+    return () => watch.abort();
+  }, [tree]);
 }
 
 /** The rows of the open folders. Only those in view exist, so the size of the project doesn't matter. */
@@ -47,6 +72,8 @@ export function FileTree({ root, isManual }: FileTreeProps) {
   useEffect(() => {
     if (activeIndex >= 0) virtualizer.scrollToIndex(activeIndex);
   }, [activePath]);
+
+  useRenameAfterPress(scroller, rows[activeIndex]);
 
   const press = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget) return;

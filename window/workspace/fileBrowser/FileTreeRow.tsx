@@ -1,4 +1,4 @@
-import { type CSSProperties, type MouseEvent, memo, useRef } from "react";
+import { type CSSProperties, type MouseEvent, memo, useEffect, useRef } from "react";
 import type { FileTreeNode } from "../../../contract";
 import { formatTokenCount } from "../../context";
 import { useCurrentProjectPath } from "../../core";
@@ -38,6 +38,11 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
   );
   const doubleClickedAt = useRef(0);
   const click = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  // The file would open, and its editor take the keyboard from the new name.
+  useEffect(() => {
+    if (isRenaming) clearTimeout(click.current);
+  }, [isRenaming]);
 
   const handleClick = (event: MouseEvent) => {
     event.stopPropagation();
