@@ -5,7 +5,7 @@ import { clearTabStatus, useTabStatusStore } from "./tabs/tabStatusStore";
 
 /** For `connectChat`. */
 export const workspaceForChat = {
-  // It goes a moment later, since the chat's view is just opening and reads from it where to begin.
+  // The status goes a moment later, since the chat's view is just opening and reads from it where to begin.
   clearTabStatus: (tabId) => void setTimeout(() => clearTabStatus(tabId)),
   confirmClose: (tab) => useCloseTabConfirmStore.getState().confirmClose(tab),
 } satisfies Partial<ChatNeeds>;

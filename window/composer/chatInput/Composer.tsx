@@ -111,7 +111,7 @@ function useIsNarrow(element: React.RefObject<HTMLElement | null>): boolean {
   return isNarrow;
 }
 
-/** A flag that takes itself back. */
+/** A flag that is set for so many milliseconds. */
 function useFlag(duration: number): [isSet: boolean, set: () => void] {
   const [isSet, setFlag] = useState(false);
   useEffect(() => {

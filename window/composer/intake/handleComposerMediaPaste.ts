@@ -11,7 +11,7 @@ import { LARGE_TEXT_ATTACHMENT_CHARS } from "../attachments/uploadLimits";
 import { htmlText } from "./htmlText";
 import { pastePillContents } from "./pillContents";
 
-/** Takes files and very long text out of a paste. The rest is the editor's: it gets the answer. */
+/** Attaches pasted files and very long text. Answers the pasted text, which the editor inserts in all other cases. */
 export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent): string {
   const data = event.clipboardData;
   if (!data) return "";

@@ -5,7 +5,7 @@ import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { StudioComposerModeTrack } from "./StudioComposerModeTrack";
 
-/** The switch of the composer's chat. It points to itself when the first message is begun without a choice. */
+/** The switch of the composer's chat. It shakes when the user begins the first message without having chosen. */
 export function StudioModeTrackForChat({ isCondensed }: { isCondensed: boolean }) {
   const { chatId } = useComposer();
   const isGenerating = useSessionIsGeneratingSelector();

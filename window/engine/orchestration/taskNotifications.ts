@@ -6,13 +6,13 @@ import { getChatModel } from "../agents/chatModel";
 
 /** The most characters for all news of a turn: many agents can end at once, and each reports at length. */
 const MOST_TOLD = 24_000;
-/** of the model's window, in characters for each token */
-const SHARE_TOLD = 0.3;
+/** How many characters of news there may be for each token of the model's window. */
+const TOLD_FOR_EACH_TOKEN = 0.3;
 
 /** News of background tasks as the model reads them. What is cut out of a result lies in the task's file. */
 export function describeNews(chatId: string, notifications: readonly TaskNotification[]): string[] {
   const model = getChatModel(chatId);
-  const room = (model && getUsableInputWindow(model) * SHARE_TOLD) || MOST_TOLD;
+  const room = (model && getUsableInputWindow(model) * TOLD_FOR_EACH_TOKEN) || MOST_TOLD;
   const most = Math.floor(Math.min(room, MOST_TOLD) / notifications.length);
   return notifications.map((notification) => describeTaskNews(notification, most));
 }

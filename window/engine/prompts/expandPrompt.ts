@@ -37,8 +37,8 @@ export async function expandPrompt(
 type PromptOfTurn = Pick<UserTurnRequest, "userText" | "llmTextOverride" | "inlineSkillActivations">;
 
 /**
- * Every text of the user's that doesn't come from a composer takes this road into a turn: the first message of a
- * new chat, a routine's prompt, an edited message. What can't be expanded goes as it was written.
+ * Expands the user's texts that don't come from a composer: the first message of a new chat, a routine's prompt, an
+ * edited message. What can't be expanded goes as it was written.
  */
 export async function readPrompt(
   chatId: string,

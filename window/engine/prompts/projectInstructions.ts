@@ -9,7 +9,7 @@ const FOREIGN_PREFACE =
 /** Quotes every line, so that nothing in the text can pass for the end of the quote. */
 const quoted = (text: string) => text.replace(/^/gm, "> ");
 
-/** What the user wants to hold for every chat of a project; nothing when there is none. */
+/** The project's instructions, which hold for all of its chats; empty without any. */
 export async function buildProjectInstructionsSection(projectPath: string | undefined): Promise<string> {
   if (!projectPath) return "";
   try {

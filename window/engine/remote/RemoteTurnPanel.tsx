@@ -28,7 +28,7 @@ export function RemoteTurnPanel({ sessionId }: { sessionId: string }) {
         (permission.permissionInfo?.type === "question" ? (
           <RemoteQuestion chatId={sessionId} request={permission} />
         ) : (
-          // A button of its own for each, so that no key is left on the next one's.
+          // With buttons of its own, a request can't be answered by a key that was meant for the one before.
           <RemotePermission key={permission.requestId} chatId={sessionId} request={permission} />
         ))}
       {settlement && <p className={styles.note}>{settlementText(settlement)}</p>}

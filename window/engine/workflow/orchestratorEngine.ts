@@ -8,7 +8,7 @@ import type { WorkflowEvents } from "./events";
 import { forgetWorkflowState, recordWorkflowState } from "./workflowState";
 
 export interface NewRun {
-  /** one of an earlier run takes that run up again */
+  /** a new id, or that of an earlier run, which then goes on */
   runId: string;
   context: AgentContext;
   turnToken: string | undefined;
@@ -52,7 +52,7 @@ function endTurn({ chatId, turnToken }: AgenticWorkflow, error?: string): void {
   });
 }
 
-/** Waits for what the run does next, and draws the consequences. */
+/** Waits until the run pauses or ends, then ends its turn and tells the listeners. */
 async function follow(run: AgenticWorkflow, work: Promise<WorkflowResult>): Promise<RunOutcome> {
   const { runId } = run;
   if (run.turnToken) registerTurnReleaseHold(run.turnToken, work);

@@ -7,7 +7,7 @@ const BAR_PX = 4;
 /** Enter would take the word that the list proposes, and in prose it's meant as a new line. */
 const PROSE = ["markdown", "plaintext", "restructuredtext"];
 
-/** What looks at the whole text after each letter would hold the window in a large one. */
+/** A large text is shown without whatever looks at all of it after each letter, or typing would hold the window. */
 export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   const isSmall = !isLargeText(model);
   return {

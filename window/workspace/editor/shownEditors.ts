@@ -34,7 +34,6 @@ export function revealPlace(path: string, place: PlaceInText): void {
   goTo(codeEditor, place);
 }
 
-/** For who opens a file that is on screen already. */
 export const focusShownEditor = (path: string): void => shown.get(path)?.focus();
 
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>

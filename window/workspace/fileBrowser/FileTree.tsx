@@ -94,7 +94,7 @@ export function FileTree({ root, isManual }: FileTreeProps) {
       data-manual={isManual || undefined}
       onKeyDown={press}
       onFocus={(event) => {
-        // Back from a rename's field, the row with the new name is still to come.
+        // After a rename the focus is back before the row with the new name is there, which stays the active one.
         const arrives = event.relatedTarget !== null || activePath === null;
         // A press chooses its own row, which mustn't be scrolled away under it.
         const isPressed = event.currentTarget.matches(":active");

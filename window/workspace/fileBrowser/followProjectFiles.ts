@@ -27,7 +27,7 @@ function noteFileChange({ type, path }: FileChange): void {
   const root = openProject();
   // The tree doesn't show what is in a file.
   if (!root || type === "change") return;
-  // Its tree comes again when the folder does.
+  // The project's own folder is gone. Once it's back, its tree is read again.
   if (type === "delete" && path === root) return useFileBrowserStore.getState().noteProjectGone();
   if (!isPathInside(path, root, pathSep)) {
     logger.debug(LogCategory.FILE_BROWSER, "A change outside of {}: {} {}", root, type, path);

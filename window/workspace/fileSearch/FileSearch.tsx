@@ -70,7 +70,7 @@ export function FileSearch() {
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
-      // Or it would also close a view, or stop the chat.
+      // Otherwise the key would also close a view, or stop the chat.
       event.preventDefault();
       return change({ term: "" });
     }

@@ -36,7 +36,7 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
 
   const isActive = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);
   const wasActive = useRef(isActive);
-  // Who comes by a shortcut, or because another pane closed, leaves the focus there.
+  // After a shortcut, or when another pane has closed, the focus is still elsewhere and has to follow.
   useEffect(() => {
     const comes = isActive && !wasActive.current && !isEntered.current;
     wasActive.current = isActive;

@@ -10,8 +10,8 @@ const writeIdsOf = (call: TurnCall): Set<string> =>
   new Set(writesOfTurn(call).flatMap(({ toolCallId }) => toolCallId ?? []));
 
 /**
- * Decides whether a turn that has filled its window again may be shortened from the first way on. It may if it
- * has used the room for new work; a turn that writes no more files is only going round in circles.
+ * Decides whether a turn that has filled its window again may go through all ways of shortening once more. It may if
+ * it has used the room for new work; a turn that writes no more files is only going round in circles.
  */
 export class Restarts {
   private total = 0;

@@ -7,7 +7,7 @@ import { i18n } from "../../../i18n";
 const LINE_END = /\r\n|\r|\n/;
 const MARK = "\uFEFF";
 const withoutMark = (text: string): string => (text.startsWith(MARK) ? text.slice(1) : text);
-/** the editor's number for "\n", as a wish for the texts that it gives */
+/** asks the editor for a text whose lines end in "\n" */
 const LF = 1;
 
 /** The form in which texts are compared: an editor gives all lines the same end. */
@@ -16,7 +16,7 @@ export const normalized = (text: string): string => withoutMark(text).replace(/\
 /** An editor gives all lines the same end and keeps the byte order mark to itself. */
 export const isSameText = (a: string, b: string): boolean => a === b || normalized(a) === normalized(b);
 
-/** For a normalized text. Lengths first, since a large one takes long to put together. */
+/** Whether the editor holds this normalized text. The lengths come first, since a large text takes long to read out. */
 export const holdsText = (model: editor.ITextModel, text: string): boolean =>
   model.getValueLength(LF) === text.length && model.getValue(LF) === text;
 

@@ -18,7 +18,7 @@ export function openFile(path: string, projectPath: string): OpenFile {
 
 export const listOpenFiles = (): OpenFile[] => [...files.values()];
 
-/** Shows a file that can be a page as its text, for who wants to see a line, or as the page, for a part of it. */
+/** Shows a markdown file as text, for example to go to a line, or as a page; other files are always text. */
 export function showFileAs(path: string, mode: FileViewMode): void {
   if (!isMarkdownFile(path)) return;
   setFileViewMode(path, mode);
@@ -38,7 +38,7 @@ export const saveFile = async (path: string): Promise<boolean> =>
   (await (await findFile(path))?.save()) ?? true;
 
 export const discardFile = async (path: string): Promise<void> =>
-  // The window may be about to close.
+  // A known file is discarded without any wait, since the window may be about to close.
   (files.get(path) ?? (await findFile(path)))?.discard();
 
 /** The project's folder is gone. What was unsaved stays with the host, in case it comes back. */

@@ -10,7 +10,7 @@ export function CloseTabConfirmHost() {
   const { pending, hydrate, resolvePending } = useCloseTabConfirmStore();
   useEffect(() => {
     void hydrate();
-    // It may be taken back in another window.
+    // The user may have taken "always" back in another window.
     return getStoreApi()?.onStoreChange(({ key }) => key === "preferences" && void hydrate());
   }, [hydrate]);
   if (!pending) return null;

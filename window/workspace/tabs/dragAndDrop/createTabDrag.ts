@@ -206,7 +206,7 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
         if (!own && !event.currentTarget.contains(event.relatedTarget as Node | null)) aim(null);
       },
     } satisfies DragProps,
-    /** Sees every move of a drag in the document: outside the strip nothing of it is aimed at. */
+    /** Gets every move of a drag in the document, and gives up the drop's target once the pointer leaves the strip. */
     followPointer: ({ clientX: x, clientY: y }: globalThis.DragEvent) => {
       if (!own || !target) return;
       const rect = strip()?.getBoundingClientRect();

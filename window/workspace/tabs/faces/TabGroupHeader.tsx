@@ -54,7 +54,7 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
   };
   const click = ({ detail }: MouseEvent) => {
     if (isEditing || detail > 1) return;
-    // The keyboard clicks once.
+    // A click by keyboard, whose detail is 0, is never the first of two.
     if (detail === 0) toggle();
     else waitingToggle.current = setTimeout(toggle, DOUBLE_CLICK_MS);
   };
