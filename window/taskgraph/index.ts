@@ -9,10 +9,12 @@
  *
  * A plan can be left alone, because
  *
- * - a task stops before its end only through `park` (`orchestrator/run.ts`), and then waits for the user with its reason;
- * - no agent builds before `mayBegin` (`orchestrator/implementation.ts`) has let it: the tests have failed as they are now,
- *   and the user has read every warning;
- * - the host knows which window runs a plan (`host/chats/planOwners.ts`). The others read its record and never write it.
+ * - a task stops before its end only through `park` (`orchestrator/run.ts`), and then waits for the user with its
+ *   reason;
+ * - no agent builds before `mayBegin` (`orchestrator/implementation.ts`) has let it: the tests have failed as they are
+ *   now, and the user has read every warning;
+ * - the host knows which window runs a plan (`host/chats/planOwners.ts`). The others read its record and never write
+ *   it.
  *
  * Only the store is loaded before a window has a plan.
  */

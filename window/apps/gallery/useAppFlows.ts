@@ -32,13 +32,13 @@ export function useAppFlows(onInstalled = (_appId: string) => {}) {
   useEffect(() => {
     if (!undo) return;
     takeLostFocus(undoButton.current);
-    // The focus would be lost with the button.
+    // "Undo" stays for as long as it has the focus, which would be lost with it.
     const isFocused = () => undoButton.current?.matches(":focus") ?? false;
     const timer = setInterval(() => !isFocused() && setUndo(undefined), UNDO_MS);
     return () => clearInterval(timer);
   }, [undo]);
   useEffect(() => {
-    // It's shown when "Undo" has gone.
+    // The notice is shown once "Undo" has gone.
     if (undo || !notice) return;
     const timer = setTimeout(() => setNotice(undefined), NOTICE_MS);
     return () => clearTimeout(timer);

@@ -134,7 +134,7 @@ export async function handleAutomationFollowupPrompt(request: FollowupPromptRequ
   const info = artifactChatInfo.get(chatId);
   if (!tabs || !info) return;
   try {
-    // The user may have closed it, and a chat without a tab loses its edits.
+    // The user may have closed the chat's tab, without which it loses its edits.
     tabs.addTab(chatTab(chatId, `[${info.language}] ${info.problemSlug}`));
     holdChat(request);
     await chatStore.getState().ensureSessionHydrated(chatId);

@@ -63,7 +63,8 @@ function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving
     if (isLeaving) return;
     const before = document.activeElement;
     const refuse = () => item.answer("deny");
-    // Whoever is in a text goes on with it; the question is read out to them. Who has just asked the companion waits.
+    // Somebody who is writing keeps the focus, and the question is read out to them. In the companion's own field,
+    // once that is empty, they only wait for the question.
     const isWaiting = before?.matches("[data-companion-field]") && !useCompanionTalkStore.getState().draft;
     const isWriting = !isWaiting && (isText(before) || before?.matches("iframe"));
     const button = deny.current;

@@ -38,7 +38,7 @@ export interface ActionOutcome {
 }
 
 type ChatId = string | null;
-/** The chat is the one that the user was in when they were asked; by now they may be in another. */
+/** Each action gets the chat that the user was in when they were asked; by now they may be in another. */
 type Runs = {
   [Id in CompanionActionId]: (
     args: ActionArguments<Id>,

@@ -46,7 +46,7 @@ export class VoiceLoop {
       const microphone = await openMicrophone({
         sampleRate: SPEECH_SAMPLE_RATE,
         onChunk(chunk) {
-          // Whoever dictates speaks to a chat.
+          // Dictated words are meant for a chat, and not for the companion.
           if (isWanted() && !useDictationStore.getState().isListening) detector.handleChunk(chunk);
         },
         onLost: () => {

@@ -60,7 +60,7 @@ export function createCompanionTurnDetector(environment: TurnEnvironment, callba
     userFloor = FIRST_FLOOR;
   }
 
-  /** The user began before they had the turn. */
+  /** Hands over what was heard last, since the user began to speak before they had the turn. */
   function forwardRing(): void {
     isSpeechHeard = true;
     for (const { chunk } of ring.splice(0)) callbacks.forwardChunk(chunk);

@@ -43,7 +43,7 @@ function removeCopies(): void {
     if (key.startsWith(PROJECT_STORAGE_PREFIX) && key.endsWith(`:${KEY}`)) localStorage.removeItem(key);
 }
 
-/** Each browser has its own copies, and this one may have been closed at the time. */
+/** Removes this browser's copies if the host has forgotten the user while no window was open here. */
 async function catchUp(): Promise<void> {
   const forgottenAt = await window.storeAPI.get(FORGOTTEN_AT);
   if (!forgottenAt || forgottenAt === appStorage.getItem(FORGOTTEN_AT)) return;

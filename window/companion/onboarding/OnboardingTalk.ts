@@ -50,7 +50,7 @@ export class OnboardingTalk {
   private speakStartedAt = 0;
   private isBusy = true;
   private isEnded = false;
-  /** What was typed meanwhile goes out then, and the host drops the call that hangs. */
+  /** After a long silence the user has the turn: what they typed goes out, and the host drops the call that hangs. */
   private readonly patience = createPatience(() => this.takeTurn());
 
   readonly voice = new VoiceLoop({

@@ -73,7 +73,7 @@ export function RealtimeOnboarding({
   const [wantsToSpeak, setWantsToSpeak] = useState(false);
   const [text, setText] = useState(() => readDraft("onboarding"));
   useBorrowedFocus(overlay);
-  // What lies behind it is out of sight.
+  // Tab stays within the onboarding, since what lies behind it is out of sight.
   const keepTab = useModalFocusTrap(overlay, () => {});
 
   const canHear = canListen && hasDevice === true;

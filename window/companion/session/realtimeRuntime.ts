@@ -81,7 +81,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     }),
     on("companion:user-transcript-dropped", () => {
       setState({ livePartial: null });
-      // A radio would go on for ever, and keep the talk from ending.
+      // Said only once in a row, or a radio in the room would fill the transcript and keep the talk from ending.
       const text = i18n.t("common:companion.panel.notCaught");
       if (getState().messages.at(-1)?.text !== text) controller.addTurn("system", text);
     }),

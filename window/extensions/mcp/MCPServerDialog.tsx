@@ -59,7 +59,7 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
       const { config, newSecrets, keysToRemove } = readForm(form, stored, vaultKeys ?? []);
       if (!project && scope !== "user") throw new Error(t("settings:mcp.dialog.errors.noProjectDir"));
       setState({ isSaving: true });
-      // Before the secrets are written, or they would replace those of the other server.
+      // The name is checked before the secrets are written, which would replace those of the server that has it.
       if (!editServer && (await window.mcpAPI.getServer(name, scope)))
         throw new Error(t("settings:mcp.dialog.errors.nameTaken", { name }));
       if (Object.keys(newSecrets).length || keysToRemove.length)

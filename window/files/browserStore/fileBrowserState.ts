@@ -51,7 +51,7 @@ export interface TreeActions {
   addFileToTree(projectPath: string, filePath: string, isDirectory: boolean): void;
   removeFileFromTree(path: string): void;
   findNodeByPath(path: string, tree: FileTreeNode[]): FileTreeNode | null;
-  /** The key that is in use turns its direction round. */
+  /** Sorts by the key, or the other way round if it's the present one. */
   setSort(key: SortKey): void;
 }
 

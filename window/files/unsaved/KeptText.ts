@@ -10,10 +10,10 @@ import { toSlashRelativePath } from "../paths/relativePaths";
 
 /** The window does other work before it sends the next part of a large text. */
 const PART_CHARACTERS = 100_000;
-/** The larger a text is, the more it costs to send it. */
+/** How long changes are gathered before the text is sent; longer for a very large text, which costs more to send. */
 const PAUSE_MS = 1000;
 const CHARACTERS_PER_MS = 1000;
-/** After a failure, such as a full disk or a host that is gone. */
+/** How soon it's tried again after a failure, such as a full disk or a host that is gone. */
 const RETRY_MS = 1000;
 
 const keyOf = (projectPath: string, path: string): string =>
@@ -27,7 +27,7 @@ interface BrowserCopy {
   text: LeftText;
 }
 
-/** Texts in the browser's storage, from when the host couldn't be told or didn't keep them yet. The newest comes last. */
+/** Texts in the browser's storage, from when the host couldn't keep them or hadn't yet. The newest comes last. */
 function findBrowserCopies(projectPath: string, path: string): BrowserCopy[] {
   const start = keyOf(projectPath, path);
   const copies = findProjectStorageKeys(projectPath, start).flatMap((key): BrowserCopy[] => {

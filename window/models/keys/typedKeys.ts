@@ -108,7 +108,7 @@ async function checkKey(
   isUsers: boolean,
 ): Promise<ApiKeyValidationState> {
   if (!provider.apiKey.trim()) return { status: "idle" };
-  // A key that is being checked can be chosen, which one that was refused mustn't by itself.
+  // While a key is being checked, its models can be chosen. For a refused key, only the user can bring that about.
   if (isUsers || before.status !== "invalid") showLoading(provider.id, before);
   try {
     return verdictOf(await askForKeyCheck(provider), before);

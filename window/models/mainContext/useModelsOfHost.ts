@@ -30,7 +30,7 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   );
   useEffect(() => tellUsable.cancel, [tellUsable]);
   useEffect(() => {
-    // The host knows the providers that the user has added.
+    // Only the predefined ones: the host knows the providers that the user has added.
     tellUsable(providers.filter(({ id, isPredefined }) => isPredefined && countsAsGood(states[id])));
   }, [tellUsable, providers, states]);
 

@@ -16,7 +16,7 @@ import { pathsOf } from "./workingFiles";
 const { getState: get, setState: set } = useSourceControlStore;
 
 /**
- * One at a time, and one talk with the remote beside it. Answers nothing when it wasn't begun, or ended after a
+ * Runs one write at a time, and beside it one push or pull. Answers nothing when it wasn't begun, or ended after a
  * change of project.
  */
 async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<GitResult<Data>>) {
@@ -28,7 +28,7 @@ async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<
   const answer = await runGitCall(call(root));
   if (!isCurrent()) return;
   set({ [slot]: null });
-  // What failed beside it is still to be read.
+  // A success leaves the notice as it is: it may tell of a failure beside this one, which is still to be read.
   if (!answer.ok) {
     const { code } = answer;
     const next = code === "REMOTE_AHEAD" ? "pull" : undefined;

@@ -8,10 +8,10 @@ import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
 
-/** A program that finds its size unchanged may draw nothing. */
+/** How long a program gets another size, so that it draws itself anew when it has its own again. */
 const OTHER_SIZE_MS = 100;
 
-/** Three lines for a notch, as in the lines scrolled away. */
+/** How far the wheel turns for one line. That makes three lines for a notch, as when the output is scrolled. */
 const WHEEL_PX_A_LINE = 33;
 /** What shells show while a quote or a loop is still open, such as "> " and "dquote> ". */
 const GOES_ON = /^([a-z]+ ?)*> $/;

@@ -82,7 +82,7 @@ export class NotificationDispatcher {
         this.scheduleDispatch(chatId, () => !wasStopped(chatId));
   };
 
-  /** An agent that the user has stopped leaves no word, and the news of the others would wait for it until the limit. */
+  /** An agent that the user has stopped leaves no word, for which the news of the others would wait until the limit. */
   private readonly releaseHeld = (): void => {
     for (const chatId of this.hardTimers.keys())
       if (!this.pendingTimers.has(chatId) && runningTasks(chatId).length === 0) this.scheduleDispatch(chatId);
@@ -174,8 +174,8 @@ const runningTasks = (chatId: string) =>
     .filter(({ status }) => status === "running");
 
 /**
- * The chat rests, asks nothing, and the user isn't about to write into it. A page has a state for every chat that has had a turn
- * anywhere, a routine's too, but wakes only those that it has open.
+ * Whether the chat rests, asks nothing, and the user isn't about to write into it. A page has a state for every chat
+ * that has had a turn anywhere, a routine's too, but wakes only those that it has open.
  */
 function mayListen(chatId: string): boolean {
   const { getChatStateBySession, getOwnedSessionProject } = chatStore.getState();

@@ -10,8 +10,8 @@ import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
 /**
- * Whether an agent may begin to build. A critical finding that the user hasn't read stops it, and so do tests which have
- * never failed as they are now, whoever wrote them.
+ * Whether an agent may begin to build. A critical finding that the user hasn't read stops it, and so do tests which
+ * have never failed as they are now, whoever wrote them.
  */
 async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
   const warnings = entry.findings.filter(

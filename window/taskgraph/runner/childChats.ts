@@ -48,7 +48,7 @@ export function createChildChats(sessionId: string, tabStore: TabStore): Surroun
         workflowMode: "agentic",
         skipChatStateRestore: true,
         disableDAGOrchestration: true,
-        // The chat's own, which the user may have lowered.
+        // The chat's own mode, which the user may have lowered.
         permissionMode: stateOf(chatId)?.permissionMode,
       }),
     isGenerating: (chatId) => stateOf(chatId)?.isGenerating === true,

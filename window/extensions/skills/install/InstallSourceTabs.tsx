@@ -170,7 +170,7 @@ type FolderSource = Extract<SkillSource, { kind: "local" }>;
 
 function FolderTab() {
   const { t } = useTranslation();
-  // What was answered for a source counts only for that very object.
+  // The source stays one object, since what was answered for it counts only for that very object.
   const [{ source, error }, setState] = useState<{ source?: FolderSource; error?: string }>({});
   const choose = () =>
     window.hostAPI.skills.chooseFolder().then(

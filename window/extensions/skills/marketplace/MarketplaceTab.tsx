@@ -42,7 +42,7 @@ export function MarketplaceTab({ searchRef }: { searchRef: RefObject<HTMLInputEl
     (choice.at !== selected?.id && selected?.installed?.scope) || choice.scope,
   );
 
-  // It's called as it was when the install began, so `lockfile` is the one from before.
+  // The function that hears of an install's end is the one from its beginning, so its `lockfile` is from before.
   const { install, stateOf, question } = useInstall(({ source, name, version, scope, wasForced }) => {
     if (source.kind !== "registry") return;
     const kind = wasForced || lockfile.skills[name]?.[scope] ? "updated" : "installed";
