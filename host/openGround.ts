@@ -1,7 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { inPlaceOf } from "./chats/homes";
+import { inPlaceOf } from "./chats/movedProjects";
 import { OpenChats } from "./chats/openChats";
 import { UnsentMessages } from "./chats/unsentMessages";
 import { createFileChanges } from "./fileChanges/fileChanges";
@@ -75,7 +75,7 @@ export async function openGround(dataDir: string) {
     newChatMode: () => settings.preferences().lastChosenPermissionMode,
     unsent: new UnsentMessages(join(dataDir, "unsent-messages"), windows, tellUser),
     seals,
-    homes: {
+    movedProjects: {
       path: join(dataDir, "chat-homes.json"),
       known,
       moved: (ids, from, to) => fileChanges.follow(ids, inPlaceOf(from, to)),

@@ -10,7 +10,7 @@ import { INDEX_FILE } from "./records/recordIndex";
 const LOOK_AGAIN_MS = 5000;
 
 /**
- * Chats are read and written without a question, so no link among them may lead that elsewhere. Vantre makes
+ * Chats are read and written without a question, so no link among them may lead out of their folder. Vantre makes
  * none; one that came with the project is removed, which leaves its target as it is, and the user is told.
  */
 export interface LinkGuard {

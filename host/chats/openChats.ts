@@ -23,10 +23,16 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
-import { type Homes, type HomesOptions, openHomes, recordsIn, renameIn } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { closeToOthers, makeFolder } from "./makeFolder";
+import {
+  type MovedProjects,
+  type MovedProjectsOptions,
+  openMovedProjects,
+  recordsIn,
+  renameIn,
+} from "./movedProjects";
 import { PlanOwners } from "./planOwners";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights, rightsAsStored } from "./records/chatRights";
@@ -43,7 +49,7 @@ export interface ChatsOptions {
   seals?: Seals;
   reportDamage(what: string): void;
   /** without them, chats are only read */
-  homes?: Pick<HomesOptions, "path" | "known" | "moved">;
+  movedProjects?: Pick<MovedProjectsOptions, "path" | "known" | "moved">;
 }
 
 /** Keeps the conversations of every project in the project's own folder. */
@@ -57,27 +63,32 @@ export class OpenChats implements Chats {
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly openListeners: ((project: Project) => void)[] = [];
   private readonly links: LinkGuard;
-  private readonly homes?: Promise<Homes>;
+  private readonly movedProjects?: Promise<MovedProjects>;
 
   constructor(private readonly options: ChatsOptions) {
     this.sideRecords = new SideRecords(options.reportDamage);
     this.histories = new OpenHistories(
       options.reportDamage,
       undefined,
-      async (folder) => (await this.homes)?.prepareHistory(folder),
+      async (folder) => (await this.movedProjects)?.prepareHistory(folder),
       (path) => {
         for (const [id, { folder }] of this.projects)
-          if (path.startsWith(folder + sep)) options.homes?.known.get(id);
+          if (path.startsWith(folder + sep)) options.movedProjects?.known.get(id);
       },
     );
     this.links = createLinkGuard(options.reportDamage);
-    const { homes, reportDamage } = options;
-    if (!homes) return;
-    this.homes = openHomes({ ...homes, links: this.links, seal: ({ id }) => this.sealOf(id), reportDamage });
+    const { movedProjects, reportDamage } = options;
+    if (!movedProjects) return;
+    this.movedProjects = openMovedProjects({
+      ...movedProjects,
+      links: this.links,
+      seal: ({ id }) => this.sealOf(id),
+      reportDamage,
+    });
     // The project's folder has moved, so histories that still wait to be written go to its new place.
-    homes.known.onLeft(({ folder }, left) => {
+    movedProjects.known.onLeft(({ folder }, left) => {
       const [from, to] = [left, folder].map((one) => chatsFolder(one, options.profile));
-      this.histories.leave(from, left === folder ? undefined : to);
+      this.histories.noteGone(from, left === folder ? undefined : to);
     });
   }
 
@@ -88,7 +99,7 @@ export class OpenChats implements Chats {
 
   projectFolder(project: Project): string {
     // Finds the folder again if it was just renamed.
-    this.options.homes?.known.isThere(project);
+    this.options.movedProjects?.known.isThere(project);
     const folder = chatsFolder(project.folder, this.options.profile);
     this.links.clearProject(folder);
     return folder;
@@ -110,7 +121,7 @@ export class OpenChats implements Chats {
 
   private sealOf(projectId: string): Seal {
     const { seals } = this.options;
-    if (!seals) throw new Error("Whoever only reads chats has no seals.");
+    if (!seals) throw new Error("Chats that are only read have no seals.");
     return seals(`project ${projectId}`);
   }
 
@@ -122,7 +133,7 @@ export class OpenChats implements Chats {
   async settle(project: Project): Promise<void> {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
-    await (await this.homes)?.settle(project, chats);
+    await (await this.movedProjects)?.settle(project, chats);
     // A backup may have been put in the folder's place, so the list is compared with it.
     if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
@@ -160,7 +171,7 @@ export class OpenChats implements Chats {
   async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
     // A copy of the project is told from it by this mark, which lies beside the chats.
-    await this.options.homes?.known.leaveMark(project);
+    await this.options.movedProjects?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
   }

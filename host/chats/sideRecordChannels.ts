@@ -16,7 +16,7 @@ import type { Seal } from "../storage/seals";
 import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
 import { keepEdits, readEdits } from "./decidedEdits";
-import { inPlaceOf } from "./homes";
+import { inPlaceOf } from "./movedProjects";
 import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";

@@ -5,7 +5,7 @@
  *       ^                │└──the running turn is to have it──> entering ──> given ──┘
  *       └────────────────┴── taken back, its turn failed, or its page has gone
  *
- * - draft: It stands in a composer. The record goes with its last letter, or with what it became a part of.
+ * - draft: It stands in a composer. The record goes when the draft is emptied, or becomes a part of another message.
  * - waiting: It has a place in the chat's queue of turns, under the same id. When the user stops the chat, it's held
  *   there until they send it again.
  * - entering: The running turn takes it at its next step. It can still be taken back, as while it was waiting.
@@ -68,12 +68,12 @@ export class UnsentMessages {
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
       // A changed copy replaces its original if nobody has that open any more.
-      if (!message.copyOf && messages[original] && this.isLeftTo(page, messages[original]))
+      if (!message.copyOf && messages[original] && this.mayTakeOver(page, messages[original]))
         delete messages[original];
     });
   }
 
-  /** Answers which drafts are sent with that: this one, and that of another window which it's a copy of. */
+  /** Answers the ids of the drafts that this sends: its own and, for a copy, that of the original in another window. */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
@@ -118,8 +118,9 @@ export class UnsentMessages {
     let elsewhere: UnsentMessage | null = null;
     await this.change(chatId, async (messages) => {
       // In their order, since a later one can hold an earlier one that came back.
-      for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt)) takeIn(messages, copy);
-      const abandoned = Object.keys(messages).filter((id) => this.isLeftTo(page, messages[id]));
+      for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt))
+        addBrowserCopy(messages, copy);
+      const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
       // A copy that was left behind is deleted: the window with the original decides what becomes of the message.
       for (const id of abandoned) if (messages[id]?.copyOf) delete messages[id];
@@ -135,7 +136,7 @@ export class UnsentMessages {
     return { left, elsewhere };
   }
 
-  private isLeftTo(page: Caller, { windowId, pageId }: Kept): boolean {
+  private mayTakeOver(page: Caller, { windowId, pageId }: Kept): boolean {
     return !this.windows.has(pageId) && (windowId === page.windowId || !this.windows.isOpen(windowId));
   }
 
@@ -204,7 +205,7 @@ function put(
   if (draft) messages[id] = { draft, modifiedAt, copyOf, isSent, windowId, pageId };
 }
 
-function takeIn(messages: Messages, copy: BrowserCopy): void {
+function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
   // A page that isn't known here is noted when it writes the next letter.

@@ -164,13 +164,13 @@ export class HistoryFile {
     this.bytes = this.messageBytes = start;
     if (isDamaged) {
       await this.keepDamaged();
-      this.mustBeRewritten();
+      this.forceRewrite();
     }
     return { ...head, messages };
   }
 
   /** Has the file written anew, so that the next start finds no damage to report. */
-  private mustBeRewritten(): void {
+  private forceRewrite(): void {
     this.changes = MANY_CHANGES + 1;
   }
 
@@ -182,7 +182,7 @@ export class HistoryFile {
     this.bytes = this.messageBytes = file.lastIndexOf(LINE_END) + 1;
     this.hasTornEnd = this.bytes < file.length;
     await this.keepDamaged();
-    this.mustBeRewritten();
+    this.forceRewrite();
     return history;
   }
 

@@ -33,7 +33,7 @@ export class OpenHistories {
     private readonly maxBytes = MAX_BYTES,
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
-    /** called with the path of a history that is gone from there; see `leave` */
+    /** called with the path of a history that is gone from there; see `noteGone` */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
 
@@ -48,7 +48,7 @@ export class OpenHistories {
     } finally {
       entry.users--;
       entry.usedAt = performance.now();
-      this.letGo();
+      this.closeUnused();
     }
   }
 
@@ -74,7 +74,7 @@ export class OpenHistories {
     return entry;
   }
 
-  private letGo(): void {
+  private closeUnused(): void {
     let bytes = 0;
     for (const { history } of this.open.values()) bytes += history?.size ?? 0;
     const oldest = performance.now() - REST_MS;
@@ -105,11 +105,13 @@ export class OpenHistories {
   async forget(parent: string): Promise<void> {
     // A missing file is no failure: the user may have cleaned it away, and the others still have to be written.
     await this.flush(parent, ignoreMissing);
-    this.leave(parent);
+    this.noteGone(parent);
   }
 
-  /** The folder `parent` was renamed. Its histories are read anew if it ever gets its old name back. */
-  leave(parent: string, to?: string): void {
+  /**
+   * The folder `parent` is gone, or lies at `to` now. Its histories are read anew if it ever gets its old name back.
+   */
+  noteGone(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {
       if (!folder.startsWith(join(parent, "/"))) continue;
       this.open.delete(folder);

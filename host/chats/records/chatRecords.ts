@@ -87,7 +87,7 @@ export class ChatRecords {
     return this.content.current;
   }
 
-  /** The record of a chat that is about to get its first message; it's stored with that. */
+  /** Makes a record for a chat that is about to get its first message. It's stored together with that message. */
   expect(chatId: string, title = DEFAULT_TITLE): void {
     this.refuseDeleted(chatId);
     if (!this.get(chatId)) this.unstored.set(chatId, this.make({ id: chatId, title }));

@@ -38,7 +38,7 @@ export class RecordIndex {
   constructor(private readonly path: string) {}
 
   async read(): Promise<IndexContent> {
-    // Read as text it would come in pieces, which takes longer to put together than to read.
+    // Reading bytes and turning them into a text is quicker than having the file read as text, piece by piece.
     const text = await readFile(this.path).then(String, () => "");
     const content: IndexContent = { chats: new Map(), current: null };
     const lines = text.split("\n");

@@ -20,7 +20,7 @@ import { allSaved } from "../storage/createSaver";
 import { type KnownProjects, openKnownProjects } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
-import { openHomes } from "./homes";
+import { openMovedProjects } from "./movedProjects";
 import { OpenChats } from "./openChats";
 import { sideRecordChannels } from "./sideRecordChannels";
 
@@ -36,7 +36,7 @@ const start = async () => {
     newChatMode: () => PermissionMode.AskBeforeEdits,
     seals,
     reportDamage: console.error,
-    homes: { path: at("data/homes.json"), known },
+    movedProjects: { path: at("data/homes.json"), known },
   });
 };
 const at = (name: string) => join(root, name);
@@ -98,7 +98,7 @@ it("goes on with the new ids that a killed host had begun to give", async () => 
   const copied = join(at("copy"), ".vantre", "chats");
   await writeFile(join(copied, "layout.json"), JSON.stringify({ tabs: ids }));
   const [cutShort, done] = ids;
-  const homes = await openHomes({
+  const movedProjects = await openMovedProjects({
     path: at("data/homes.json"),
     known,
     seal: ({ id }) => seals(id),
@@ -110,7 +110,7 @@ it("goes on with the new ids that a killed host had begun to give", async () => 
       },
     },
   });
-  await expect(homes.settle(known.at(at("copy")), copied)).rejects.toThrow("killed");
+  await expect(movedProjects.settle(known.at(at("copy")), copied)).rejects.toThrow("killed");
   await expect.poll(() => existsSync(join(copied, `chat-${done}`))).toBe(false);
   const [half] = (await readdir(copied)).filter((name) => /^chat-/.test(name) && !name.endsWith(cutShort));
   await start();

@@ -22,14 +22,14 @@ import { changeRecord } from "./sideRecords/sideRecords";
  * travel with it: when the folder was only moved they keep their ids, and when it was copied the copy's chats
  * get new ids before anybody sees them.
  */
-export interface Homes {
+export interface MovedProjects {
   /** Call it before a project's chats are read. */
   settle(project: Project, chats: string): Promise<void>;
   /** Call it before a chat's history is read: it may name files where its project was before. */
   prepareHistory(folder: string): Promise<void>;
 }
 
-export interface HomesOptions {
+export interface MovedProjectsOptions {
   path: string;
   known: KnownProjects;
   links: LinkGuard;
@@ -49,7 +49,7 @@ const CHAT = "chat-";
 const AT_ONCE = 4;
 export const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
-export async function openHomes(options: HomesOptions): Promise<Homes> {
+export async function openMovedProjects(options: MovedProjectsOptions): Promise<MovedProjects> {
   const { path, known, links, seal, moved, reportDamage } = options;
   const stored = await readRecordFile(path, reportDamage, {
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
