@@ -98,6 +98,7 @@ it("brings all that a user has set up for a project into its new folder, but not
 it("gives a folder that takes a project's place none of its rights, and says so, until the project is restored there", async () => {
   const routineId = await addRoutine(bed.client, { targetProject: at("app") });
   await cp(at("app"), at("far/backup"), { recursive: true });
+  await request("store:set", "recentProjects", [{ path: at("app"), lastOpened: 1 }]);
   await rm(at("app"), { recursive: true });
   await mkdir(at("app"));
   expect(await ownIn(at("app"))).toEqual({ ...NOTHING, skills: [], servers: {} });
@@ -107,6 +108,7 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   });
   const told = () => JSON.stringify(bed.client.events("host:notice"));
   await expect.poll(told).toContain(`${at("app")} is another folder`);
+  expect(await request("store:get", "recentProjects")).toMatchObject([{ path: at("app") }]);
 
   await bed.restart();
   await rm(at("app"), { recursive: true });

@@ -17,6 +17,7 @@ export async function renameRecentProject(
   from: string,
   to: string,
 ): Promise<void> {
+  if (from === to) return;
   const recent = settings.get("recentProjects");
   if (!recentProjects(settings).includes(from) || !Array.isArray(recent)) return;
   const others = recent.filter((one) => !isRecord(one) || one.path !== to);
