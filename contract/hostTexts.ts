@@ -26,6 +26,8 @@ export const HOST_TEXTS = {
   chatDamaged: "A part of the chat “{{title}}” is damaged and can't be shown. A copy of its file was kept.",
   chatNotSaved:
     "A chat can't be saved in {{folder}} ({{reason}}). Its newest part will be saved as soon as that works again, and is lost if Vantre ends before.",
+  chatIsAnother:
+    "The project holds another version of this chat than this window shows, as after a restored backup. Load the window anew; what you wrote is kept.",
   chatReplaced:
     "The chat “{{title}}” was changed by another program, such as a second Vantre, while it was open here. What that had written is kept in {{path}}.",
   fileChanged: "{{name}} has changed meanwhile.",

@@ -44,7 +44,7 @@ it.each<[string, HistoryState, ChatMessage, number | undefined, string[]]>([
 
 it("refuses a message without its parent, and a summary of a branch that was left", () => {
   const now = tree(["u1", "a2"], message("u1", null), message("a1", "u1"), message("a2", "u1"));
-  expect(() => appendNode(now, { message: message("u9", "gone") })).toThrow("isn't in this chat");
+  expect(() => appendNode(now, { message: message("u9", "gone") })).toThrow("another version of this chat");
   const left = { message: summary(["u1", "a1"], "a1"), expectedRevision: 6 };
   expect(() => appendNode(now, left)).toThrow("CHAT_HISTORY_STALE_REVISION");
   expect(appendNode(now, { message: message("a1", "u1") })).toBeUndefined();

@@ -2,6 +2,7 @@ import {
   type AppendConversationNodeRequest,
   type ChatMessage,
   type CompactMessageData,
+  hostText,
   STALE_REVISION,
   type UserMessageData,
 } from "../../../contract";
@@ -19,7 +20,7 @@ export function appendNode(
   if (now.messages.some(({ id }) => id === message.id)) return undefined;
   const parentId = message.isCompact ? placeOfSummary(now, request) : placeOf(now, request);
   const parent = now.messages.find(({ id }) => id === parentId);
-  if (parentId && !parent) throw new Error(`The message that "${message.id}" follows isn't in this chat.`);
+  if (parentId && !parent) throw new Error(hostText("chatIsAnother"));
 
   const messages = now.messages.map((other) =>
     other === parent ? StoredMessage.of(withReply(other, message.id, parentVariant)) : other,
