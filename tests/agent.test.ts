@@ -158,6 +158,19 @@ it("keeps what the user allows, and tells the model of a denial", async () => {
   expect(client.events("llm:permission-auto-resolved")).toHaveLength(2);
 });
 
+it("asks once for calls side by side when the first answer allows them all", async () => {
+  await Promise.all(["a.js", "b.js", "c.js"].map((name) => writeFile(join(project.path, name), name)));
+  provider.next(...["a.js", "b.js", "c.js"].map((file_path) => ({ call: "Read", input: { file_path } })));
+  provider.next("All read.");
+  await client.request("chat:create-chat", project.path, "Chat", chatId);
+  const agent = await run("Read them", { permissionMode: 1 });
+  const { requestId } = await openRequest(client);
+  client.send("llm:permission-response", { requestId, approved: true, saveToChat: true });
+  await agent.end();
+  expect(resultsOf(agent).map(({ raw }) => raw)).toHaveLength(3);
+  expect(client.events("llm:permission-request")).toHaveLength(1);
+});
+
 it("follows a change of the chat's mode from the next call on", async () => {
   const bash = { call: "Bash", input: { command: "echo one", description: "Try" } };
   provider.next(bash);

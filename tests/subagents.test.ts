@@ -62,6 +62,26 @@ it("lets an agent ask in its parent's chat, and remembers what was allowed for t
   expect(offered).not.toContain("SpawnAgent");
 });
 
+it("takes what was allowed to one agent for those that have asked the same meanwhile", async () => {
+  for (const side of ["Left", "Right"]) {
+    const answers = [[bash("echo one")], ["Done."]];
+    provider.whenever(byAgent(side), () => answers.shift() ?? []);
+  }
+  const inBackground = (prompt: string) => ({
+    call: "SpawnAgent",
+    input: { name: prompt, prompt, background: true },
+  });
+  provider.next(inBackground("Left"), inBackground("Right"));
+  provider.next("Both are at work.");
+  await (await run("Go", 2)).end();
+  const asking = () => new Set(client.events("llm:permission-request").map(({ requestId }) => requestId));
+  await vi.waitFor(() => expect(asking().size).toBe(2));
+  client.send("llm:permission-response", { requestId: [...asking()][0], approved: true, saveToChat: true });
+  const done = () =>
+    client.events("task:status-changed").filter(({ task }) => task.status === "completed").length;
+  await vi.waitFor(() => expect(done()).toBe(2));
+});
+
 it("lets an agent go on without the turn that waits for it, and ends it with the chat", async () => {
   provider.whenever(byAgent("Wait"), [bash("sleep 64")]);
   provider.next(spawn("Wait"));

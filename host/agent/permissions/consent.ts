@@ -61,10 +61,11 @@ export function createConsent(
 
   const consent: Consent = {
     async decide(info, { followsDenial, ...call }, actor, signal, onRaised) {
-      const rule = ruleFor(actor.mode(), info);
-      if (rule === "allowed") return { kind: "run" };
-      if (rule === "refused") return { kind: "denied", reason: refusalOf(info) };
-      if (info.type !== "question" && (await isAllowedBefore(info, actor))) return unlessLowered(info, actor);
+      const isAllowed = async () =>
+        ruleFor(actor.mode(), info) === "allowed" ||
+        (info.type !== "question" && (await isAllowedBefore(info, actor)));
+      if (ruleFor(actor.mode(), info) === "refused") return { kind: "denied", reason: refusalOf(info) };
+      if (await isAllowed()) return unlessLowered(info, actor);
       if (followsDenial && info.type !== "question") return { kind: "denied", reason: AFTER_DENIAL };
       const answer = await requests.ask(
         {
@@ -79,15 +80,17 @@ export function createConsent(
           }),
           mode: actor.mode,
           onRaised,
+          isAllowed,
+          keep: (answer) => consent.keepGrants(info, answer, actor.project, ownerChat(actor)),
         },
         signal,
       );
+      if (!answer) return unlessLowered(info, actor);
       if (!answer.approved) return denial(answer);
       if (info.type === "question")
         return answer.userAnswers?.length || answer.userAnswer
           ? { kind: "answered", result: answersText(info, answer) }
           : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
-      await consent.keepGrants(info, answer, actor.project, ownerChat(actor));
       return answer.customResult === undefined
         ? { ...unlessLowered(info, actor), isAnswered: true }
         : { kind: "settled", result: answer.customResult };

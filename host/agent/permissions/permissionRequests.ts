@@ -29,6 +29,10 @@ interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   mode(): PermissionMode;
   /** called when the windows know of the request */
   onRaised(info: PermissionInfo): void;
+  /** whether nothing is left to ask, since the answer to another question has allowed this too, or a new mode */
+  isAllowed(): Promise<boolean>;
+  /** keeps what the answer allows; the next question waits for that */
+  keep(answer: GivenAnswer): Promise<void>;
 }
 
 export interface GivenAnswer extends PermissionResponse {
@@ -40,8 +44,11 @@ type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
 
 /** Questions to the user that calls wait for. A chat has one open at a time; the others wait their turn. */
 export interface PermissionRequests {
-  /** Rejects with the signal's reason when the call ends before the answer. */
-  ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer>;
+  /**
+   * Answers null when there was nothing left to ask. Rejects with the signal's reason when the call ends before the
+   * answer.
+   */
+  ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null>;
   /** Denies and reports whatever the chat and its agents ask from now on, since nobody is there to answer. */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   /** the first answer counts */
@@ -63,7 +70,8 @@ const STORED: Fields = { "*": { requestId: "string", chatId: "string", permissio
 
 interface Open {
   request: PermissionRequest;
-  settle(answer: GivenAnswer): void;
+  isAllowed(): Promise<boolean>;
+  settle(answer: GivenAnswer | null): void;
   timer?: NodeJS.Timeout;
   repeat?: NodeJS.Timeout;
 }
@@ -139,7 +147,21 @@ export async function openPermissionRequests(
     );
   }
 
-  function raise({ mode, onRaised, ...asked }: NewRequest, signal: AbortSignal): Promise<GivenAnswer> {
+  async function askInTurn(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null> {
+    if (await request.isAllowed()) return null;
+    const answer = await raise(request, signal);
+    if (!answer?.approved) return answer;
+    await request.keep(answer);
+    // Agents that work side by side often ask the same.
+    if (answer.saveToChat)
+      for (const [id, { isAllowed }] of open) if (await isAllowed()) open.get(id)?.settle(null);
+    return answer;
+  }
+
+  function raise(
+    { mode, onRaised, isAllowed, keep: _keep, ...asked }: NewRequest,
+    signal: AbortSignal,
+  ): Promise<GivenAnswer | null> {
     signal.throwIfAborted();
     return new Promise((resolve, reject) => {
       const request = { ...asked, requestId: randomUUID(), permissionInfo: { ...asked.permissionInfo } };
@@ -149,6 +171,7 @@ export async function openPermissionRequests(
       };
       const entry: Open = {
         request,
+        isAllowed,
         settle: (answer) => {
           signal.removeEventListener("abort", withdraw);
           settled(entry, false);
@@ -181,7 +204,7 @@ export async function openPermissionRequests(
         return { requestId: "", approved: false, nobodyWasThere: true };
       }
       const before = turns.get(request.chatId) ?? Promise.resolve();
-      const answer = untilTurn(before, signal).then(() => raise(request, signal));
+      const answer = untilTurn(before, signal).then(() => askInTurn(request, signal));
       const after = Promise.all([before, answer.catch(() => {})]);
       turns.set(request.chatId, after);
       after.then(() => {
