@@ -252,6 +252,12 @@ it("keeps side records apart, and lists no chat for them", async () => {
   expect(await ask("chat:get-branch-selections", project, "a")).toEqual({ u1: "a1" });
   expect(await ask("chat:get-workflow-state", project, "a", "u1")).toEqual({ runId: "r" });
   expect(await ask("chat:get-workflow-state", project, "a", "u2")).toBeNull();
+  for (let number = 2; number <= 11; number++)
+    await ask("chat:save-workflow-state", project, "a", `u${number}`, { runId: `r${number}` } as never);
+  await ask("chat:save-workflow-state", project, "a", "u11", null);
+  expect(await ask("chat:get-workflow-state", project, "a", "u1")).toBeNull();
+  expect(await ask("chat:get-workflow-state", project, "a", "u10")).toEqual({ runId: "r10" });
+  expect(await ask("chat:get-workflow-state", project, "a", "u11")).toBeNull();
   expect(await ask("chat:get-ui-state", project, "a")).toEqual({ x: 1, y: 2 });
   expect(await ask("chat:get-tab-state", project, "code")).toBeNull();
   expect(await ask("chat:get-tab-state", project, "studio")).toEqual({ tabs: [] });

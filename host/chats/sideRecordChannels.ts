@@ -59,6 +59,11 @@ function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   return (isPaneTree(paneTree) ? { ...others, paneTree } : others) as Partial<SavedTabState>;
 }
 
+/** by message */
+type WorkflowStates = Record<string, PersistedWorkflowState>;
+/** A message takes up the run of the one before, so few are needed. */
+const KEPT_WORKFLOWS = 10;
+
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
   if (!isRecord(tab)) return false;
   const { type, filePath } = tab;
@@ -104,8 +109,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
       : at(project, key, "plan.json");
-  const workflow = (project: Project, chatId: string, messageId: string) =>
-    at(project, chatId, "workflows", `${messageId}.json`);
+  const workflows = (project: Project, chatId: string) => at(project, chatId, "workflows.json");
   /** Sealed, since the text of these files goes to the model. */
   const selectedPaths = (project: Project, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
@@ -177,9 +181,13 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:save-approved-plan": (_caller, project, key, value) => records.write(plan(project, key), value),
     "chat:get-approved-plan": (_caller, project, key) => records.read(plan(project, key)),
     "chat:save-workflow-state": (_caller, project, chatId, messageId, state) =>
-      records.write(workflow(project, chatId, messageId), state),
-    "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
-      records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
+      records.change(workflows(project, chatId), (stored) => {
+        const { [messageId]: _, ...others } = (stored ?? {}) as WorkflowStates;
+        const states = [...Object.entries(others), ...(state ? [[messageId, state] as const] : [])];
+        return Object.fromEntries(states.slice(-KEPT_WORKFLOWS));
+      }),
+    "chat:get-workflow-state": async (_caller, project, chatId, messageId) =>
+      ((await records.read(workflows(project, chatId))) as WorkflowStates | null)?.[messageId] ?? null,
     "chat:get-tab-state": async (_caller, project, mode) => {
       // In a copied project, this first gives the chats new ids, also where the layout names them.
       await chats.settle(project);
