@@ -85,7 +85,7 @@ export function createCallModel(
           stateOwner: reader.stateOwner,
           toolNames: new Map(tools.map(({ name }) => [wireToolName(name), name])),
         };
-        return begun(answerFromThread(request, call.signal));
+        return untilFirstPart(answerFromThread(request, call.signal));
       },
     };
   }
@@ -182,7 +182,7 @@ export function createCallModel(
 }
 
 /** Waits for the first part, since a gateway answers 200 at once and tells of a refusal only in the stream. */
-async function begun(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
+async function untilFirstPart(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
   const first = await parts.next();
   return (async function* () {
     try {

@@ -3,6 +3,7 @@ import { answerLimit, type ModelPreset } from "../../contract";
 import type { Extra } from "./extras";
 import type { Protocol } from "./protocol";
 import { reasoningOptions } from "./reasoningOptions";
+import { isServedByAnthropic } from "./vendors";
 
 type Options = Pick<
   LanguageModelV3CallOptions,
@@ -28,7 +29,7 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
       [OPTION_KEYS[protocol]]: {
         ...options,
         // leaves out a field of every tool that only the vendor itself is sure to know
-        ...(protocol === "anthropic-messages" && preset.provider_id !== "1" && { toolStreaming: false }),
+        ...(protocol === "anthropic-messages" && !isServedByAnthropic(preset) && { toolStreaming: false }),
       },
     },
   };
@@ -47,7 +48,7 @@ const UNKNOWN_LIMIT = 32_000;
 
 const limitOf = ({ preset, protocol }: Asked): number | undefined =>
   answerLimit(preset) ??
-  (protocol === "anthropic-messages" && preset.provider_id !== "1" ? UNKNOWN_LIMIT : undefined);
+  (protocol === "anthropic-messages" && !isServedByAnthropic(preset) ? UNKNOWN_LIMIT : undefined);
 
 /** The limit for small tasks such as a title, with room for a little thought. */
 export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(answerLimit(preset) ?? 4096, 4096);

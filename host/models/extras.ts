@@ -1,7 +1,7 @@
 /**
- * Parts of a request that are left out when a server refuses them. With two of them the server gets more, not less:
- * "bare answers" are earlier answers that come back without reasoning, and "words after results" are words of the
- * user right behind a call's result, without one of the assistant between them.
+ * What a request does without once a server has refused it. For two of these, that adds something to the request:
+ * "bare answers" are earlier answers without their reasoning, which then goes along, and "words after results" are
+ * words of the user right behind a call's result, which then get words of the assistant between them.
  */
 export type Extra =
   | "sampling"

@@ -5,6 +5,7 @@ import { mendResponseEvents } from "./mendResponseEvents";
 import { asRefusalIfPlainError } from "./plainError";
 import { providerFetch } from "./providerFetch";
 import type { Route } from "./route";
+import { isServedByAnthropic } from "./vendors";
 import { withLines } from "./withLines";
 
 let last: { key: string; model: LanguageModelV3 } | undefined;
@@ -38,7 +39,9 @@ async function makeModel(
     case "anthropic-messages": {
       const { createAnthropic } = await import("@ai-sdk/anthropic");
       // the vendor takes the key only in its own header, others may want either
-      const headers = preset.provider_id === "1" ? undefined : { Authorization: `Bearer ${settings.apiKey}` };
+      const headers = isServedByAnthropic(preset)
+        ? undefined
+        : { Authorization: `Bearer ${settings.apiKey}` };
       return createAnthropic({ ...settings, headers })(preset.model);
     }
     case "openai-responses": {

@@ -21,8 +21,8 @@ export async function providerFetch(address: string | URL, init: RequestInit = {
 }
 
 /**
- * Replaces halves of an emoji, which stay where a text was cut through one. Vendors take a request with one for
- * broken, and so every later request of the chat too.
+ * Replaces halves of an emoji, which stay where a text was cut through one. Vendors refuse a request that holds such
+ * a half, and so every later request of the chat too.
  */
 const withWholeLetters = (body: RequestInit["body"]): RequestInit["body"] =>
   typeof body === "string" && body.includes("\\ud")

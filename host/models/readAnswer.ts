@@ -30,12 +30,12 @@ export async function* readAnswer(
    */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
-  let hasCome = false;
+  let hasAnyPart = false;
   /** the error as the server sent it, since the package keeps only the fields that it knows */
   let rawError: unknown;
 
   for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>) {
-    hasCome ||= !/^(stream-start|finish|error)$/.test(part.type);
+    hasAnyPart ||= !/^(stream-start|finish|error)$/.test(part.type);
     hasBegun ||= /^(text|reasoning|tool-input)-start$/.test(part.type);
     switch (part.type) {
       case "raw":
@@ -74,11 +74,11 @@ export async function* readAnswer(
         break;
       }
       case "error":
-        if (rawError === undefined && isMissingEnd(part.error)) throw brokenOff(hasCome);
+        if (rawError === undefined && isMissingEnd(part.error)) throw brokenOff(hasAnyPart);
         throw brokenAnswer(rawError ?? part.error, hasBegun, apiKey);
       case "finish": {
         const { unified, raw } = part.finishReason;
-        if (unified === "other" && raw === undefined) throw brokenOff(hasCome);
+        if (unified === "other" && raw === undefined) throw brokenOff(hasAnyPart);
         yield {
           type: "finish",
           reason: unified === "other" || unified === "error" ? (raw ?? unified) : unified,
@@ -90,7 +90,7 @@ export async function* readAnswer(
       }
     }
   }
-  throw brokenOff(hasCome);
+  throw brokenOff(hasAnyPart);
 }
 
 function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): string | undefined {
@@ -103,8 +103,8 @@ function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): st
 }
 
 /** The failure of an answer that has no end, though the connection closed in good order. */
-const brokenOff = (hasCome: boolean) =>
-  hasCome
+const brokenOff = (hasAnyPart: boolean) =>
+  hasAnyPart
     ? new ModelCallError("premature close: the provider stopped before the end of its answer", {
         connectionLost: true,
       })

@@ -18,14 +18,24 @@ export interface Habits {
   hasPhases?: boolean;
 }
 
+const ANTHROPIC = "1";
+const OPENAI = "2";
+const OPENROUTER = "3";
+const CEREBRAS = "8";
+const DEEPSEEK = "9";
+
+/** Whether the vendor itself serves the model, and not another server that speaks its protocol. */
+export const isServedByAnthropic = ({ provider_id }: Pick<ModelPreset, "provider_id">): boolean =>
+  provider_id === ANTHROPIC;
+
 /** Habits of vendors, by the provider's id, since users may give any name to their own providers. */
 const VENDORS: Record<string, Partial<Habits> | undefined> = {
-  "1": { protocol: "anthropic-messages" },
-  "2": { protocol: "openai-responses" },
+  [ANTHROPIC]: { protocol: "anthropic-messages" },
+  [OPENAI]: { protocol: "openai-responses" },
   [VIDEO_PROVIDER_ID]: { protocol: "google" },
-  "3": { protocol: "openai-chat-completions" },
-  "8": { protocol: "openai-chat-completions", cacheReadPrice: 1, demandsReasoning: false },
-  "9": { protocol: "openai-chat-completions" },
+  [OPENROUTER]: { protocol: "openai-chat-completions" },
+  [CEREBRAS]: { protocol: "openai-chat-completions", cacheReadPrice: 1, demandsReasoning: false },
+  [DEEPSEEK]: { protocol: "openai-chat-completions" },
   vantre: { protocol: "openai-chat-completions" },
 };
 

@@ -17,7 +17,7 @@ import { flowLimit } from "./flowLimit";
 const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
-const POLITE_MS = 1000;
+const TIME_TO_EXIT_MS = 1000;
 /** How programs say that they serve at an address, which some do instead of answering. */
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
@@ -41,13 +41,13 @@ export class StdioTransport implements Transport {
   onmessage?: Transport["onmessage"];
   /** the end of what the program wrote to stderr */
   lastWords = "";
-  /** why it is gone */
+  /** why the program has ended, or was ended */
   ending?: string;
   private child?: ChildProcessWithoutNullStreams;
   private exited: Promise<unknown> = Promise.resolve();
   private closing?: Promise<void>;
   private hasAnswered = false;
-  private waitsInVain?: NodeJS.Timeout;
+  private webServerTimer?: NodeJS.Timeout;
 
   constructor(
     private readonly config: McpServerConfig,
@@ -64,16 +64,16 @@ export class StdioTransport implements Transport {
     this.child = child;
     if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();
-    const heard = limitStream(child.stdout);
+    const limitOutput = limitStream(child.stdout);
     child.stdout.on("data", (bytes: Buffer) => {
-      heard(bytes.length, this.read(buffer, bytes));
+      limitOutput(bytes.length, this.read(buffer, bytes));
       this.noteWebServer(String(bytes));
     });
-    const heardOfLog = limitStream(child.stderr);
+    const limitLog = limitStream(child.stderr);
     child.stderr.setEncoding("utf8").on("data", (text: string) => {
       this.lastWords = (this.lastWords + text).slice(-KEPT_STDERR);
       this.noteWebServer(text);
-      heardOfLog(text.length);
+      limitLog(text.length);
     });
     child.stdin.on("error", () => {});
     child.once("exit", (code, signal) => {
@@ -93,9 +93,9 @@ export class StdioTransport implements Transport {
   }
 
   private noteWebServer(text: string): void {
-    const [address] = (!this.hasAnswered && !this.waitsInVain && WEB_SERVER.exec(text)) || [];
+    const [address] = (!this.hasAnswered && !this.webServerTimer && WEB_SERVER.exec(text)) || [];
     if (!address) return;
-    this.waitsInVain = setTimeout(() => {
+    this.webServerTimer = setTimeout(() => {
       if (this.hasAnswered) return;
       this.ending ??= hostText("mcpIsWebServer", { address });
       this.close();
@@ -142,7 +142,7 @@ export class StdioTransport implements Transport {
     );
     child.stdin.end();
     signalGroup(child, "SIGTERM");
-    await Promise.race([Promise.all([this.exited, drained]), sleep(POLITE_MS, 0, { ref: false })]);
+    await Promise.race([Promise.all([this.exited, drained]), sleep(TIME_TO_EXIT_MS, 0, { ref: false })]);
     signalGroup(child, "SIGKILL");
     unguard(child);
   }

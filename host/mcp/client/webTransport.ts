@@ -35,8 +35,8 @@ async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uin
 
 /**
  * Passes on an event stream, with a failure at its end. Without that the library would wait for ever for an answer
- * that didn't come, unless the stream had ids by which it can go on. Whoever has the answer already overlooks the
- * failure.
+ * that didn't come, unless the stream had ids by which it can go on. A request that has its answer already ignores
+ * the failure.
  */
 async function* streamWithin(
   body: AsyncIterable<Uint8Array>,
