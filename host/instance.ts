@@ -20,7 +20,7 @@ interface RunningHost {
   hostKey: string;
 }
 
-/** A copy of the data folder has the same key, and is another folder all the same. */
+/** Tells a data folder from a copy of it, which has the same key. */
 const identityOf = async (dataDir: string) => (await stat(dataDir, { bigint: true })).ino.toString();
 
 const RETRY_MS = 100;
@@ -40,7 +40,7 @@ export async function takeDataFolder(
 ): Promise<Server | string> {
   const end = Date.now() + GIVE_UP_MS;
   do {
-    const taken = (await handOver(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
+    const taken = (await passToRunningHost(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
     if (taken) return taken;
     // The port is taken but nobody answers yet: another start may be under way.
     await wait(RETRY_MS);
@@ -57,10 +57,10 @@ export async function announce(dataDir: string, host: RunningHost): Promise<() =
   return () => rm(runningFile(dataDir), { force: true });
 }
 
-/** The last program on this data folder can have left a browser running. */
+/** Whether the last program on this data folder was killed. It can have left a browser running. */
 export const wasKilled = (dataDir: string): boolean => existsSync(runningFile(dataDir));
 
-async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
+async function passToRunningHost(dataDir: string, request: OpenRequest): Promise<string | null> {
   let answer: string;
   try {
     const host = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost & {

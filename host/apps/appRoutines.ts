@@ -34,10 +34,10 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // A local copy's routine that runs commands unasked is switched off when it's new to that, or has new
-            // words: nobody has agreed to them.
-            const isNews = known.permission_mode !== "all" || known.instructions !== input.instructions;
-            if (app.isLocal && input.permissionMode === "all" && isNews)
+            // A local copy's routine that runs commands without asking is switched off when it gets that right or new
+            // instructions, since nobody has agreed to them.
+            const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
+            if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);
             await routines.update(known.id, { ...input, modelPreset, notificationsJson, behaviorJson });
             continue;

@@ -5,10 +5,10 @@ import { join } from "node:path";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * The port is chosen in this range: below those that systems give to outgoing connections, and above those that local
- * servers like.
+ * Where a data folder's port is chosen: below the ports that systems give to outgoing connections, and above those
+ * that local servers usually have.
  */
-const CHOICE = [20_000, 32_000] as const;
+const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
  * Listens on the data folder's own port. The first start chooses it and later ones keep it, because
@@ -26,7 +26,7 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
     return server;
   }
   if (stored !== null) await rm(file, { force: true });
-  const chosen = randomInt(...CHOICE);
+  const chosen = randomInt(...PORT_RANGE);
   const server = await listen(chosen);
   try {
     if (server) await writeFile(file, String(chosen), { flag: "wx" });
@@ -45,9 +45,9 @@ function listen(port: number): Promise<Server | null> {
   const early: [IncomingMessage, ServerResponse][] = [];
   const keep = (...asked: (typeof early)[number]) => void early.push(asked);
   server.on("request", keep);
-  server.on("newListener", function hear(event) {
+  server.on("newListener", function passOnEarly(event) {
     if (event !== "request") return;
-    server.off("newListener", hear).off("request", keep);
+    server.off("newListener", passOnEarly).off("request", keep);
     setImmediate(() => {
       for (const asked of early) server.emit("request", ...asked);
     });

@@ -66,7 +66,7 @@ const readRole = (value: string | null): WindowRole =>
 
 /** Largest frame a window may send; pasted pictures and whole chats travel in one. */
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
-const GOODBYE_MS = 1000;
+const TIME_TO_CLOSE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
 /** The names of built files change with their content. */
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
@@ -223,7 +223,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
       // folder any more, and the next host may begin.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
-      const end = Date.now() + GOODBYE_MS;
+      const end = Date.now() + TIME_TO_CLOSE_MS;
       while (sockets.clients.size > 0 && Date.now() < end)
         await new Promise((resolve) => setTimeout(resolve, 10));
       for (const client of sockets.clients) client.terminate();

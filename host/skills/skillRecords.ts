@@ -30,7 +30,10 @@ export async function openSkillRecords(
   const switchedOff = new Set(stored.switchedOff as string[] | undefined);
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
-  /** The file names a skill by its folder. In a project, its id stands for its folder, which can be renamed. */
+  /**
+   * The name of a skill in the file: its folder's path, in which a project's id stands for the project's folder, since
+   * that can be renamed.
+   */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));
     // Of projects that lie in one another the innermost counts, and of several that were in one folder the last.

@@ -23,7 +23,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
       readable: await readableFolders(app.manifest, dataDir),
     });
 
-  async function hear(app: App, message: unknown, channel: Duplex): Promise<void> {
+  async function answerMessage(app: App, message: unknown, channel: Duplex): Promise<void> {
     const send = (answer: object) => channel.writable && channel.write(`${JSON.stringify(answer)}\n`);
     const type = isRecord(message) ? message.type : undefined;
     try {
@@ -57,7 +57,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
         new AppServer({
           launch: async () => {
             if (servers.get(app.id) !== server) throw new Error(`${app.manifest.name} was stopped.`);
-            return launch(app, (message, channel) => void hear(app, message, channel));
+            return launch(app, (message, channel) => void answerMessage(app, message, channel));
           },
           runsOn: app.manifest.detail.capabilities.notifications,
           changed,

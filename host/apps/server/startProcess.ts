@@ -28,7 +28,7 @@ export interface AppProcess {
 
 const START_MS = 20_000;
 const LOOK_MS = 10;
-const GOODBYE_MS = 2000;
+const TIME_TO_EXIT_MS = 2000;
 const SHOWN_CHARS = 4000;
 const MAX_MESSAGE_CHARS = 64 * 1024;
 /**
@@ -78,11 +78,11 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
 
   let output = "";
   // More is kept than is shown, so that a secret which the cut would halve is still found.
-  const hear = (text: string) => {
+  const addOutput = (text: string) => {
     output = (output + text).slice(-4 * SHOWN_CHARS);
   };
-  for (const stream of [child.stdout, child.stderr]) stream?.setEncoding("utf8").on("data", hear);
-  child.on("error", (error) => hear(`${error.message}\n`));
+  for (const stream of [child.stdout, child.stderr]) stream?.setEncoding("utf8").on("data", addOutput);
+  child.on("error", (error) => addOutput(`${error.message}\n`));
   const channel = child.stdio[3] as Duplex;
   let begun = "";
   channel.on("error", () => {});
@@ -90,11 +90,11 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
     const lines = (begun + text).split("\n");
     begun = lines.pop() ?? "";
     if (begun.length > MAX_MESSAGE_CHARS) {
-      hear("A message to Vantre was too long.\n");
+      addOutput("A message to Vantre was too long.\n");
       return void child.kill("SIGKILL");
     }
     for (const line of lines) launch.onMessage?.(parse(line), channel);
-    // Answers that it doesn't read would pile up here.
+    // Answers that the app doesn't read would pile up here.
     if (channel.writableNeedDrain) channel.pause().once("drain", () => channel.resume());
   });
 
@@ -109,7 +109,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
 
   async function stop(): Promise<void> {
     child.kill();
-    const timer = setTimeout(() => child.kill("SIGKILL"), GOODBYE_MS);
+    const timer = setTimeout(() => child.kill("SIGKILL"), TIME_TO_EXIT_MS);
     await ended;
     clearTimeout(timer);
   }

@@ -22,7 +22,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // The news of its end would wake the chat behind the orchestrator's back.
+        // When such a command ends, that wakes the chat, and the plan wouldn't know that the chat is at work.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));
