@@ -190,7 +190,9 @@ it("takes the path of a long chat from its history, and asks for no other meanwh
   answerHistory({ messages: [message("a", null)], activeBranchPath: ["a"], revision: 1 });
   await restored;
   expect(state()?.activeBranchPath).toEqual(["a"]);
-  expect(transport.sent.map(([channel]) => channel)).not.toContain("chat:get-active-branch-path");
+  const askedForThisChat = transport.sent.filter(([, , id]) => id === chatId).map(([channel]) => channel);
+  expect(askedForThisChat).toContain("chat:get-selected-paths");
+  expect(askedForThisChat).not.toContain("chat:get-active-branch-path");
 });
 
 it("takes a permission mode back when the host refuses it", async () => {
