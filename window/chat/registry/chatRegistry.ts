@@ -15,6 +15,7 @@ import type { ChatPagination, ChatRecord, ChatRegistry } from "./types";
 const FIRST_PAGE: ChatPagination = { loadedOffset: 0, total: null, hasMore: true, isLoading: false };
 const PAGE_SIZE = 20;
 
+/** Names the chat's tab group too, which the records of a whole page don't. */
 export const toChatRecord = (chat: ChatMetadata): ChatRecord => ({
   id: chat.id,
   title: chat.title,
@@ -22,6 +23,17 @@ export const toChatRecord = (chat: ChatMetadata): ChatRecord => ({
   updatedAt: chat.updatedAt,
   parentSessionId: chat.parentSessionId,
   sessionType: chat.sessionType,
+  groupId: chat.groupId,
+  groupName: chat.groupName,
+});
+
+const toPageRecord = ({ id, title, createdAt, updatedAt, sessionType, parentSessionId }: ChatMetadata) => ({
+  id,
+  title,
+  createdAt,
+  updatedAt,
+  ...(sessionType && { sessionType }),
+  ...(parentSessionId && { parentSessionId }),
 });
 
 const newestFirst = (records: ChatRecord[]): ChatRecord[] =>
@@ -157,7 +169,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         set({ pagination: { ...get().pagination, isLoading: true } });
         const isLoaded = await attempted("load the next page", async () => {
           const page = await storage().fetchChatPage({ offset: loadedOffset, limit });
-          get().upsertChats(page.chats.map(toChatRecord));
+          get().upsertChats(page.chats.map(toPageRecord));
           set({
             pagination: {
               loadedOffset: loadedOffset + page.chats.length,
@@ -174,7 +186,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         await attempted("refresh the chats", async () => {
           const limit = Math.max(get().pagination.loadedOffset, PAGE_SIZE);
           const page = await storage().fetchChatPage({ offset: 0, limit });
-          get().upsertChats(page.chats.map(toChatRecord));
+          get().upsertChats(page.chats.map(toPageRecord));
           const loadedOffset = Math.max(page.chats.length, get().pagination.loadedOffset);
           set({ pagination: { loadedOffset, total: page.total, hasMore: page.hasMore, isLoading: false } });
           return true;

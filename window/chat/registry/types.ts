@@ -10,6 +10,8 @@ export interface ChatRecord {
   parentSessionId?: string;
   /** absent or "normal" for ordinary chats */
   sessionType?: string;
+  groupId?: string;
+  groupName?: string;
 }
 
 export interface ChatPagination {

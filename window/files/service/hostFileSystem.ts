@@ -16,15 +16,24 @@ function member<Name extends keyof HostAPI>(name: Name): HostAPI[Name] {
 export const pathSep: string = host().pathSep ?? "/";
 export const platform: string = host().platform ?? "browser";
 
-/** Null for a missing file. */
-export const readFileContent = async (path: string) => member("readFileContent")(path);
+const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
+
+/** The file's text. For a missing file it's null, or empty where the host answers that with an error. */
+export async function readFileContent(path: string): Promise<string | null> {
+  try {
+    return await member("readFileContent")(path);
+  } catch (error) {
+    if (isMissingFile(error)) return "";
+    throw error;
+  }
+}
 
 /** Null for a missing file. */
 export async function readFileAsDataUrl(path: string): Promise<string | null> {
   try {
     return await member("readFileAsDataUrl")(path);
   } catch (error) {
-    if (String(error).includes("ENOENT")) return null;
+    if (isMissingFile(error)) return null;
     throw error;
   }
 }
