@@ -21,7 +21,10 @@ export interface HistoryBase {
   activeBranchPath: string[];
 }
 
-/** What must change in the base so that it holds these messages. Messages are never changed in place, so the result may hold parts of them. */
+/**
+ * What must change in the base so that it holds these messages. The result may hold parts of them, since messages are
+ * never changed in place.
+ */
 export function buildConversationMutation(
   base: HistoryBase,
   changed: readonly ChatMessage[],

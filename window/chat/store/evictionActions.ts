@@ -44,7 +44,7 @@ export interface EvictionActions {
     hintMessageId: string,
     toolCallIds: string[],
   ): Promise<{ matched: number; unmatched: string[] }>;
-  /** all but those of the spared message, and the last few of the one to keep */
+  /** marks the results of all replies except the spared one; the reply that `keep` names keeps its last few */
   evictAllPriorCompletedToolResults(
     chatId: string,
     spareMessageId: string,

@@ -64,7 +64,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
     }
     isSaving.current = true;
     setState("saving");
-    // Taken for a project without Git, a worktree routine would move into the user's own checkout.
+    // Waits for the branches: without any, a routine with a worktree would move into the user's own checkout.
     const input = inputOfForm(form, (await asked).branches.length > 0);
     const { createRoutine, updateRoutine } = useRoutinesStore.getState();
     const saved = await (existing ? updateRoutine(existing.routine.id, input) : createRoutine(input));

@@ -63,7 +63,7 @@ export async function moveChatToProject(
 ): Promise<void> {
   const busy = i18n.t("common:studio.chatMenu.moveBusy");
   if (chatStore.getState().generatingSessionIds.includes(chatId)) return tellFailure(busy);
-  // First, since a tab that closes still writes to its chat's folder.
+  // The tab closes before the chat moves, since it still writes to the chat's folder then.
   const hadTab = isShown(tabs, from) && tabs.getState().tabs.some(({ id }) => id === chatId);
   const wasActive = hadTab && tabs.getState().activeTabId === chatId;
   if (hadTab) {
@@ -77,7 +77,7 @@ export async function moveChatToProject(
     dropChatRow(from, chatId);
     dropTabStore(from);
     dropTabStore(to);
-    // Its messages name what moved along where that is now.
+    // The chat is read anew, since its messages now name the files that moved along by their new paths.
     chatStore.getState().purgeSession(chatId);
     chatStore.getState().setSessionProject(chatId, to);
     moveChatStorage(from, to, chatId);

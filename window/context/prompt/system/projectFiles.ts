@@ -19,7 +19,7 @@ export function listProjectFilePaths(
           ? filesIn(node.children ?? [])
           : toRelativePath(node.path, projectPath ?? "", separator),
       );
-  // The exercises' thousands of files would fill every prompt, and are no part of the project.
+  // The thousands of files of benchmarks would fill every prompt, and are no part of the project.
   return filesIn(tree.filter(({ name }) => name !== BENCHMARKS_FOLDER));
 }
 
