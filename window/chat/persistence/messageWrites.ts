@@ -29,7 +29,7 @@ export function createMessageWrites() {
     onCommitted?: OnCommitted,
   ) => commits.apply(projectPath, chatId, mutation, [], undefined, onCommitted);
 
-  /** keeps the order in which the changes were made */
+  /** Commits a change after the streamed updates that were collected before it. */
   function commitAfterStreamed(
     projectPath: string,
     chatId: string,

@@ -6,7 +6,7 @@ import { Button, lazyView, SearchIcon } from "../../kit";
 import styles from "./ModelList.module.css";
 import { type ModelRow, ROW_HEIGHT } from "./modelRows";
 
-/** The field is there at once and takes every key, also before the rows show. */
+/** The rows' code comes later than the search field, which takes every key from the start. */
 const ModelListRows = lazyView(async () => (await import("./ModelListRows")).ModelListRows);
 
 interface ModelListProps {

@@ -73,7 +73,7 @@ function Home() {
   );
 }
 
-/** Undefined while it's on its way, and null when there is none. It follows changes that are made elsewhere. */
+/** The routine, undefined while it loads and null when there is none. With `follows` it's read again after changes. */
 function useDetail(routineId: string | undefined, follows: boolean) {
   const [detail, setDetail] = useState<RoutineWithTriggers | null>();
   useEffect(() => {

@@ -130,7 +130,7 @@ interface TimeProps {
   data: AssistantMessageData;
   timestamp: Date;
   isRunning: boolean;
-  /** for an answer to its question, after a reload */
+  /** the page was loaded anew, and the reply's question can still be answered */
   isWaiting: boolean;
 }
 
@@ -211,7 +211,7 @@ function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
   const providers = useProviders();
   if (hasTimedOut) return <span className={styles.failure}>{t("chat:footnote.responseTimedOut")}</span>;
   const { errorMessage, modelLabel = "", responseContent = [] } = data;
-  // The chat may have gone on to another model since.
+  // The model that wrote this reply: the chat may have gone on to another one since.
   const { provider, model } = findLabelledModel(modelLabel, providers);
   const separator = modelLabel.indexOf(" · ");
   const providerName =

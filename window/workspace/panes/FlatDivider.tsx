@@ -21,7 +21,7 @@ export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }:
   const { t } = useTranslation();
   const resizePane = usePaneLayoutStore((panes) => panes.resizePane);
   const [isActive, setActive] = useState(false);
-  /** moves add up here before the store has answered */
+  /** how far the drag has come, since several moves can come before the divider is drawn again */
   const running = useRef<{ ratio: number; at: number } | null>(null);
   const isVertical = direction === "vertical";
   const position = (event: PointerEvent) => (isVertical ? event.clientX : event.clientY);
