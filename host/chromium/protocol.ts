@@ -61,7 +61,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     if (other && message.method === "Target.detachedFromTarget") end(other);
     sessions.get(message.sessionId ?? BROWSER_ITSELF)?.receive(message);
   });
-  // A broken pipe closes too, and that is where it's dealt with.
+  // A broken pipe also emits "close", which ends its sessions.
   toBrowser.on("error", () => {});
   fromBrowser.on("error", () => {});
   fromBrowser.once("close", () => [...sessions.keys()].forEach(end));

@@ -17,8 +17,8 @@ const SHORT_TOKENS = 200;
 const NUMBERED = /^ *(\d+)\t/;
 
 /**
- * Cuts results that the model hasn't read yet to what fits, in their order, and says at each cut where to go
- * on. So the first of them are whole, and each further request gets further.
+ * Cuts results that the model hasn't read yet, so that they fit. The first ones stay whole, and each cut says where to
+ * go on, so the model can read the rest with later calls.
  */
 export async function cutResults(
   conversation: Conversation,

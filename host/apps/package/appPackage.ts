@@ -49,8 +49,7 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // With a zero byte for each slash, the order puts whatever lies in a folder right behind a file of the folder's
-    // name.
+    // Sorted with a zero byte for each slash, a file stands right before whatever lies in a folder of the same name.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();

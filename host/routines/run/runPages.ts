@@ -12,7 +12,7 @@ export interface RunPage {
   /** settles when it can take the run */
   ready: Promise<Caller>;
   gone: Promise<void>;
-  /** a window that stands in stays open */
+  /** closes the page, unless it's a window of the user's */
   close(): Promise<void>;
 }
 
