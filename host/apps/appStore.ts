@@ -73,7 +73,10 @@ const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 
 export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
-/** The label ends with the app's data, and another publisher's app gets a new one. It is kept secret. */
+/**
+ * The id under which the user's consent to an app's tools is kept. It holds a hash of the app's label, which is secret
+ * and changes when another publisher's app takes the app's place. Without a label, all ids of the app begin like this.
+ */
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;
 

@@ -22,7 +22,7 @@ interface Services {
 
 const PACKAGE = { extension: ".vtr" };
 
-/** Where agents put the apps that they make, which is hidden from whoever looks for it. */
+/** Has the picker start where agents put the apps that they make, since that folder is hidden. */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
   const folder = join(project ?? "", ".vantre", "artifacts");
   const names = project ? await readdir(folder).catch(() => []) : [];

@@ -64,7 +64,7 @@ export interface FileChanges {
   beginReply(chatId: string): void;
   /** Gives both chats one review, since their agents work on the same task. */
   share(chatId: string, firstChatId: string): Promise<void>;
-  /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
+  /** Tells the windows of changes by others for as long as one watches. Answers the function that ends this. */
   watch(chatId: string): () => void;
   /** The files that the chats changed were moved: `rename` replaces the old paths in the JSON of a stored list. */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;

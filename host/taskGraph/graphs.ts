@@ -20,7 +20,7 @@ export class Graphs {
     });
   }
 
-  /** Answers what sends a plan's events: to the window that runs the plan, or else to this page. */
+  /** Answers the function that sends a plan's events: to the window that runs the plan, or else to this page. */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (
       page: Caller,

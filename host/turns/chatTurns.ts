@@ -126,8 +126,8 @@ export class ChatTurns {
   }
 
   /**
-   * The user sends the message, and in an idle chat its turn begins; `rest` follows when it's their turn. Answers
-   * whether it was still waiting.
+   * The user sends a waiting message: its turn comes next, and in an idle chat at once. The messages in `rest` aren't
+   * held any more either. Answers whether the message was still waiting.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

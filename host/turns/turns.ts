@@ -41,7 +41,7 @@ export interface Turns {
   stop(chatId: string, options: StopOptions): Promise<void>;
   /** the pages that show the chat */
   pagesThatShow(chatId: string): Caller[];
-  /** A page shows a chat from now on. Answers what ends the listening. */
+  /** A page shows a chat from now on. Answers the function that ends the listening. */
   onShown(listener: (chatId: string) => void): () => void;
   /** an answer to a permission request, given where another device's turn is shown */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;

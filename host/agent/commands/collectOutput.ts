@@ -21,7 +21,7 @@ export interface CollectedOutput {
   outputLineCount?: number;
 }
 
-/** Keeps the begin and the end of a text that may grow without a limit. */
+/** Keeps the beginning and the end of a text that may grow without a limit. */
 class CutText {
   private head = "";
   private tail = "";
@@ -48,7 +48,7 @@ class CutText {
 
 /**
  * Takes a command's two streams. Short output stays in memory; from a certain length on everything
- * streams to a file, as fast as the disk takes it, and only the begin and the end are kept.
+ * streams to a file, as fast as the disk takes it, and only the beginning and the end are kept.
  */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },

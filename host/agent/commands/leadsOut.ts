@@ -44,7 +44,7 @@ export async function leadsOut(
       folders.some((folder) => !ownFolders.includes(folder))
     )
       return true;
-    // A pattern at a word's begin may become the name of a file such as "--pre=sh", which would be an option.
+    // A pattern at a word's beginning may become the name of a file such as "--pre=sh", which would be an option.
     if (named.some(({ meaning }) => /^-*\0\*/.test(meaning)) && (await haveOptions(folders))) return true;
     for (const place of named.flatMap((word) => placesIn(word, projectDir)))
       for (const folder of folders) {

@@ -192,7 +192,8 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // A window would take a run's end for its answer's end. After the restart it finds the reply as broken off.
+      // The windows aren't told, since they would take a run's end for the end of its answer. After the restart they
+      // find the reply broken off.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },

@@ -12,8 +12,8 @@ export interface Notifications {
   /** a quiet one waits for the next turn and doesn't wake an idle chat */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
   /**
-   * Answers what waits, once over all windows, for the turn with this token. It's kept until that turn has ended: a
-   * page that goes before gives everything back.
+   * Gives the news that wait to the turn with this token, and to no other. They are kept until the turn has ended: if
+   * its page goes before that, they wait again.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
   /** forgets what went into this turn, which has ended in good order */

@@ -16,7 +16,7 @@ import { passRequest, passUpgrade } from "./passOn";
 import { PING_PAGE } from "./pingPage";
 
 export interface GatewayNeeds {
-  /** the window's, which the data folder keeps: an app's storage in the browser hangs on it */
+  /** the window's port. It stays the same for a data folder, since an app's storage in the browser depends on it. */
   port: number;
   store: AppStore;
   servers: AppServers;

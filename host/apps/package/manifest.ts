@@ -181,7 +181,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
       highlights: list(raw.highlights).flatMap((one) => text(one) ?? []),
       screenshots: list(raw.screenshots).flatMap((one) => optional("screenshots", one, file) ?? []),
       capabilities: {
-        // First those that may do more, which a long list mustn't hide.
+        // Routines that may do more come first, so that a long list doesn't hide them.
         routines: routines
           .toSorted((a, b) => Number(b.permissionMode === "all") - Number(a.permissionMode === "all"))
           .map(({ name, permissionMode }) =>

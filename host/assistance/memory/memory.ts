@@ -15,7 +15,10 @@ const LONGEST_INDEX = 12_000;
  */
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
-/** Stays the same to the letter as long as the index does, so that it isn't sent twice in one chat. */
+/**
+ * The text that reminds the agent of the index. It stays the same to the letter as long as the index does, so that it
+ * isn't sent twice in one chat.
+ */
 export async function memoryReminder(project: string): Promise<string> {
   if (!project) return "";
   const path = join(memoryFolder(project), INDEX);

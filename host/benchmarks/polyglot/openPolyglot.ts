@@ -81,8 +81,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       );
 
   /**
-   * The case has its verdict afterwards, or is queued again. Then the run is paused, unless the trouble may be
-   * the case's own or over in a moment: all cases under way can meet it, and one more that it isn't over.
+   * Works on a case until it has its verdict. If something keeps it from that, the case is queued again and the run is
+   * paused. Trouble that may soon be over pauses the run only when more cases in a row have met it than run at once.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;

@@ -89,7 +89,7 @@ interface TestRun {
   language: string;
   codes: string;
   container: string;
-  /** takes the files on their way */
+  /** a folder for files on their way into the container */
   scratchRoot: string;
   signal: AbortSignal;
 }

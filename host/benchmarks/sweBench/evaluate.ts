@@ -13,11 +13,11 @@ export interface Evaluation {
   harness: Harness;
   modelName: string;
   patch: Buffer;
-  /** takes the result's files */
+  /** a folder for the result's files */
   folder: string;
   workDir: string;
   container: string;
-  /** takes the files on their way */
+  /** a folder for files on their way into the container */
   scratchRoot: string;
   signal: AbortSignal;
 }

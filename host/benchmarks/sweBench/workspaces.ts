@@ -70,7 +70,7 @@ export async function openWorkspaces(root: string, reportDamage: (what: string) 
         }
         await replaceFile(file, JSON.stringify({ baseDir: folder }));
       } catch (error) {
-        // Left there, they would be in a folder that nobody looks into.
+        // The files go back, since nobody would look for them in the new folder.
         for (const name of moved) await move(join(folder, name), join(baseDir, name));
         throw error;
       }

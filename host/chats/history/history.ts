@@ -21,7 +21,7 @@ const TRY_AGAIN_MS = 2000;
 
 /**
  * One chat's history in memory, never ahead of its file: an edit counts once it's written. Edits follow
- * one another in the order in which they were asked for, and whoever reads waits for those before him.
+ * one another in the order in which they were asked for, and a reader waits for those before it.
  *
  * There is one exception. What happened in a reply can't be refused, so when the disk is full, takes no
  * writes or is away, changes of messages that are there already wait in memory, and the user is told.

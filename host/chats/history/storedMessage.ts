@@ -55,7 +55,7 @@ export class StoredMessage implements TreeNode {
   }
 }
 
-/** A message's time is a date for everyone who reads it, and a window's own handle isn't kept. */
+/** The message as it's stored: with its time as a date, and without the window's own handle. */
 function storable(message: ChatMessage): ChatMessage {
   if (message.timestamp instanceof Date && !("ref" in message)) return message;
   const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };

@@ -14,7 +14,10 @@ interface Question {
 /** Ten times what a list of ten thousand models takes. */
 const LONGEST_ANSWER_BYTES = 50_000_000;
 
-/** GETs what a provider tells without a model. Throws a ModelCallError in the provider's words. */
+/**
+ * Asks a provider for something that no model answers, such as its list of models. Throws a ModelCallError in the
+ * provider's words.
+ */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
   // No request can hold such a character, so what was pasted isn't a key. Blanks around a key go by themselves.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];

@@ -80,7 +80,10 @@ function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3P
   return Object.keys(fields).length ? { openaiCompatible: fields } : undefined;
 }
 
-/** Every message of the user gets the word, so that a local server finds the same beginning and needn't reread it. */
+/**
+ * Ends every message of the user with "/no_think". If only the last one had it, a local server would have to read the
+ * earlier ones again.
+ */
 function turnThinkingOff(message: LanguageModelV3Message): void {
   const last = message.role === "user" && message.content.at(-1);
   if (last && last.type === "text" && !last.text.endsWith("/no_think"))

@@ -15,7 +15,10 @@ export interface Reader {
   videos: boolean;
   /** without tools, earlier calls are told as text: some providers refuse calls of tools they don't know */
   tools: boolean;
-  /** over chat completions: gets none of its reasoning back, what came with its calls, or some with every answer */
+  /**
+   * how much of its reasoning the model gets back over chat completions: none, what came with its calls, or some with
+   * every answer
+   */
   reasoning: "none" | "as it came" | "always";
   numbersCalls: boolean;
   answersResults: boolean;

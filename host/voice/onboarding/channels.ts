@@ -15,8 +15,9 @@ export function onboardingChannels(services: VoiceServices) {
   const talks = createPageConversations<Onboarding>(windows);
   const unopened = createUnopened(settings);
   const { shared } = talks;
-  /** by page; a token names the one whose steps are still told */
+  /** by page */
   const probes = new Map<string, ReturnType<typeof startProbe>>();
+  /** by page, a token for its newest probe: the steps of an earlier one aren't told any more */
   const newest = new Map<string, object>();
   function stopProbe(pageId: string): void {
     probes.get(pageId)?.skip("web");
