@@ -23,8 +23,8 @@ type Written = Pick<UnsentMessage, "id" | "includes" | "copyOf">;
 
 /** the message that stands in each chat's composer */
 const written = new Map<string, Written>();
-/** for each chat, what its composer first showed of a draft from another window */
-const copied = new Map<string, string>();
+/** what a composer first showed of a draft from another window, for as long as its message is a copy of that */
+const copied = new WeakMap<NonNullable<Written["copyOf"]>, string>();
 
 function messageIn(chatId: string): Written {
   const message = written.get(chatId) ?? { id: crypto.randomUUID() };
@@ -47,7 +47,7 @@ export function writeDraft(
   if (isEmpty && !written.has(chatId)) return;
   const { id, includes: earlier = [], copyOf } = messageIn(chatId);
   // The editor also reports a draft that it was only given; unchanged, it's still a copy of the other window's.
-  const isCopy = copyOf && copied.get(chatId) === contentOf(draft);
+  const isCopy = copyOf && copied.get(copyOf) === contentOf(draft);
   written.set(chatId, { id, includes: [...earlier, ...includes], ...(isCopy && { copyOf }) });
   if (!isEmpty) keepChat(projectPath, chatId);
   void tell("write", projectPath, chatId, { ...messageIn(chatId), draft: isEmpty ? null : draftOf(draft) });
@@ -154,8 +154,9 @@ export const goOnWith = (chatId: string, id: string): void => void written.set(c
 
 /** The composer shows what another window is writing. The first change makes it a message of its own. */
 export function showCopyOf(chatId: string, { id, modifiedAt, draft }: FoundDraft): void {
-  written.set(chatId, { ...messageIn(chatId), copyOf: { id, modifiedAt } });
-  copied.set(chatId, contentOf(draft));
+  const copyOf = { id, modifiedAt };
+  written.set(chatId, { ...messageIn(chatId), copyOf });
+  copied.set(copyOf, contentOf(draft));
 }
 
 /** The editor's state is left out, since it can differ for the same content. */
