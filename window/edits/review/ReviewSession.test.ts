@@ -96,12 +96,13 @@ test("an undo that fails can be tried again", async () => {
   expect([disk.a, session.canUndo()]).toEqual(["A\nb\nC\nd\nE\n", false]);
 });
 
-test("undoing a file forgets all its actions, also within one on all files", async () => {
+test("undoing a file unfolds it and forgets all its actions, also within one on all files", async () => {
   review(entry("a"), entry("b"));
   await session.writeMerged("a", "a\nb\nC\nd\nE\n", { 0: false });
   await session.acceptAll();
   await session.undoFile("a");
   expect([disk.a, session.decisionsOf("a")]).toEqual(["A\nb\nC\nd\nE\n", {}]);
+  expect([session.getCollapsed("a"), session.getCollapsed("b")]).toEqual([false, true]);
   expect(session.undoStack).toMatchObject([{ kind: "bulk", items: [{ filePath: "b" }] }]);
 });
 

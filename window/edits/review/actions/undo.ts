@@ -47,6 +47,7 @@ async function restore(
   });
   for (const applied of mappings) session.notifyUndoApplied(applied);
   session.markFilesOpenLocally([...restored]);
+  for (const path of restored) session.setCollapsed(path, false);
   return restored;
 }
 
