@@ -104,7 +104,7 @@ const again = async (choice: string) => {
 const fileList = () => page.getByRole("region", { name: "Review changes file list" });
 
 const STEPS = {
-  accept: () => press("Accept all files and finish review"),
+  accept: () => press("Accept All"),
   "accept 2": () => decide("accept", 0),
   "reject 2": () => decide("revert", 0),
   commit: async () => {
@@ -125,8 +125,11 @@ const STEPS = {
       await page.getByTestId("review-header-undo-stats").getByRole("button").click();
       await fileList().getByText("b.txt").waitFor();
     }),
-  "undo accept": () => press("Undo accept"),
-  "put back": () => press(/^Put back/),
+  "undo accept": () => row().getByTitle("Undo accept").click(),
+  "put back": () =>
+    row()
+      .getByTitle(/^Put back/)
+      .click(),
   "third reply": () => send("Third", edit("seven", "7")),
   "again, keeping": () => again("Keep the changes"),
   "again, taking back": () => again("Take them back"),

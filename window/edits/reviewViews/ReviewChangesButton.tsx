@@ -102,7 +102,6 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
           <DiffAccept
             disabled={isBusy}
             title={t("chat:review.acceptAllTitle")}
-            aria-label={t("chat:review.acceptAllTitle")}
             onClick={() => void run(session, () => session.acceptAll())}
           >
             {t("chat:fileEdit.acceptAll")}
@@ -151,7 +150,6 @@ function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
       muted={!isArmed}
       disabled={isBusy}
       title={t("chat:review.revertReplyTitle", { names })}
-      aria-label={label}
       onClick={click}
       onMouseLeave={disarm}
       onBlur={disarm}
@@ -164,12 +162,7 @@ function RevertReply({ chatId, isBusy, run }: RevertReplyProps) {
 function Undo({ session, isBusy, title }: { session: ReviewSession; isBusy: boolean; title: string }) {
   const { t } = useTranslation();
   return (
-    <DiffNeutral
-      disabled={isBusy}
-      title={title}
-      aria-label={title}
-      onClick={() => void session.undoLastAction()}
-    >
+    <DiffNeutral disabled={isBusy} title={title} onClick={() => void session.undoLastAction()}>
       <UndoIcon size={12} />
       {t("chat:fileEdit.undo")}
     </DiffNeutral>
