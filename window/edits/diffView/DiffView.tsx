@@ -75,8 +75,11 @@ export const DiffView = memo((props: DiffViewProps) => {
                   wraps={wordWrap}
                   isAtTop={at < BLOCKS_AT_TOP}
                 />
-                {props.renderChange && change !== null && place === columns.length - 1 && (
-                  <div className={styles.controls}>{props.renderChange(change, hovered === change)}</div>
+                {props.renderChange && change !== null && (
+                  // The other column needs the same room, or its lines would stand higher.
+                  <div className={styles.controls}>
+                    {place === columns.length - 1 && props.renderChange(change, hovered === change)}
+                  </div>
                 )}
               </div>
             );
