@@ -4,9 +4,9 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Compares the chat's files with the disk. What changed while a command of the chat ran may be its work;
- * anything else is somebody else's. Either drops a file whose review was finished. `told` holds what was
- * reported already: for others' changes only a list counts as seen.
+ * Compares the chat's files with the disk, and tells the windows of those that have changed. With "currentChatWrite", a
+ * command of the chat was running, so the change may be its work. A changed file whose review was finished is no longer
+ * kept. `told` holds the hashes of others' changes that the windows were told of, so that each is told once.
  */
 export async function noticeChanges(
   chat: ReviewedChat,

@@ -1,7 +1,7 @@
 /**
- * What a request does without once a server has refused it. For two of these, that adds something to the request:
- * "bare answers" are earlier answers without their reasoning, which then goes along, and "words after results" are
- * words of the user right behind a call's result, which then get words of the assistant between them.
+ * What a server may refuse in a request, which is then sent again without it. Two of them are gaps, which are filled
+ * then: "bare answers" are earlier answers without their reasoning, and "words after results" are words of the user
+ * that directly follow a call's result.
  */
 export type Extra =
   | "sampling"

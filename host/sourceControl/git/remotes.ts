@@ -43,8 +43,8 @@ async function refuseConflicts(root: string): Promise<void> {
 }
 
 /**
- * Takes back a merge that was broken off. While a hook ran, that can leave the others' changes staged without a word
- * of where they came from. A rebase is left to the user, as the panel shows it.
+ * Takes back a merge that was broken off. If a hook was running, the remote's changes can be left staged, and nothing
+ * says where they came from. A rebase is left to the user, as the panel shows it.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);
