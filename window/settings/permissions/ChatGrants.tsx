@@ -43,7 +43,7 @@ export function ChatGrants({ projectPath, chatId }: { projectPath: string; chatI
               type="button"
               className={styles.remove}
               title={t("common:buttons.remove")}
-              aria-label={`${t("common:buttons.remove")}: ${grant.value}`}
+              aria-label={`${t("common:buttons.remove")}: ${nameOf(grant)}`}
               onClick={() => void remove(grant)}
             >
               <CloseIcon size={14} />

@@ -73,6 +73,10 @@ export function resultRecordOf(payload: ToolPayload): Fields {
   return fieldsOf(result.raw ?? payload.raw ?? result.output ?? payload.output);
 }
 
+/** A call that failed before there was an agent has no record. */
+export const storedStatusOf = (payload: ToolPayload): SubagentStatus | undefined =>
+  normalizeSubagentStatus(resultRecordOf(payload).status) ?? (payload.error ? "failed" : undefined);
+
 function subagentActivityLabel({
   status,
   currentActivity,
@@ -116,7 +120,7 @@ export function readSubagentCall({ payload, taskId: given, task, isLost, now }: 
   const { args, input } = payload;
   const asked = [fieldsOf(args), fieldsOf(input)];
   const name = text(...asked.map((fields) => fields.name), record.name, payload.name) ?? "Agent";
-  const stored = normalizeSubagentStatus(record.status);
+  const stored = storedStatusOf(payload);
   const isLeft = !task && (record.status === "backgrounded" || isLost);
   const status: SubagentStatus = isLeft
     ? "cancelled"

@@ -9,6 +9,7 @@ import {
   readSubagentCall,
   resultRecordOf,
   type SubagentCallView,
+  storedStatusOf,
 } from "./subagentStatus";
 
 /** A call that neither a task nor a result explains within this time after its reply ended is lost. */
@@ -24,7 +25,7 @@ export function useSubagentStatus(
     const id = taskId ?? (record.task_id as string | undefined);
     return _tasksById.get(id ?? "") ?? _tasksById.get(_taskIdByToolCallId.get(toolCallId ?? "") ?? "");
   });
-  const stored = normalizeSubagentStatus(record.status);
+  const stored = storedStatusOf(payload);
   const isRunning = (task ? normalizeSubagentStatus(task.status) : stored) === "running";
   const now = useNow(isRunning ? 1000 : null);
 
