@@ -99,3 +99,14 @@ it("asks before the agent reads a page that the user has opened for themselves",
   expect(results[0]).not.toContain(site.address);
   expect(results.map((result) => result.includes("Apricot"))).toEqual([false, true, true]);
 });
+
+it("asks once when the agent looks at such a page in several ways", async () => {
+  const { provider } = chatWindow;
+  await page.getByLabel("New chat").click();
+  provider.next({ call: "BrowserSnapshot", input: {} }, { call: "BrowserConsole", input: {} });
+  provider.next("I have seen it.");
+  await page.getByTestId("chat-input").fill("Look at my page");
+  await page.getByTestId("chat-input").press("Enter");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("I have seen it.").waitFor();
+});

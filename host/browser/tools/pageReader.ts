@@ -51,7 +51,8 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    readsOnly: true,
+    // Not beside others: the user's consent to the first look covers those after it.
+    inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),
   });
