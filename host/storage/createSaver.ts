@@ -10,8 +10,7 @@ export async function allSaved(): Promise<void> {
 
 /**
  * Keeps a file equal to something that lives in memory. Writes follow one another; calls that come
- * during a write share the next one. A call's promise resolves when the file holds what was there to
- * save when it was made.
+ * during a write share the next one. Whoever awaits a call can rely on the file holding all changes made before it.
  */
 export function createSaver(
   path: string,

@@ -9,8 +9,8 @@ type Shape = "string" | "number" | "boolean" | [Shape] | Fields;
 export type Fields = { [field: string]: Shape };
 
 /**
- * The record without what hasn't its shape. Its own fields, and the entries of lists and tables, are left out
- * one by one, so that a damaged one doesn't cost the others; a record further down counts whole or not at all.
+ * The record without its damaged fields, which are those of another shape than expected. In a list or table only the
+ * damaged entries are left out. A record further down is kept whole or not at all.
  */
 export function soundFields(
   record: Record<string, unknown>,
@@ -44,7 +44,7 @@ function soundPart(value: unknown, shape: Shape, onFault: () => void): unknown {
   onFault();
 }
 
-/** Copies nothing, since lists of thousands of records are checked at each start. */
+/** It copies nothing, so that lists of thousands of records can be checked at each start. */
 export function hasShape(value: unknown, shape: Shape): boolean {
   if (typeof shape === "string") return typeof value === shape;
   if (Array.isArray(shape)) return Array.isArray(value) && value.every((entry) => hasShape(entry, shape[0]));

@@ -56,11 +56,11 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
-  /** the same for a window that shows the chat; a question without a running turn may answer itself from then on */
+  /** the open question for a window that shows the chat; one that outlived its turn may answer itself from then on */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
-  /** takes a question whose turn is gone off the list, so that it's answered only once */
+  /** hands over a question that outlived its turn and forgets it, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
-  /** forgets a question whose turn is gone */
+  /** forgets a question that outlived its turn */
   clearStored(chatId: string): void;
   /** denies what a chat asks, and what its agents ask if they end with it */
   denyAll(chatId: string, agentsToo: boolean): void;
@@ -119,7 +119,7 @@ export async function openPermissionRequests(
   }
 
   /**
-   * Starts the clock of a question whose turn is gone. It answers itself too, and a window then goes on with a new
+   * Starts the clock of a question that outlived its turn. It answers itself too, and a window then goes on with a new
    * turn. A dangerous command is no longer denied after a time, since nothing waits for it.
    */
   function startLateClock(request: PermissionRequest): void {
