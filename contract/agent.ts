@@ -97,7 +97,7 @@ export interface WindowNeeds {
   /** what the instructions and tools need by themselves */
   fixed: number;
   hasTools: boolean;
-  /** the server has only refused, and named no size */
+  /** the server has only refused, and named no window: it's smaller than what was needed */
   isGuessed?: boolean;
 }
 

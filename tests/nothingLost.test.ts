@@ -213,7 +213,7 @@ it("sends no prompt twice that was too long, and offers no summary once that has
   const before = provider.requests.length;
   provider.whenever(({ tools }) => tools.length > 0, [{ refuse: 400, message: "prompt is too long" }]);
   await send("three");
-  await page.getByText("cannot be reduced further").waitFor();
+  await page.getByText("Choose a model with a larger context window").waitFor();
   const sent = provider.requests
     .slice(before)
     .filter(({ tools }) => tools.length > 0)

@@ -14,8 +14,8 @@ const NO_TOOLS = 1;
  */
 export class Conversation {
   private size: number;
-  /** the size of the model's window is only a guess, made after a server refused the prompt */
-  isWindowGuessed = false;
+  /** the window that a server named when it refused the prompt; null when it named none */
+  toldWindow?: number | null;
   /** results that were replaced by notes, by the ids of their calls; a summary is written from them */
   readonly putAside = new Map<string, unknown>();
 

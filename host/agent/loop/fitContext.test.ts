@@ -272,11 +272,21 @@ it.each([
     "This model's maximum context length is 10000 tokens. However, you requested 13000 tokens (9500 in the messages, 3500 in the completion)",
     { tokens: 9500, window: 10_000 },
   ],
-  ["fits into a smaller window", "maximum context length is 8000 tokens", { tokens: 8900, window: 8000 }],
-  ["is refused without a word", "too long", { tokens: 8900, window: 8010 }],
+  [
+    "fits into a smaller window",
+    "maximum context length is 8000 tokens",
+    { tokens: 8900, window: 8000, told: 8000 },
+  ],
+  [
+    "is longer than its estimate",
+    "exceeds the available context size (8192 tokens)",
+    { tokens: 8900, window: 8010, told: 8192 },
+  ],
+  ["is refused without a word", "too long", { tokens: 8900, window: 8010, told: null }],
 ])("learns when a conversation %s", (_, refusal, learnt) => {
   const main = { ...preset };
   const conversation = new Conversation([{ role: "user", content: "字".repeat(8900) }], 0);
   learnWindow(refusal, conversation, main);
-  expect({ tokens: conversation.tokens, window: main.max_tokens }).toEqual(learnt);
+  const { tokens, toldWindow: told } = conversation;
+  expect({ tokens, window: main.max_tokens, told }).toEqual(learnt);
 });

@@ -97,13 +97,13 @@ const usableWindow = (preset: ModelPreset): number =>
 function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
   const { max_tokens: window = 0 } = preset;
   const reserve = window - usableWindow(preset);
-  const { tokens, fixedTokens, hasTools, isWindowGuessed } = conversation;
+  const { tokens, fixedTokens, hasTools, toldWindow } = conversation;
   return {
-    window,
+    window: toldWindow ?? window,
     needed: tokens + reserve,
     fixed: fixedTokens + reserve,
     hasTools,
-    ...(isWindowGuessed && { isGuessed: true }),
+    ...(toldWindow === null && { isGuessed: true }),
   };
 }
 
@@ -117,7 +117,7 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   if (told === preset.max_tokens && size > usableWindow(preset)) return conversation.measured(size);
   const refused = Math.floor(conversation.tokens * 0.9);
   const window = Math.min(told ?? refused, refused, preset.max_tokens ?? refused);
-  conversation.isWindowGuessed = window !== told;
+  conversation.toldWindow = told ?? null;
   preset.max_tokens = window;
   preset.max_completion_tokens = Math.min(
     preset.max_completion_tokens || window,

@@ -10,6 +10,7 @@ import {
   TOOL_REFUSED,
   WENT_ON_ALONE,
 } from "../../../../contract";
+import { LOCAL_PROVIDER } from "../../../catalogue";
 import { formatNumber, i18n, wordsOfHost } from "../../../i18n";
 import {
   classifySubscriptionError,
@@ -201,7 +202,7 @@ function noticeOfRequest(errorText: string, status: string | null): string | und
 
 function noticeOfStatus(
   status: string | null,
-  { providerName: provider, omitBillingAction, isLocal }: ProviderNoticeOptions,
+  { providerName: provider, omitBillingAction }: ProviderNoticeOptions,
 ): string {
   if (!status) return i18n.t("chat:errors.notice.default");
   const subject = provider || i18n.t("chat:errors.notice.providerSubject");
@@ -210,7 +211,8 @@ function noticeOfStatus(
   if (TIMEOUT.has(status)) return i18n.t("chat:errors.notice.timeout", { status });
   switch (status) {
     case "401":
-      if (isLocal) return i18n.t("chat:errors.notice.localNeedsKey");
+      // Its card has no field for a key.
+      if (provider === LOCAL_PROVIDER.name) return i18n.t("chat:errors.notice.localNeedsKey");
       return provider
         ? i18n.t("chat:errors.notice.unauthenticatedWithProvider", { provider })
         : i18n.t("chat:errors.notice.unauthenticated");

@@ -98,12 +98,12 @@ it.each<[string, string, ProviderNoticeOptions?]>([
   [
     "Error 401 Invalid API Key",
     "This server wants a key (401). Add it as a provider of its own in Settings → Models, with its address and key.",
-    { isLocal: true },
+    { isLocal: true, providerName: "Local" },
   ],
   [
     "Error 401 no",
     "Not authenticated with Acme (401). Update your API key in Settings → Models.",
-    { providerName: "Acme" },
+    { isLocal: true, providerName: "Acme" },
   ],
   [
     "Error 402 Payment Required",
@@ -122,6 +122,10 @@ it.each<[string, string, ProviderNoticeOptions?]>([
   [
     `${WINDOW_TOO_SMALL}{"window":8192,"needed":11620,"fixed":11600,"hasTools":true}`,
     "This model takes 8,192 tokens, and the agent with its tools needs about 12,000. Choose a model with a larger context window, or switch to Manual, which needs less.",
+  ],
+  [
+    `${WINDOW_TOO_SMALL}{"window":9900,"needed":11620,"fixed":11600,"hasTools":true,"isGuessed":true}`,
+    "This model takes < 12,000 tokens, and the agent with its tools needs about 12,000. Choose a model with a larger context window, or switch to Manual, which needs less.",
   ],
   [
     `${WINDOW_TOO_SMALL}{"window":32768,"needed":60100,"fixed":60000,"hasTools":false}`,

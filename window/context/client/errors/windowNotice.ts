@@ -13,7 +13,6 @@ const ALMOST_ALL = 0.85;
 export function windowNotice(errorText: string): string | undefined {
   if (!errorText.startsWith(WINDOW_TOO_SMALL)) return undefined;
   const needs: WindowNeeds = JSON.parse(errorText.slice(WINDOW_TOO_SMALL.length));
-  if (needs.isGuessed) return i18n.t("chat:errors.contextWindowIrreducible");
   const isFixed = isAlmostAll(needs);
   const key = !isFixed
     ? "windowTooSmallForMessage"
@@ -40,11 +39,11 @@ const isAlmostAll = ({ fixed, window }: Pick<WindowNeeds, "fixed" | "window">): 
 
 function describe(
   key: "windowTooSmallForAgent" | "windowTooSmallForProject" | "windowTooSmallForMessage",
-  needs: Pick<WindowNeeds, "needed" | "window">,
+  { needed: least, window, isGuessed }: Pick<WindowNeeds, "needed" | "window" | "isGuessed">,
 ): string {
-  const needed = Math.ceil(Math.max(needs.needed, needs.window + 1) / 1000) * 1000;
+  const needed = formatNumber(Math.ceil(Math.max(least, window + 1) / 1000) * 1000);
   return i18n.t(`chat:errors.notice.${key}`, {
-    window: formatNumber(needs.window),
-    needed: formatNumber(needed),
+    window: isGuessed ? `< ${needed}` : formatNumber(window),
+    needed,
   });
 }
