@@ -32,6 +32,7 @@ const one = [model("a")];
 test.each([
   [{}, { status: "loading" }, "loading"],
   [{ models: one }, { status: "valid" }, "valid"],
+  [{ models: one }, { status: "valid", severity: "info", message: "away", isOutage: true }, "unverified"],
   [{ models: one }, { status: "invalid", message: "no" }, "invalid"],
   [{ models: one }, { status: "idle", severity: "info", message: "hint" }, "unverified"],
   [{ models: one }, { status: "idle" }, "none"],

@@ -24,9 +24,12 @@ export function ModelsButton({ provider, isValidating }: ModelsButtonProps) {
     disabled: () => t("settings:models.provider.button.showAvailableModelsNoCount"),
     show: () => t("settings:models.provider.button.showAvailableModels", { count: provider.models.length }),
   };
-  const run = async () => {
+  const run = async (card: Element | null) => {
     if (state.kind === "load") await validateApiKey(provider.id);
-    if (state.kind !== "load" || !isExpanded) toggleProviderExpanded(provider.id);
+    if (state.kind === "load" && isExpanded) return;
+    toggleProviderExpanded(provider.id);
+    // An open card takes the whole width, for which it can move to another row.
+    requestAnimationFrame(() => card?.scrollIntoView({ block: "nearest" }));
   };
   const hint =
     state.kind === "disabled" &&
@@ -43,7 +46,7 @@ export function ModelsButton({ provider, isValidating }: ModelsButtonProps) {
         disabled={state.kind === "disabled"}
         aria-expanded={isExpanded && provider.models.length > 0}
         className={styles.models}
-        onClick={() => void run()}
+        onClick={({ currentTarget }) => void run(currentTarget.closest("section"))}
       >
         {labels[state.kind]()}
         {state.kind !== "loading" && <ChevronDownIcon size={12} />}

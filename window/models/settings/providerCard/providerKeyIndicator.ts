@@ -36,11 +36,11 @@ export function providerKeyIndicator(
 ): KeyIndicator {
   if (status === "loading") return VALIDATING;
   const hint = severity === "info" ? message : undefined;
+  if (isOutage && hint) return unchecked(models.length > 0 ? "info" : "error", hint);
   if (models.length > 0) {
-    if (status === "valid") return hint ? { ...VALID, message: { tone: "info", text: hint } } : VALID;
+    if (status === "valid") return VALID;
     if (status === "invalid") return invalid(message);
     if (!hint) return NONE;
-    if (isOutage) return unchecked("info", hint);
     return {
       kind: "unverified",
       tooltip: "settings:models.provider.tooltip.connectionUnverified",
@@ -49,7 +49,6 @@ export function providerKeyIndicator(
   }
   if (!typedKey.trim() && !apiEndpoint.trim()) return NONE;
   if (status === "invalid" && message) return invalid(message);
-  if (isOutage && hint) return unchecked("error", hint);
   return {
     kind: "needsModel",
     tooltip: "settings:models.provider.tooltip.needsModel",
