@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { SkillInstallScope, SkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
 import { Button, ErrorText, Muted, Note, Row, Stack, TextInput } from "../../../kit";
@@ -14,20 +14,23 @@ const PARSE_AFTER_MS = 150;
 
 interface SourceFormProps {
   source: SkillSource | undefined;
+  /** finds the source in what was typed a moment ago */
+  read?(): Promise<SkillSource | undefined>;
   /** whether the user has begun with another one */
   hasInput: boolean;
   onInstalled(): void;
   children: ReactNode;
 }
 
-function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps) {
+function SourceForm({ source, read, hasInput, onInstalled, children }: SourceFormProps) {
   const { t } = useTranslation();
   const { resolveInstallScope, folderOf } = useSkillInstallPaths();
   const [chosen, setScope] = useState<SkillInstallScope>("user-vantre");
   const [last, setLast] = useState<Installed>();
+  const sent = useRef<SkillSource>(undefined);
   const { install, stateOf, question } = useInstall((installed) => {
     setLast(installed);
-    if (installed.source === source) onInstalled();
+    if (installed.source === sent.current) onInstalled();
   });
   const { isInstalling, error, source: refused, folders = [] } = stateOf("form");
   const collection = refused === source && folders.length > 0 && source;
@@ -45,9 +48,12 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
     <>
       <form
         className={parts.stack}
-        onSubmit={(event) => {
+        onSubmit={async (event) => {
           event.preventDefault();
-          if (source && !isInstalling) install("form", source, scope);
+          const wanted = source ?? (await read?.());
+          if (!wanted || isInstalling) return;
+          sent.current = wanted;
+          install("form", wanted, scope);
         }}
       >
         {children}
@@ -57,7 +63,7 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
             variant="primary"
             type="submit"
             className={parts.end}
-            disabled={!source}
+            disabled={!source && !read}
             busy={isInstalling}
           >
             {t(isInstalling ? "settings:skills.install.installing" : "settings:skills.install.install")}
@@ -125,26 +131,41 @@ function UrlTab() {
   const { t } = useTranslation();
   const [text, setText] = useState("");
   const [parsed, setParsed] = useState<{ text: string; source?: SkillSource }>();
+  const read = useMemo(() => {
+    let source: Promise<SkillSource | undefined> | undefined;
+    return () => {
+      source ??= window.hostAPI.skills.parseSource(text).then(
+        (answer) => answer.source,
+        () => undefined,
+      );
+      return source;
+    };
+  }, [text]);
   useEffect(() => {
     if (!text.trim()) return;
     let isCurrent = true;
-    const parse = async () => {
-      const answer = await window.hostAPI.skills.parseSource(text).catch(() => ({}));
-      if (isCurrent) setParsed({ text, ...answer });
+    const show = async () => {
+      const source = await read();
+      if (isCurrent) setParsed({ text, source });
     };
-    const timer = setTimeout(parse, PARSE_AFTER_MS);
+    const timer = setTimeout(show, PARSE_AFTER_MS);
     return () => {
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [text]);
+  }, [text, read]);
   // A source counts only for the text that it was read from.
   const isParsed = parsed?.text === text;
   // The user may have typed another one while this one was installed.
   const clear = () => setText((now) => (now === text ? "" : now));
   const source = isParsed ? parsed.source : undefined;
   return (
-    <SourceForm source={source} hasInput={text !== ""} onInstalled={clear}>
+    <SourceForm
+      source={source}
+      read={isParsed || !text.trim() ? undefined : read}
+      hasInput={text !== ""}
+      onInstalled={clear}
+    >
       <Field label={t("settings:skills.urlTab.sourceLabel")}>
         <TextInput
           autoFocus
