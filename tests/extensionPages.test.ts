@@ -100,6 +100,14 @@ it("adds a server in the dialog, whose tool, resource and prompt then serve in a
   await openSettings("mcp_servers");
   await page.getByRole("switch", { name: "Revoke auto-approve for mcp__ref__echo" }).click();
   await shown("All tools enabled");
+
+  const pasted = { one: { url: "http://127.0.0.1:9" }, two: { url: "http://127.0.0.1:9" } };
+  await button("Add Server").click();
+  await dialog.getByLabel("Command").fill(JSON.stringify({ mcpServers: pasted }));
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog", { name: "Add MCP Server (2/2)" }).waitFor();
+  await page.keyboard.press("Enter");
+  for (const name of Object.keys(pasted)) await page.getByRole("group", { name }).waitFor();
   await closeSettings();
 });
 
@@ -144,7 +152,10 @@ it("asks before a folder's skill replaces another, and hands a broken skill to a
     "skills/notes/SKILL.md": skillText("notes"),
     "skills/odd/SKILL.md": "No head",
   });
-  await writeFiles(sources.home, { "download/SKILL.md": skillText("notes", "Downloaded.") });
+  await writeFiles(sources.home, {
+    "download/SKILL.md": skillText("notes", "Downloaded."),
+    "typed/SKILL.md": skillText("typed"),
+  });
   await openSettings("skills");
   await button("Install from source").click();
   await page.getByRole("tab", { name: "Folder" }).click();
@@ -159,6 +170,10 @@ it("asks before a folder's skill replaces another, and hands a broken skill to a
   await shown(/^A different notes from local folder \(.*notes\) is already installed at user scope/);
   await button("Replace").click();
   await shown(/^Installed to: .*notes$/);
+  await page.getByRole("tab", { name: "URL" }).click();
+  await page.getByRole("textbox", { name: "Source" }).fill(join(sources.home, "typed"));
+  await page.keyboard.press("Enter");
+  await shown(/^Installed to: .*typed$/);
   await page
     .getByRole("dialog", { name: "Install from source" })
     .getByRole("button", { name: "Close" })

@@ -8,7 +8,15 @@ import { closeSettings } from "../parts/leaveSettings";
 import { Field, Line } from "../parts/parts";
 import styles from "./mcp.module.css";
 import { addServer, formatMcpError, updateServer } from "./mcpStore";
-import { becomesSecret, formOf, pastedServer, readForm, type ServerForm, TRANSPORTS } from "./serverForm";
+import {
+  becomesSecret,
+  formOf,
+  type PastedServer,
+  pastedServers,
+  readForm,
+  type ServerForm,
+  TRANSPORTS,
+} from "./serverForm";
 import { ValueRows } from "./ValueRows";
 
 const SCOPE_TEXTS = {
@@ -34,6 +42,8 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
   const [scope, setScope] = useState((editServer?.scope ?? defaultScope) as McpOwnScope);
   const [form, setForm] = useState(() => formOf(stored, {}));
   const [vaultKeys, setVaultKeys] = useState<string[] | null>(editServer ? null : []);
+  // Of several pasted servers, saving one leads to the next.
+  const [pasted, setPasted] = useState<{ servers: PastedServer[]; at: number }>({ servers: [], at: 0 });
   const [{ error, isSaving }, setState] = useState<{ error?: string; isSaving?: boolean }>({});
   const change = (fields: Partial<ServerForm>) => setForm({ ...form, ...fields });
   const close = () => isSaving || onClose();
@@ -50,6 +60,13 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
       });
   }, [editServer]);
 
+  function showPasted(servers: PastedServer[], at: number) {
+    setPasted({ servers, at });
+    setForm(servers[at].form);
+    if (at > 0 || !typedName) setName(servers[at].name);
+    setState({});
+  }
+
   async function save(event: FormEvent) {
     event.preventDefault();
     const name = typedName.trim();
@@ -65,7 +82,8 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
       if (Object.keys(newSecrets).length || keysToRemove.length)
         await window.mcpAPI.setSecrets(name, newSecrets, keysToRemove, scope);
       await (editServer ? updateServer : addServer)(name, config, scope, project);
-      onClose();
+      if (pasted.at + 1 < pasted.servers.length) showPasted(pasted.servers, pasted.at + 1);
+      else onClose();
     } catch (failure) {
       setState({
         error:
@@ -82,10 +100,9 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
         spellCheck={false}
         value={form[field]}
         onChange={({ target }) => {
-          const pasted = field === "command" ? pastedServer(target.value) : undefined;
-          if (!pasted) return change({ [field]: target.value });
-          setForm(pasted.form);
-          if (!typedName) setName(pasted.name);
+          const servers = field === "command" ? pastedServers(target.value) : [];
+          if (servers.length > 0) showPasted(servers, 0);
+          else change({ [field]: target.value });
         }}
       />
     </Field>
@@ -97,7 +114,10 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
 
   return (
     <Dialog
-      title={t(editServer ? "settings:mcp.dialog.editTitle" : "settings:mcp.dialog.addTitle")}
+      title={
+        t(editServer ? "settings:mcp.dialog.editTitle" : "settings:mcp.dialog.addTitle") +
+        (pasted.servers.length > 1 ? ` (${pasted.at + 1}/${pasted.servers.length})` : "")
+      }
       onClose={close}
       onKey={({ key }) => key === "Escape" && closeSettings()}
       footer={

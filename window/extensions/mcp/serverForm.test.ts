@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import type { McpServer, McpServerConfig } from "../../../contract";
 import { buildMcpFixRequest } from "./buildMcpFixRequest";
-import { formOf, newRow, pastedServer, readForm, type ServerForm } from "./serverForm";
+import { formOf, newRow, pastedServers, readForm, type ServerForm } from "./serverForm";
 
 const stored: McpServerConfig = {
   type: "stdio",
@@ -97,22 +97,22 @@ it("asks for a repair without the values of variables, and for a bad type only t
 it.each([
   '{ "mcpServers": { "time": { "command": "uvx", "args": ["server time"], "env": { "TZ_KEY": "k" } } } }',
   '"time": { "command": ["uvx", "server time"], "env": { "TZ_KEY": "k" } }',
+  '{ "mcp": { "inputs": [{}], "servers": { "time": { "command": "uvx", "args": ["server time"], "env": { "TZ_KEY": "k" } } } } }',
 ])("reads the server in %s when it's pasted as a command", (text) => {
-  const { name, form } = pastedServer(text) ?? {};
-  expect([name, form && readForm(form, {}, [])]).toMatchObject([
+  const [{ name, form }] = pastedServers(text);
+  expect([name, readForm(form, {}, [])]).toMatchObject([
     "time",
     { config: { command: "uvx", args: ["server time"] }, newSecrets: { TZ_KEY: "k" } },
   ]);
 });
 
 it.each(["npx", '"C:\\My Files\\server.exe" -v', '{ "a": 1 }'])("takes %s for a command", (text) =>
-  expect(pastedServer(text)).toBeUndefined(),
+  expect(pastedServers(text)).toEqual([]),
 );
 
 it("reads numbers in a pasted server as text", () => {
-  const { form } =
-    pastedServer('"web": { "command": "npx", "args": ["-p", 80], "env": { "PORT": 80 } }') ?? {};
-  expect(form && readForm(form, {}, [])).toMatchObject({
+  const [{ form }] = pastedServers('"web": { "command": "npx", "args": ["-p", 80], "env": { "PORT": 80 } }');
+  expect(readForm(form, {}, [])).toMatchObject({
     config: { args: ["-p", "80"] },
     newSecrets: { PORT: "80" },
   });

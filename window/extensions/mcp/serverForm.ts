@@ -58,22 +58,29 @@ export function formOf(config: McpServerConfig, vault: Record<string, string>): 
   };
 }
 
-/** The server in what was pasted as a command: READMEs show it as JSON for a configuration file. */
-export function pastedServer(text: string): { name: string; form: ServerForm } | undefined {
+export interface PastedServer {
+  name: string;
+  form: ServerForm;
+}
+
+/** The servers in what was pasted as a command: READMEs show them as JSON for a configuration file. */
+export function pastedServers(text: string): PastedServer[] {
   const whole = [text, `{${text}}`].map(parseJson).find(isRecord);
-  const servers = [whole?.mcpServers, whole?.servers, whole, { "": whole }].filter(isRecord);
-  const [name, config] =
-    servers
-      .flatMap((named) => Object.entries(named))
-      .find(([, entry]) => isRecord(entry) && (entry.command || entry.url)) ?? [];
-  if (name === undefined) return undefined;
-  const { command, args = [], ...others } = config as McpServerConfig;
+  const settings = isRecord(whole?.mcp) ? whole.mcp : whole;
+  const lists = [settings?.mcpServers, settings?.servers, whole, { "": whole }].filter(isRecord);
+  return (
+    lists
+      .map((list) =>
+        Object.entries(list).filter(([, entry]) => isRecord(entry) && (entry.command || entry.url)),
+      )
+      .find((servers) => servers.length > 0) ?? []
+  ).map(([name, config]) => ({ name, form: pastedForm(config as McpServerConfig) }));
+}
+
+function pastedForm({ command, args = [], ...others }: McpServerConfig): ServerForm {
   const [program, ...more] = [command].flat();
   const form = formOf({ ...others, command: program, args: [...more, ...args].map(String) }, {});
-  return {
-    name,
-    form: { ...form, rows: form.rows.map(({ id, key, value }) => ({ id, key, value: String(value) })) },
-  };
+  return { ...form, rows: form.rows.map(({ id, key, value }) => ({ id, key, value: String(value) })) };
 }
 
 /** Whether saving moves the row's value into the vault. */
