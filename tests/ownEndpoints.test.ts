@@ -159,11 +159,11 @@ it("keeps a local server and its settings in every window while it comes, goes a
   vantre = await startVantre(join(folder.path, "data"));
   await second.stop();
   const again = await openWindow(browser, vantre.address);
-  await again.getByText("doesn't answer. Start it").waitFor();
+  await again.getByText("Start it, or select another model").waitFor();
   await again.getByTestId("side-panel-button-folder").click();
   await again.getByRole("textbox", { name: "Search files" }).click();
   await provide({ port: Number(portOf(second)), models: [{ id: "qwen3:8b" }, { id: "llama" }] });
-  await again.getByText("doesn't answer. Start it").waitFor({ state: "hidden" });
+  await again.getByText("Start it, or select another model").waitFor({ state: "hidden" });
   expect(await again.locator("input:focus").getAttribute("aria-label")).toMatch("Search files");
   await again.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
   await expect.poll(() => card(again).getByLabel("Model Name").count()).toBe(3);
@@ -186,7 +186,7 @@ require("readline").createInterface({ input: process.stdin }).on("line", (line) 
   if (result) console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
 });`;
 
-it("chats with a server that makes a grammar of MCP tools, and names the tool that it can't take", async () => {
+it("chats with a server that makes a grammar of MCP tools, names the tool that it can't take, and sees its next model", async () => {
   const server = await startProvider({
     vendor: VENDORS["llama-server"],
     models: [{ id: "/models/Qwen3-8B-Q4_K_M.gguf", context: 131_072 }],
@@ -224,4 +224,12 @@ it("chats with a server that makes a grammar of MCP tools, and names the tool th
   await addTools("odd", { type: "string" }, { type: "any" });
   await say("Hello again");
   await page.getByText('can\'t take the tool "search_1" of the MCP server "odd"').waitFor();
+
+  await server.stop();
+  await provide({
+    port: Number(new URL(server.address).port),
+    models: [{ id: "/models/Mistral-Small.gguf" }],
+  });
+  await page.getByRole("button", { name: /^Main model/ }).click();
+  await page.getByRole("option", { name: "Mistral-Small" }).waitFor();
 });

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import type { LocalEngineState } from "../../../contract";
 import { isManualModel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
-import { listEngineModel } from "../localServer/connectLocalServer";
+import { listModelsAt } from "../localServer/connectLocalServer";
 import { disconnectLocalServer } from "../localServer/disconnectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalEndpoint, normalizeLocalEndpoint } from "../localServer/localEndpoints";
@@ -24,7 +24,7 @@ function followServedModel(): (() => void) | undefined {
     if (key === registered?.key) return;
     registered = { key, url };
     callsInFlight++;
-    const isListed = await listEngineModel(url, {
+    const isListed = await listModelsAt(url, {
       displayName: displayName || modelId,
       contextSize,
     }).catch((error) =>

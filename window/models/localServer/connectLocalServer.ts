@@ -94,11 +94,14 @@ function connectAgain(): void {
     void connect(provider.apiEndpoint, undefined, true);
 }
 
-/**
- * Adds the model that the program's own engine serves, beside those of the user's server. Answers whether the engine
- * listed one.
- */
-export async function listEngineModel(address: string, served: ServedModel): Promise<boolean> {
+/** Lists anew what the user's own server serves, and connects it if it was away. */
+export async function listOwnServer({ id, apiEndpoint }: ModelProvider): Promise<void> {
+  const isAway = useGlobalStore.getState().apiKeyValidationStatus[id]?.status === "invalid";
+  await (isAway ? connect(apiEndpoint, undefined, true) : listModelsAt(apiEndpoint));
+}
+
+/** Takes over what one of the two servers lists, beside the models of the other. Answers whether it listed any. */
+export async function listModelsAt(address: string, served: ServedModel = {}): Promise<boolean> {
   const discovered = await discoverProviderModels(address);
   return discovered.length > 0 && storeLocalModels(discovered, address, served).length > 0;
 }

@@ -62,12 +62,12 @@ test("only the newest attempt counts, and its models are called where they were 
 
 test("the user's server stays connected while the program's engine comes and goes", async () => {
   const { connect, local, disconnectLocalServer } = await open();
-  const { listEngineModel } = await import("./connectLocalServer");
+  const { listModelsAt } = await import("./connectLocalServer");
   const own = await connect(1234);
   own.answer([{ id: "mine" }]);
   await own.connection;
   const engine = "http://127.0.0.1:5555";
-  const listed = listEngineModel(engine, { displayName: "Qwen3 8B" });
+  const listed = listModelsAt(engine, { displayName: "Qwen3 8B" });
   await new Promise((resolve) => setTimeout(resolve));
   own.answerAt(engine, [{ id: "/data/local-models/qwen3/q.gguf" }]);
   expect(await listed).toBe(true);

@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from "react";
+import { type ReactNode, useEffect, useMemo } from "react";
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
 import { LOCAL_PROVIDER, localizeProviderName, localModelId } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useIsSignInSkipped } from "../../core";
@@ -7,6 +7,7 @@ import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { takeEngine } from "../localEngine/takeEngine";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { useMainContext } from "../mainContext/MainProvider";
+import { lookForLocalServers } from "../start/lookForLocalServers";
 import { ModelList } from "./ModelList";
 import {
   findUsableProviders,
@@ -37,6 +38,7 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
   const isSignInSkipped = useIsSignInSkipped();
   const localEngine = useLocalEngineStore();
   const local = findLocalEngineProvider(providers);
+  useEffect(lookForLocalServers, []);
 
   const rowsFor = useMemo(() => {
     const usable = findUsableProviders(providers, apiKeyValidationStatus, isSignInSkipped);

@@ -4,6 +4,7 @@ import { fileSystemService } from "../../files";
 import { cleanKey } from "../../kit";
 import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
 import { validateApiKey } from "../keys/typedKeys";
+import { lookForLocalServers } from "./lookForLocalServers";
 import { showLocalServer } from "./showLocalServer";
 
 /** Where a key may lie outside of Vantre. */
@@ -16,6 +17,7 @@ const KEY_VARIABLES = { OpenAI: "OPENAI_API_KEY", Anthropic: "ANTHROPIC_API_KEY"
 export async function loadModelProviders(): Promise<void> {
   await Promise.all([addStoredProviders(), takeEnvironmentKeys(), showLocalServer()].map(logFailure));
   startBootModelRefresh();
+  window.addEventListener("focus", lookForLocalServers);
 }
 
 async function addStoredProviders(): Promise<void> {

@@ -2,11 +2,11 @@ import type { ProviderModel } from "../../../contract";
 import { isManualModel, LOCAL_PROVIDER } from "../../catalogue";
 import { useGlobalStore } from "../../core";
 import { tryAgainLater } from "../keys/outages";
-import { connectLocalServer } from "../localServer/connectLocalServer";
+import { connectLocalServer, listOwnServer } from "../localServer/connectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { isSameLocalServer } from "../localServer/localEndpoints";
 
-/** Connects the model server that runs on this machine, unless the user has connected one by then. */
+/** Connects the model server that runs on this machine. One that is connected by then is asked what it serves now. */
 export async function showLocalServer(): Promise<void> {
   const { port } = await window.hostAPI.probeLocalModels();
   const { providers, updateApiKeyValidationStatus, updateLocalServerConnectionState } =
@@ -14,7 +14,8 @@ export async function showLocalServer(): Promise<void> {
   const provider = findLocalEngineProvider(providers);
   const isListed = (model: ProviderModel) =>
     !isManualModel(model) && isSameLocalServer(model.apiEndpoint, provider?.apiEndpoint);
-  if (!provider || provider.models.some(isListed)) return;
+  if (!provider) return;
+  if (provider.models.some(isListed)) return listOwnServer(provider);
   if (port) return void (await connectLocalServer(`http://localhost:${port}`));
   // What is known of the connection comes from an earlier run.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });
