@@ -157,6 +157,8 @@ export const HOST_TEXTS = {
   openServerPages:
     "Open pages of {{site}}, whose scripts can act with your sign-ins, and click and type there",
   openSignedInPages: "Open pages of {{site}}, where you may be signed in, and read them",
+  actOnOwnTab: "Click and type on the page that you have opened in a tab of your own ({{site}}), and read it",
+  actOnPage: "Click and type on the page {{site}}",
   readOwnTab: "Read the page that you have opened in a tab of your own ({{site}})",
   readServerPages: "Read pages of {{site}}, a server of this machine",
 } as const;

@@ -70,7 +70,7 @@ export type WebViewEvent =
   /** `place` is in parts of the page's width and height; a list inside a frame has none */
   | { type: "select"; options: SelectOption[]; place?: PageArea }
   /** what is wrong with the field that keeps a form from being sent; null when that was seen to */
-  | { type: "complaint"; message: string | null; place?: PageArea }
+  | { type: "complaint"; message: string | null; field?: string; place?: PageArea }
   /** what the field in use suggests; `active` is the one that the arrow keys have reached, or -1 */
   | { type: "suggestions"; options: Suggestion[]; active: number; place?: PageArea }
   | { type: "file-chooser"; multiple: boolean }

@@ -17,7 +17,11 @@ export function wantsMore(info: PermissionInfo, asked: PermissionInfo): boolean 
         ? !isInside(info.directory, asked.directory)
         : !(asked.type === "file_editing" && asked.isExternal);
     case "browser_script":
-      return asked.type !== "browser_script" || asked.scriptDescription !== info.scriptDescription;
+      return (
+        asked.type !== "browser_script" ||
+        asked.scriptDescription !== info.scriptDescription ||
+        asked.scriptPreview !== info.scriptPreview
+      );
     case "mcp_tool":
       return asked.type !== "mcp_tool" || asked.serverId !== info.serverId;
     case "routine":

@@ -116,11 +116,13 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     setTimeout(() => {
       const isMeant = performance.now() - sentAt < 1000 && !event.defaultPrevented;
       if (!isMeant || !(field instanceof HTMLElement) || !field.matches(":focus")) return;
-      const message = (field as HTMLInputElement).validationMessage?.slice(0, 500);
+      const { validationMessage, labels, name } = field as HTMLInputElement;
+      const message = validationMessage?.slice(0, 500);
       if (!message) return;
       hideBubble(field);
       complains = true;
-      report({ type: "complaint", message, place: placeOf(field) });
+      const label = labels?.[0]?.textContent?.trim().slice(0, 100) || name;
+      report({ type: "complaint", message, field: label, place: placeOf(field) });
     });
   }
   /** Hides the browser's own message, which some versions draw into the picture until the field loses the focus. */

@@ -1,13 +1,15 @@
+import { hostText } from "../../../contract";
 import { type PreparedCall, type ToolContext, ToolError } from "../../agent/tools/tool";
+import { localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 import { siteOf } from "./siteOf";
 
 interface ActOnPage {
-  /** for the question */
-  what: string;
+  /** what exactly is done */
   preview: string;
-  isCode?: true;
+  /** of a script: what it's for, in the model's words */
+  purpose?: string;
   work(): Promise<string>;
 }
 
@@ -19,9 +21,11 @@ export async function askForScript(
   { agentPages }: BrowserTabs,
   context: ToolContext,
   page: WebPage,
-  { what, preview, isCode, work }: ActOnPage,
+  { preview, purpose, work }: ActOnPage,
 ): Promise<PreparedCall> {
   const site = siteOf(page);
+  const file = localFileOf(site)?.path;
+  const place = { site: file ? context.paths.label(file) : site };
   const isUsers = (await agentPages.foreignSite(context)) !== undefined;
   const isSite = /^(https?|vantre-file):/.test(site);
   const isCovered = agentPages.mayWork(context, page, site);
@@ -29,10 +33,12 @@ export async function askForScript(
     consent: {
       type: "browser_script",
       scriptDescription: isUsers
-        ? `${what}, in a tab of your own that it then reads (${site})`
-        : `${what} (${site})`,
-      scriptPreview: preview,
-      isCode,
+        ? hostText("actOnOwnTab", place)
+        : purpose
+          ? `${purpose} (${place.site})`
+          : hostText("actOnPage", place),
+      scriptPreview: isUsers && purpose ? `${purpose}\n${preview}` : preview,
+      isCode: purpose === undefined ? undefined : true,
       ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
     },
     run: async (isAnswered) => {

@@ -75,9 +75,12 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       return lookAtPage(tabs, context, { toolName: "BrowserAct", description: what }, async (page) => ({
         raw: await act(page),
       }));
+    const names = [find(current, ref), target].flatMap(
+      (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
+    );
     return askForScript(tabs, context, current, {
-      what,
-      preview: text ?? "",
+      // Signs are read in every language.
+      preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });
   },

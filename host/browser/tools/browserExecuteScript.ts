@@ -23,9 +23,8 @@ export const browserExecuteScript = (tabs: BrowserTabs): Tool => ({
       return `${describePage(page)}\n${JSON.stringify(value)}`;
     };
     return askForScript(tabs, context, page, {
-      what: description,
+      purpose: description,
       preview: script,
-      isCode: true,
       work,
     });
   },

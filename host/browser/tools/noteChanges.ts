@@ -17,6 +17,8 @@ export function noteChanges(page: WebPage) {
     if (popup) popups.push(popup);
     if (lines.length >= MOST_LINES) return;
     if (event.type === "console" && event.level === ERROR) lines.push(consoleText(event));
+    if (event.type === "complaint" && event.message)
+      lines.push(`The form isn't sent. The browser says at ${JSON.stringify(event.field)}: ${event.message}`);
     if (event.type === "file-chooser")
       lines.push("The page asks for a file. Only the user can pick one, in the tab.");
   });
