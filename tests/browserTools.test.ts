@@ -116,6 +116,18 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
   expect(site.told).toContain("day 2026-05-31");
 });
 
+it("tells what a click brings beside a clock, and why the browser doesn't send a form", async () => {
+  const results = await resultsOf(
+    open("/clock"),
+    ["BrowserSnapshot"],
+    script("new Promise((resolve) => setTimeout(resolve, 700))"),
+    click("Fetch"),
+    click("Send"),
+  );
+  expect(results[3]).toContain('"Fetched"');
+  expect(results[4]).toContain('The browser says at "Mail": ');
+});
+
 it("drags as a hand does, so that nothing is dropped where the page takes nothing", async () => {
   const drag = (what: string, to: string): Step => [
     "BrowserAct",

@@ -113,6 +113,17 @@ const UNMARKED = page(
   </script>`,
 );
 
+/** Its clock never stands still, and the answer to a click comes later. */
+const CLOCK = page(
+  "Clock",
+  `<p id="clock"></p><button onclick="setTimeout(() => document.body.append('Fetched'), 600)">Fetch</button>
+  <form><label>Mail <input type="email" required></label><button>Send</button></form>
+  <script>
+    let ticks = 0;
+    setInterval(() => (clock.textContent = "Tick " + ++ticks), 600);
+  </script>`,
+);
+
 const WITHOUT_VIEWPORT = page(
   "Wide",
   `<button onclick="tell('tapped')" style="position: absolute; left: 700px; top: 300px">Far</button>
@@ -123,6 +134,7 @@ const PAGES: Record<string, (port: number) => string> = {
   "/board": () => BOARD,
   "/seats": () => SEATS,
   "/unmarked": () => UNMARKED,
+  "/clock": () => CLOCK,
   "/wide": () => WITHOUT_VIEWPORT,
   "/controls": () => CONTROLS,
   "/form": () => FORM,

@@ -29,25 +29,38 @@ export async function readOutline(page: WebPage): Promise<string[]> {
 /** Gives the function that tells what has become new since now, or since the model read the page. */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);
-  if (!references.outline) await readOutline(page);
+  const known = references.outline;
+  if (!known || known.length <= LONG_PAGE) await readOutline(page);
+  const first = references.outline ?? [];
+  // The model hasn't been told yet what is new in it.
+  references.outline = known ?? first;
+  const told = new Set(references.outline);
+  const { moving } = references;
+  for (const line of first) if (!told.has(line)) moving.add(nameOf(line));
+  const restOf = (lines: string[]) =>
+    lines.map((line) => (moving.has(nameOf(line)) ? "" : withoutFocus(line))).join("\n");
   return async () => {
     // The model knows nothing of a page that was opened just now, so all of it is new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
-    // What shows first may be only a part, such as the headings of a list that the page is still fetching.
-    let seen = "";
+    // What shows first may be only a part, such as the headings of a list that the page is still fetching. A clock
+    // neither counts as the answer to an act nor keeps it waiting.
+    let seen = restOf(first);
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
       await readOutline(page);
-      const changes = compare(before, references.outline ?? []);
-      const isStill = changes.length > 0 && changes.join("\n") === seen;
-      if (isStill || Date.now() > end) return changes;
-      seen = changes.join("\n");
+      const now = references.outline ?? [];
+      const rest = restOf(now);
+      const isStill = rest === seen && rest !== restOf(first);
+      if (isStill || Date.now() > end) return compare(before, now);
+      seen = rest;
     }
   };
 }
 
 const withoutFocus = (line: string) => line.replace(" (focused)", "");
 const referenceIn = (line: string) => line.match(/\[e\d+\]/)?.[0];
+/** What stays of a line whose text changes. */
+const nameOf = (line: string) => referenceIn(line) ?? line.replace(/\d+/g, "");
 const depthOf = (line: string) => line.search(/\S/);
 
 /** Makes one line of each element and the texts in it. */

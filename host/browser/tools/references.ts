@@ -22,6 +22,8 @@ export class References {
   outline?: string[];
   /** those of the page without the dialog that may cover it now */
   behindDialog: string[] = [];
+  /** lines that change by themselves, like a clock, by what stays of them */
+  readonly moving = new Set<string>();
   private names = new WeakMap<Session, Map<number, string>>();
 
   static of(page: WebPage): References {
@@ -34,6 +36,7 @@ export class References {
       references.elements.clear();
       references.outline = [];
       references.behindDialog = [];
+      references.moving.clear();
       references.names = new WeakMap();
     });
     return references;
