@@ -150,6 +150,8 @@ it("drags as a hand does, so that nothing is dropped where the page takes nothin
   expect(results[1]).toContain('"Cake" (draggable)');
   expect(results[2]).toContain("Nothing has changed");
   expect(results[3]).toContain("New on the page");
+  // A grip has no listener of its own where a library moves what it belongs to.
+  expect(results[5]).toContain('"⠿" (draggable)');
   expect(results[6]).toMatch(/New on the page:\narea "Window".*\nclickable "Ada"/);
   // A dialog covers the page, and gives it back unchanged.
   expect(results[7]).not.toContain("Gone");

@@ -88,6 +88,7 @@ const SEATS = page(
   "Seats",
   `<style>div { width: 200px; height: 60px }</style>
   <div style="cursor: grab" id="guest">Ada</div><h2>Seats</h2><div id="seat">Window</div>
+  <p><span style="cursor: grab">⠿</span> Bob</p>
   <button onclick="help.showModal()">Help</button>
   <dialog id="help"><button onclick="help.close()">Got it</button></dialog>
   <script>

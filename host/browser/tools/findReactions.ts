@@ -7,9 +7,12 @@ export interface Reactions {
   clicks: Set<number>;
   drags: Set<number>;
   drops: Set<number>;
+  /** the element with a hand as its cursor around each text */
+  handAround: Map<number, number>;
 }
 
 const ELEMENT = 1;
+const TEXT = 3;
 const CLICKS = new Set(["click", "dblclick", "mousedown", "mouseup", "pointerdown", "pointerup"]);
 const DROPS = new Set(["drop", "dragover"]);
 /** the cursors over what can be moved, also where the page follows the pointer itself */
@@ -23,7 +26,12 @@ export async function findReactions(session: Session): Promise<Reactions> {
     session.send("DOMSnapshot.captureSnapshot", { computedStyles: ["cursor"] }),
     findListeners(session),
   ]);
-  const reactions: Reactions = { clicks: new Set(), drags: new Set(), drops: new Set() };
+  const reactions: Reactions = {
+    clicks: new Set(),
+    drags: new Set(),
+    drops: new Set(),
+    handAround: new Map(),
+  };
   for (const { nodes, layout } of snapshot.documents) {
     const { backendNodeId = [], parentIndex = [], nodeType = [], attributes = [] } = nodes;
     const textOf = (index: number) => snapshot.strings[index];
@@ -31,6 +39,9 @@ export async function findReactions(session: Session): Promise<Reactions> {
       layout.nodeIndex.map((node, index) => [node, textOf(layout.styles[index]?.[0]) ?? ""]),
     );
     for (const [node, cursor] of cursors) {
+      const around = backendNodeId[parentIndex[node]];
+      if (nodeType[node] === TEXT && reactions.clicks.has(around))
+        reactions.handAround.set(backendNodeId[node], around);
       if (nodeType[node] !== ELEMENT) continue;
       const id = backendNodeId[node];
       // An element inherits its cursor, so only the outermost one with it counts.

@@ -53,6 +53,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       reading,
     ]);
     const byId = new Map(nodes.map((node) => [node.nodeId, node]));
+    const known = new Set(nodes.map(({ backendDOMNodeId }) => backendDOMNodeId));
     const partsOf = ({ childIds = [] }: Node) => childIds.flatMap((id) => byId.get(id) ?? []);
     const reacts = ({ backendDOMNodeId: id = 0 }: Node) =>
       reactions.clicks.has(id) || reactions.drags.has(id) || reactions.drops.has(id);
@@ -66,11 +67,10 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         .join(" ");
     const holdsText = (node: Node) =>
       partsOf(node).some((part) => roleOf(part) === "StaticText" && textOf(part.name) !== "");
-    /** A place for what is dragged can be an empty box, of which a screen reader says nothing. */
-    const isEmptyPlace = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
+    /** A screen reader passes over a grip that only the cursor shows, and an empty box that takes what is dragged. */
+    const isPassedOver = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
       ignored === true &&
-      reactions.drags.size > 0 &&
-      reactions.drops.has(id) &&
+      (reactions.clicks.has(id) || (reactions.drags.size > 0 && reactions.drops.has(id))) &&
       ignoredReasons.every(({ name }) => name === "uninteresting");
 
     async function visit(
@@ -82,7 +82,16 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       const role = roleOf(node);
       if (role === "StaticText") {
         const text = textOf(node.name);
-        if (text && !node.ignored && !parent?.name.includes(text)) write(depth, quote(text));
+        if (!text || node.ignored) return;
+        // An element in the middle of a line isn't in this tree, only its text.
+        const hand = reactions.handAround.get(node.backendDOMNodeId ?? 0);
+        if (hand !== undefined && !known.has(hand) && !parent?.isClicked) {
+          const element = { session, backendNodeId: hand, frame, label: `clickable ${quote(text)}` };
+          const reference = references.name(element);
+          tree.controls.set(reference, element);
+          const facts = [element.label, reactions.drags.has(hand) && "(draggable)", `[${reference}]`];
+          write(depth, facts.filter(Boolean).join(" "));
+        } else if (!parent?.name.includes(text)) write(depth, quote(text));
         return;
       }
       const id = node.backendDOMNodeId ?? 0;
@@ -97,7 +106,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));
-      const isShown = (!node.ignored || isEmptyPlace(node)) && (isControl || !WRAPPERS.has(role));
+      const isShown = (!node.ignored || isPassedOver(node)) && (isControl || !WRAPPERS.has(role));
       const isPlain = isControl && WRAPPERS.has(role);
       const isNamedByText = isPlain || (isControl && (role === "listitem" || reactions.drags.has(id)));
       const name = ROWS.has(role)
