@@ -68,7 +68,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   return {
     // Without arguments the summary is only the tool's name, which the row shows already.
     summary: summary === toolName ? "" : summary,
-    summaryPaths: readSummaryPaths(toolName, summary, (paths?.length ?? 1) === 1),
+    summaryPaths: readSummaryPaths(toolName, given, summary, (paths?.length ?? 1) === 1),
     filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
     denial,
     isLive,
@@ -85,10 +85,20 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   };
 }
 
-/** The summary of a call on one file is its path, whatever signs that has. */
-function readSummaryPaths(toolName: string, summary: string, isOne: boolean): SummaryPath[] {
+/** The summary of a call on one file is its path, whatever signs that has. A browser tab may show a file too. */
+function readSummaryPaths(
+  toolName: string,
+  given: Record<string, unknown> | undefined,
+  summary: string,
+  isOne: boolean,
+): SummaryPath[] {
+  const tool = baseToolName(toolName);
   if (SPOKEN_SUMMARIES.has(toolName.toLowerCase())) return [];
-  if (!isFileTool(baseToolName(toolName))) return findPathsInText(summary);
+  if (tool === "OpenBrowserTab" && typeof given?.url === "string") {
+    const isFile = !given.url.includes("://") && findPathsInText(given.url).length > 0;
+    return isFile ? [{ path: given.url, isDirectory: false }] : [];
+  }
+  if (!isFileTool(tool)) return findPathsInText(summary);
   return isOne && summary ? [{ path: summary, isDirectory: summary.endsWith("/") }] : [];
 }
 

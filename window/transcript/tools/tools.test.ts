@@ -81,8 +81,12 @@ it("shows questions and answers as words", () => {
 });
 
 it("takes the whole path of a call on a file, with its blanks", () => {
-  const paths = (file_path: string) => facts({ name: "Read", args: { file_path } }).summaryPaths;
-  expect(paths("notes/Opening hours.md")).toMatchObject([{ path: "notes/Opening hours.md" }]);
+  const paths = (name: string, args: Record<string, unknown>) =>
+    facts({ name, args }).summaryPaths.map(({ path }) => path);
+  expect(paths("Read", { file_path: "notes/Opening hours.md" })).toEqual(["notes/Opening hours.md"]);
+  const page = ".vantre/artifacts/Letter to the parents about the museum – winter.html";
+  expect(paths("OpenBrowserTab", { url: page })).toEqual([page]);
+  expect(paths("OpenBrowserTab", { url: "http://localhost:4100/my page.html" })).toEqual([]);
 });
 
 it("shows what a call gave, or why it gave nothing", () => {
