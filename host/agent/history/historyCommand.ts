@@ -6,8 +6,8 @@ import { writeLauncher } from "../commands/writeLauncher";
 const DOCUMENTATION = `# Searching past conversations from a shell
 
 "$VANTRE_SEARCH_HISTORY" --chat ID                 reads one chat in full
-"$VANTRE_SEARCH_HISTORY" --chat ID --query "TEXT"  finds a text in it
-"$VANTRE_SEARCH_HISTORY" --query "TEXT"            finds a text in this project's chats
+"$VANTRE_SEARCH_HISTORY" --chat ID --query "TEXT"  finds what was said with these words in it
+"$VANTRE_SEARCH_HISTORY" --query "TEXT"            finds it in this project's chats
     --scope vantre    looks into the chats of all projects
     --scope all       looks into agents' chats too
 `;

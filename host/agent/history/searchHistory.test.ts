@@ -5,7 +5,7 @@ import { expect, it, onTestFinished } from "vitest";
 import { projectIn } from "../../storage/knownProjects";
 import { type HistoryPlaces, searchHistory } from "./searchHistory";
 
-it("tells other models nothing that was said to a model on this machine", async () => {
+it("finds words in any order, but tells other models nothing that was said to a model on this machine", async () => {
   const project = await mkdtemp(join(tmpdir(), "history-"));
   onTestFinished(() => rm(project, { recursive: true }));
   const chatIds = ["local", "localAgent", "cloud"];
@@ -31,9 +31,9 @@ it("tells other models nothing that was said to a model on this machine", async 
       ],
     }),
   } as unknown as HistoryPlaces["chats"];
-  const search = (reader: string | undefined, chatId?: string) =>
+  const search = (reader: string | undefined, chatId?: string, query = "swordfish") =>
     searchHistory(
-      { query: "swordfish", chatId, scope: "all" },
+      { query, chatId, scope: "all" },
       { chats, project: projectIn(project), projects: [], ...(reader && { reader }) },
     );
   const found = async (reader?: string) =>
@@ -45,4 +45,6 @@ it("tells other models nothing that was said to a model on this machine", async 
     chatIds,
   ]);
   expect(await search("cloud", "local")).toMatch(/stays on this machine/);
+  expect(await search("cloud", undefined, "Cloud swordfish")).toMatch("swordfish cloud");
+  expect(await search("cloud", undefined, "swordfish rain")).toBe("Nothing was found.");
 });

@@ -37,7 +37,7 @@ export async function searchHistory(
     const areLocal = [id, parent].flatMap((one) => (one ? isLocalChat(chats.folder(place, one)) : []));
     return (await Promise.all(areLocal)).includes(true);
   };
-  const words = query.trim().toLowerCase();
+  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
   const places = scope === "current" && !chatId ? [project] : [...new Set([project, ...projects])];
   if (chatId) {
     const place = await findProject(chatId, places, chats);
@@ -45,10 +45,10 @@ export async function searchHistory(
     if (await isKeptFromReader(place, chatId))
       return "What was said in this chat stays on this machine: its model runs here, and yours doesn't.";
     const text = chatText(await chats.history(place, chatId));
-    if (!words) return text.join("\n\n") || "This chat is empty.";
+    if (!words.length) return text.join("\n\n") || "This chat is empty.";
     return text.flatMap((one) => extracts(one, words)).join("\n…\n") || "Nothing in this chat fits.";
   }
-  if (!words) return "Give a query, a chat_id, or both.";
+  if (!words.length) return "Give a query, a chat_id, or both.";
   const hits: string[] = [];
   for (const place of places) {
     const records = (await chats.records(place).catch(() => [])).slice(0, MOST_CHATS);
@@ -75,7 +75,12 @@ async function findProject(
   return undefined;
 }
 
-function extracts(text: string, words: string): string[] {
-  const at = text.toLowerCase().indexOf(words);
-  return at < 0 ? [] : [text.slice(Math.max(0, at - SHOWN_AROUND), at + words.length + SHOWN_AROUND)];
+/** The place in a text that holds all of the words, in whichever order. */
+function extracts(text: string, words: string[]): string[] {
+  const searched = text.toLowerCase();
+  const places = words.map((word) => searched.indexOf(word));
+  if (places.includes(-1)) return [];
+  const phrase = searched.indexOf(words.join(" "));
+  const at = phrase < 0 ? Math.min(...places) : phrase;
+  return [text.slice(Math.max(0, at - SHOWN_AROUND), at + words.join(" ").length + SHOWN_AROUND)];
 }

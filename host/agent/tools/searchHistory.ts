@@ -8,7 +8,7 @@ import type { Tool } from "./tool";
 export const createSearchHistory = (chats: Chats, projects: () => Project[]): Tool => ({
   name: "SearchHistory",
   description:
-    'Looks into past conversations: give a query to find where something was said, a chat_id to read that chat in full, or both to search in it. Scripts run "$VANTRE_SEARCH_HISTORY"; the file that $VANTRE_SEARCH_HISTORY_DOC names describes it.',
+    'Looks into past conversations: give a few words to find where they were said together, a chat_id to read that chat in full, or both to search in it. Scripts run "$VANTRE_SEARCH_HISTORY"; the file that $VANTRE_SEARCH_HISTORY_DOC names describes it.',
   parameters: {
     type: "object",
     properties: {
