@@ -4,18 +4,23 @@ import { isLargeText } from "./openFiles/fileTexts";
 
 const BAR_PX = 4;
 
-/** Enter would take the word that the list proposes, and in prose it's meant as a new line. */
+/** Texts in which a paragraph is one line. */
 const PROSE = ["markdown", "plaintext", "restructuredtext"];
 
 /** A large text is shown without whatever looks at all of it after each letter, or typing would hold the window. */
 export const optionsFor = (model: editor.ITextModel): editor.IEditorOptions => {
   const isSmall = !isLargeText(model);
+  const isProse = PROSE.includes(model.getLanguageId());
   return {
+    wordWrap: isProse ? "on" : "off",
+    // The editor frames letters that look like others, which are dashes and whole words of other scripts here.
+    unicodeHighlight: { ambiguousCharacters: !isProse },
     folding: isSmall,
     stickyScroll: { enabled: isSmall },
     occurrencesHighlight: isSmall ? "singleFile" : "off",
     selectionHighlight: isSmall,
-    quickSuggestions: { other: !PROSE.includes(model.getLanguageId()), comments: false, strings: false },
+    // Enter would take the word that the list proposes, and in prose it's meant as a new line.
+    quickSuggestions: { other: !isProse, comments: false, strings: false },
   };
 };
 
