@@ -50,6 +50,8 @@ describe("the studio in the window", () => {
     await page.getByRole("textbox", { name: "Instructions" }).fill("Always mention the roses.");
     await writeFile(join(testbed.project.path, "beds.txt"), "north");
     await button("Attach documents").click();
+    await page.locator('input[value^="/"]').fill(testbed.project.path);
+    await page.getByRole("dialog").getByRole("button", { name: "beds.txt" }).waitFor();
     await page.locator('input[value^="/"]').fill(join(testbed.project.path, "beds.txt"));
     await page.keyboard.press("Enter");
     await button("beds.txt").waitFor();

@@ -37,9 +37,23 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     );
   const [typed, setTyped] = useState("");
   const list = useRef<HTMLUListElement>(null);
+  const go = useCallback(
+    async (path?: string) => {
+      const folder = await show(path);
+      if (folder) setTyped(folder.path);
+      return folder;
+    },
+    [show],
+  );
+  useEffect(() => void go(files?.folder), [go, files]);
+  /** The list goes along with the typed path, as far as there is such a folder. */
+  const type = (path: string) => {
+    setTyped(path);
+    void show(path, true);
+  };
 
   useEffect(() => {
-    setTyped(listing?.path ?? "");
+    if (!listing) return;
     list.current?.scrollTo({ top: 0 });
     // The folder that was pressed, and had the focus, is gone from the list.
     if (document.activeElement === document.body) list.current?.focus();
@@ -49,15 +63,16 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
     const row = reason === "missing" && files ? "nothingThere" : reason;
     return row ? t(`common:folderPicker.failure.${row}`, { path }) : localizeHostText(error ?? "");
   };
-  const isShown = listing !== undefined && typed.trim() === listing.path;
+  const path = typed.trim();
+  const isShown = listing !== undefined && [path, path.replace(/[/\\]$/, "")].includes(listing.path);
   /** Enter goes to the typed folder first, and opens the one that is shown. */
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (isShown || files) void open();
-    else void show(typed);
+    else void go(typed);
   };
   const open = async () => {
-    const folder = isShown ? listing : await show(typed);
+    const folder = isShown ? listing : await go(typed);
     if (folder?.named) onPick([folder.named]);
     else if (folder && !files) onPick(folder.path);
     else if (isShown && chosen.length > 0) onPick(chosen);
@@ -74,7 +89,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
           icon={ArrowUpIcon}
           label={t("common:folderPicker.parent")}
           disabled={!listing?.parent}
-          onClick={() => listing?.parent && void show(listing.parent)}
+          onClick={() => listing?.parent && void go(listing.parent)}
         />
         <TextInput
           autoFocus
@@ -83,14 +98,14 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
           className={styles.field}
           value={typed}
           spellCheck={false}
-          onChange={(event) => setTyped(event.target.value)}
+          onChange={(event) => type(event.target.value)}
         />
       </form>
       {failure && <ErrorText className={styles.error}>{tell(failure)}</ErrorText>}
       <ul ref={list} tabIndex={-1} className={styles.folders}>
         {listing?.folders.map(({ name, path }) => (
           <li key={path}>
-            <button type="button" className={styles.folder} onClick={() => void show(path)}>
+            <button type="button" className={styles.folder} onClick={() => void go(path)}>
               <FolderIcon />
               <span className={styles.name}>{name}</span>
             </button>
@@ -110,7 +125,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
             </button>
           </li>
         ))}
-        {listing?.folders.length === 0 && !listing.files?.length && !failure && (
+        {isShown && listing.folders.length === 0 && !listing.files?.length && !failure && (
           <li className={styles.note}>
             {t(files ? "common:folderPicker.noFiles" : "common:folderPicker.noFolders")}
           </li>
@@ -137,14 +152,14 @@ function useFolderListing(files?: FileChoice) {
   const latest = useRef(0);
 
   const show = useCallback(
-    async (path?: string): Promise<FolderListing | undefined> => {
+    async (path?: string, isTyping = false): Promise<FolderListing | undefined> => {
       latest.current += 1;
       const request = latest.current;
       try {
         const answer = await window.hostAPI.folderPicker.list(path, files);
         if (request !== latest.current) return undefined;
         if ("error" in answer) {
-          setFailure(answer);
+          setFailure(isTyping ? undefined : answer);
           return undefined;
         }
         setListing(answer);
@@ -158,6 +173,5 @@ function useFolderListing(files?: FileChoice) {
     [files],
   );
 
-  useEffect(() => void show(files?.folder), [show, files]);
   return { listing, failure, show };
 }
