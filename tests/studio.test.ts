@@ -71,6 +71,11 @@ describe("the studio in the window", () => {
   it("moves a loose chat into the project, where it goes on", async () => {
     await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await page
+      .locator("input[type=file]")
+      .first()
+      .setInputFiles({ name: "sizes.txt", mimeType: "text/plain", buffer: Buffer.from("Three metres") });
+    await button("Remove: sizes.txt").waitFor();
     await send("A loose thought", "A loose answer.");
     const loose = join(root, ".loose");
     const [{ id }] = await testbed.client.request("chat:get-all-chats", loose);
@@ -83,6 +88,9 @@ describe("the studio in the window", () => {
     await page.getByTestId("studio-move-panel").getByRole("button").click();
     await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Garden: spring");
     await page.getByText("A loose answer.").waitFor();
+    await page.getByRole("button", { name: /^sizes.txt/ }).click();
+    await page.locator(".monaco-editor .view-line", { hasText: "Three metres" }).waitFor();
+    await page.getByTestId("studio-close-viewer").click();
     await send("And then?", "Then water.");
 
     const history = await readFile(

@@ -109,6 +109,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
         onRemoveFile={editing.removeFile}
       />
       <FileAttachmentMetadataList
+        chatId={chatId}
         files={fileAttachments}
         isEditing={isEditing}
         removedFileIds={removedFiles}

@@ -2,8 +2,10 @@ import type { FileAttachment } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
 import { attachmentKey, isTextFile } from "./attachmentKinds";
 import styles from "./FileAttachmentMetadataList.module.css";
+import { OpensAttachment } from "./OpensAttachment";
 
 interface FileAttachmentMetadataListProps {
+  chatId: string;
   files: readonly FileAttachment[];
   isEditing: boolean;
   removedFileIds: ReadonlySet<string>;
@@ -21,11 +23,13 @@ export function FileAttachmentMetadataList(props: FileAttachmentMetadataListProp
     <ul className={styles.list}>
       {files.map((file) => (
         <li key={attachmentKey(file)}>
-          {t("chat:input.attachmentDetails", {
-            filename: file.name,
-            type: file.fileType,
-            size: file.fileSize,
-          })}
+          <OpensAttachment file={file} chatId={props.chatId} isEditing={props.isEditing}>
+            {t("chat:input.attachmentDetails", {
+              filename: file.name,
+              type: file.fileType,
+              size: file.fileSize,
+            })}
+          </OpensAttachment>
           {props.isEditing && (
             <button
               type="button"

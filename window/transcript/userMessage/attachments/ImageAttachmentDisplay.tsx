@@ -14,6 +14,7 @@ import {
   isVideoFile,
 } from "./attachmentKinds";
 import styles from "./ImageAttachmentDisplay.module.css";
+import { OpensAttachment } from "./OpensAttachment";
 
 interface ImageAttachmentDisplayProps {
   chatId: string;
@@ -53,7 +54,7 @@ export function ImageAttachmentDisplay(props: ImageAttachmentDisplayProps) {
     const isPdf = isPdfFile(file);
     const name = file.name || (isPdf ? "attachment.pdf" : "document");
     return isPdf || kind
-      ? { key: attachmentKey(file), name, icon: isPdf ? "a.pdf" : ICON_NAMES[kind ?? "generic"] }
+      ? { file, key: attachmentKey(file), name, icon: isPdf ? "a.pdf" : ICON_NAMES[kind ?? "generic"] }
       : [];
   });
   if (images.length + pictures.length + videos.length + cards.length === 0) return null;
@@ -84,12 +85,14 @@ export function ImageAttachmentDisplay(props: ImageAttachmentDisplayProps) {
       )}
       {cards.length > 0 && (
         <div className={styles.row}>
-          {cards.map(({ key, name, icon }) => (
+          {cards.map(({ file, key, name, icon }) => (
             <AttachmentFrame key={key} title={name} onRemove={removal(key)}>
-              <span className={styles.card}>
-                <FileTypeIcon name={icon} size={26} />
-                <span className={styles.name}>{name}</span>
-              </span>
+              <OpensAttachment file={file} chatId={chatId} isEditing={isEditing}>
+                <span className={styles.card}>
+                  <FileTypeIcon name={icon} size={26} />
+                  <span className={styles.name}>{name}</span>
+                </span>
+              </OpensAttachment>
             </AttachmentFrame>
           ))}
         </div>
