@@ -189,7 +189,7 @@ describe("the studio in the window", () => {
     expect(await rows.allInnerTexts()).toEqual(["Plan", "What do I plant?"]);
   });
 
-  it("asks before a document with unsaved text is closed", async () => {
+  it("asks before a document with unsaved text is closed, and saves it before a look elsewhere", async () => {
     await page.getByTestId("studio-header-project").click();
     await button("beds.txt").click();
     await page.locator(".monaco-editor .view-line", { hasText: "north" }).click();
@@ -199,7 +199,18 @@ describe("the studio in the window", () => {
     await page.getByText("Would you like to save them before closing?").waitFor();
     await page.getByRole("dialog").getByRole("button", { name: "Save", exact: true }).click();
     await page.getByTestId("studio-close-viewer").waitFor({ state: "hidden" });
-    expect(await readFile(join(root, "Garden spring/beds.txt"), "utf8")).toBe("north and south");
+    const saved = () => readFile(join(root, "Garden spring/beds.txt"), "utf8");
+    expect(await saved()).toBe("north and south");
+
+    await button("beds.txt").click();
+    const lines = page.locator(".monaco-editor .view-line");
+    await lines.first().click();
+    await page.keyboard.press("End");
+    await page.keyboard.insertText(", east and west".repeat(30));
+    // A paragraph can be read without going sideways.
+    await soon(() => lines.count()).toBeGreaterThan(1);
+    await page.getByTestId("studio-header-project").click();
+    await soon(saved).toBe(`north and south${", east and west".repeat(30)}`);
   });
 
   it("keeps what was typed on a project's page, and renames and ends a working chat from elsewhere", async () => {

@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { raise } from "../../bridge";
 import {
   getChatStorage,
   getDisplayTabTitle,
@@ -24,6 +25,7 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   const closing = useTabClosing();
   const store = useTabStoreContext();
   const type = tab && (tab.type ?? "chat");
+  useSavingOnLeave(tab);
   if (!tab || type === "apps") return null;
   const close = async () => {
     await closing.closeTab(tab.id);
@@ -46,6 +48,22 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
       )}
       {closing.dialog}
     </header>
+  );
+}
+
+/**
+ * The studio has no button to save, and the agent reads a document from disk. So what the user wrote in one is saved
+ * when they look at something else.
+ */
+function useSavingOnLeave(tab: Tab | undefined): void {
+  const areTabsCovered = useAreTabsCovered();
+  const filePath = areTabsCovered || tab?.type !== "file" ? undefined : tab.filePath;
+  useEffect(
+    () => () => {
+      if (filePath && window.hostAPI.getUnsavedFiles().includes(filePath))
+        raise("monaco-save-file", { filePath });
+    },
+    [filePath],
   );
 }
 
