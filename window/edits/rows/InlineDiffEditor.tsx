@@ -88,11 +88,12 @@ function heightOf({ originalNumbers, modifiedNumbers }: DiffExcerpt): number {
 
 function useTitle(
   { excerpt, isNewFile, saveFileStates: decisions, isPending }: InlineDiffEditorProps,
-  groups: readonly DiffChangeGroup[],
+  groups: readonly DiffChangeGroup[] | undefined,
 ): string {
   const { t } = useTranslation();
   if (isNewFile && excerpt.modified.trim())
     return t("common:monacoDiffEditor.newFile", { count: linesOf(excerpt.modified).length });
+  if (!groups) return "";
   const total = groups.length;
   if (!total) return t("common:diff.noChanges");
   const accepted = groups.filter(({ indices }) => indices.every((index) => decisions[index])).length;

@@ -31,9 +31,9 @@ interface InlineDiff {
 export function useInlineDiff(
   element: RefObject<HTMLElement | null>,
   { excerpt, fileExtension, isWrapping }: InlineDiff,
-): { isLoading: boolean; groups: DiffChangeGroup[] } {
+): { isLoading: boolean; groups: DiffChangeGroup[] | undefined } {
   const view = useRef<editor.IStandaloneDiffEditor>(undefined);
-  const [groups, setGroups] = useState<DiffChangeGroup[]>([]);
+  const [groups, setGroups] = useState<DiffChangeGroup[]>();
   const [isLoading, setLoading] = useState(true);
   const wordWrap = isWrapping ? "on" : "off";
   const firstWordWrap = useRef<"on" | "off">(wordWrap);
