@@ -8,7 +8,8 @@ import { askOnce } from "../conversation/askOnce";
 import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
-const NAMING_MS = 8000;
+/** A model that runs here, or thinks first, takes its time, and only its answer tells a teacher from a programmer. */
+const NAMING_MS = 30_000;
 
 const wordsOf = (text: string) =>
   text
