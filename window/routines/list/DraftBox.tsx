@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
 import { Button, ChipButton, isCommitEnterKey, Muted, Row, SparkleIcon, TextInput } from "../../kit";
+import { useAppsTranslation } from "../apps/useAppsTranslation";
 import { draftRoutineWithModel } from "../draft/draftRoutineWithModel";
 import { Card, SectionLabel } from "../parts/parts";
 import type { RoutineDraft } from "../stores/routinesView";
@@ -15,6 +16,7 @@ const EXAMPLES = [
 /** Makes a routine of one sentence, for the user to look over. */
 export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
   const { t } = useTranslation();
+  const inMode = useAppsTranslation();
   const [text, setText] = useState("");
   const [isDrafting, setDrafting] = useState(false);
 
@@ -36,7 +38,7 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
         <TextInput
           className={styles.grow}
           aria-label={t("routines:list.draftDescription")}
-          placeholder={t("routines:list.draftPlaceholder")}
+          placeholder={inMode("routines:list.draftPlaceholder")}
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => isCommitEnterKey(event) && draft()}
