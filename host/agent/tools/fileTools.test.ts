@@ -78,6 +78,15 @@ it("reads text with line numbers, in parts", async () => {
   });
 });
 
+it("reads a table that Excel saved for Windows, and a damaged text as what it is", async () => {
+  await put("marks.csv", Buffer.from("Amélie;1\r\nMia Schäfer;2\r\n", "latin1"));
+  expect(await use(read, { file_path: "marks.csv" })).toMatchObject({
+    raw: "     1\tAmélie;1\n     2\tMia Schäfer;2",
+  });
+  await put("cut.txt", Buffer.from("né… né…").subarray(0, -1));
+  expect(await use(read, { file_path: "cut.txt" })).toMatchObject({ raw: "     1\tné… né\uFFFD" });
+});
+
 it("pages through a line that is too long to show", async () => {
   await put("long.txt", `${"a".repeat(50_000)}${"b".repeat(100)}\nend`);
   expect((await use(read, { file_path: "long.txt" })).forModel).toMatch(

@@ -1,9 +1,12 @@
+import { isAscii } from "node:buffer";
 import { StringDecoder } from "node:string_decoder";
+import { encodingOf } from "../../disk/encodingOf";
 import { openToRead } from "../../disk/readFile";
 
 /** How much of a file one call shows. */
 export const MOST_LINES = 2000;
 export const MOST_CHARACTERS = 50_000;
+const CHUNK_BYTES = 256 * 1024;
 
 export interface LineRange {
   /** counted from 1 */
@@ -26,6 +29,8 @@ const numbered = (line: number, text: string): string => `${String(line).padStar
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");
+  /** until a letter tells, which ASCII doesn't */
+  let encoding: ReturnType<typeof encodingOf> | undefined;
   let line = 1;
   let hasBegun = false;
   let unwanted = column - 1;
@@ -74,9 +79,16 @@ export async function readLines(path: string, { from, count, column }: LineRange
     });
   }
 
+  function decode(chunk: Buffer): string {
+    // Its last letter can be cut.
+    const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
+    if (!encoding && !isAscii(whole)) encoding = encodingOf(whole);
+    return encoding === "windows-1252" ? new TextDecoder(encoding).decode(chunk) : decoder.write(chunk);
+  }
+
   const file = await openToRead(path);
-  for await (const chunk of file.createReadStream({ highWaterMark: 256 * 1024 }))
-    if (!takeAll(decoder.write(chunk as Buffer))) return { text: lines.join("\n"), rest };
+  for await (const chunk of file.createReadStream({ highWaterMark: CHUNK_BYTES }))
+    if (!takeAll(decode(chunk as Buffer))) return { text: lines.join("\n"), rest };
   if (takeAll(decoder.end()) && hasBegun) endLine();
   const last = hasBegun ? line : line - 1;
   if (!lines.length && from > 1 && last < from) rest = `The file has only ${last} lines.`;
