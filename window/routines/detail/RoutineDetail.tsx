@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { Routine, RoutineWithTriggers } from "../../../contract";
+import { useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   BranchIcon,
@@ -154,6 +155,7 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
   const { t } = useTranslation();
   const { target_project, target_branch, permission_mode, instructions } = routine;
   const isReadOnly = permission_mode === "readonly";
+  const isStudio = useIsStudioMode();
   const facts = [
     { label: "scheduleLabel", icon: ClockIcon, text: summarizeTriggers(triggers), title: undefined },
     {
@@ -165,7 +167,7 @@ function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: stri
     {
       label: "branchLabel",
       icon: BranchIcon,
-      text: target_branch ?? t("routines:detail.currentBranch"),
+      text: target_branch ?? (isStudio ? null : t("routines:detail.currentBranch")),
       title: undefined,
     },
     { label: "modelLabel", icon: ModelIcon, text: model, title: t("routines:detail.modelTitle", { model }) },

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ProjectBranches } from "../../../contract";
-import { isRecentProject, useCurrentProjectPath } from "../../core";
+import { isRecentProject, useCurrentProjectPath, useIsStudioMode } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import { BranchIcon, Button, FolderIcon, PlusIcon, Row } from "../../kit";
@@ -35,6 +35,9 @@ export function PlaceFields({
   const currentPath = useCurrentProjectPath();
   const known = useKnownProjects();
   const lacksBranches = listing?.branches.length === 0;
+  // The studio speaks of branches only where one was chosen in the window for code.
+  const isStudio = useIsStudioMode();
+  const hasBranches = !isStudio || form.branch !== "" || form.wantsWorktree;
   const chooseProject = (project: string) => project !== form.project && change({ project, branch: "" });
 
   async function addFolder() {
@@ -58,31 +61,37 @@ export function PlaceFields({
           <PlusIcon size={14} />
           {t("routines:editor.addFolder")}
         </Button>
-        <SearchableSelect
-          ariaLabel={t("routines:editor.branchAria")}
-          searchPlaceholder={t("routines:editor.branchSearchPlaceholder")}
-          emptyText={t("routines:editor.branchEmpty")}
-          icon={BranchIcon}
-          maxWidth={240}
-          // A branch that is chosen can always be taken back.
-          disabled={lacksBranches && !form.branch}
-          value={form.branch}
-          options={buildBranchOptions(listing, form.branch)}
-          onChange={(branch) => change({ branch })}
-        />
+        {hasBranches && (
+          <SearchableSelect
+            ariaLabel={t("routines:editor.branchAria")}
+            searchPlaceholder={t("routines:editor.branchSearchPlaceholder")}
+            emptyText={t("routines:editor.branchEmpty")}
+            icon={BranchIcon}
+            maxWidth={240}
+            // A branch that is chosen can always be taken back.
+            disabled={lacksBranches && !form.branch}
+            value={form.branch}
+            options={buildBranchOptions(listing, form.branch)}
+            onChange={(branch) => change({ branch })}
+          />
+        )}
       </Row>
       <InfoLine>{t("routines:editor.projectInfo")}</InfoLine>
-      <Row>
-        <OptionCard
-          label={t("routines:editor.worktreeOption")}
-          title={t(
-            lacksBranches ? "routines:editor.worktreeTitleDisabled" : "routines:editor.worktreeTitleEnabled",
-          )}
-          checked={form.wantsWorktree && !lacksBranches}
-          disabled={lacksBranches}
-          onChange={(wantsWorktree) => change({ wantsWorktree })}
-        />
-      </Row>
+      {hasBranches && (
+        <Row>
+          <OptionCard
+            label={t("routines:editor.worktreeOption")}
+            title={t(
+              lacksBranches
+                ? "routines:editor.worktreeTitleDisabled"
+                : "routines:editor.worktreeTitleEnabled",
+            )}
+            checked={form.wantsWorktree && !lacksBranches}
+            disabled={lacksBranches}
+            onChange={(wantsWorktree) => change({ wantsWorktree })}
+          />
+        </Row>
+      )}
     </div>
   );
 }

@@ -8,6 +8,7 @@ import {
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ErrorText, PlusIcon, Row, TextInput } from "../../kit";
+import { useAppsTranslation } from "../apps/useAppsTranslation";
 import { BackLink, Card } from "../parts/parts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
@@ -46,6 +47,7 @@ function useBranches(project: string) {
 /** Nothing is written before the user saves. */
 export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: RoutineEditorProps) {
   const { t } = useTranslation();
+  const inMode = useAppsTranslation();
   const id = useId();
   const currentPath = useCurrentProjectPath() ?? "";
   const [form, setForm] = useState(() => initialForm(existing, prefill, currentPath));
@@ -87,7 +89,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
           ref={nameField}
           id={`${id}-name`}
           aria-invalid={state === "nameMissing"}
-          placeholder={t("routines:editor.namePlaceholder")}
+          placeholder={inMode("routines:editor.namePlaceholder")}
           value={form.name}
           onChange={({ target }) => {
             change({ name: target.value });
