@@ -65,7 +65,10 @@ it("brings all that a user has set up for a project into its new folder, but not
     commands: ["npm test"],
     servers: { own: "connecting", shared: "connecting" },
   });
+  await request("store:set", "recentProjects", [{ path: at("app"), lastOpened: 1 }]);
+  await request("window:clear-project");
   await rename(at("app"), at("renamed"));
+  expect(await request("store:get", "recentProjects")).toMatchObject([{ path: at("renamed") }]);
   await cp(at("renamed"), at("app"), { recursive: true });
   await bed.restart();
 

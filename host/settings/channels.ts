@@ -1,27 +1,33 @@
 import { isRecord } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Windows } from "../windows/windows";
 import { setAutostart } from "./autostart";
 import type { Settings } from "./openSettings";
 import type { Vault } from "./openVault";
-import { onlyUsersProjects } from "./recentProjects";
+import { onlyUsersProjects, recentProjects } from "./recentProjects";
 
 interface SettingsServices {
   settings: Settings;
   vault: Vault;
+  known: Pick<KnownProjects, "at">;
   windows: Pick<Windows, "broadcast">;
   /** what starts this program with this data folder */
   startCommand: string[];
 }
 
-export function settingsChannels({ settings, vault, windows, startCommand }: SettingsServices) {
+export function settingsChannels({ settings, vault, known, windows, startCommand }: SettingsServices) {
   // Sends the value as it's now: an older one could undo what the window has written meanwhile.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
   // A key never travels in an event; windows read the vault again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 
   const requests = {
-    "store:get": (_caller, key) => settings.get(key),
+    "store:get": (_caller, key) => {
+      // Those that were renamed meanwhile get their new names in the list.
+      if (key === "recentProjects") recentProjects(settings).forEach(known.at);
+      return settings.get(key);
+    },
     "store:set": (_caller, key, value) =>
       settings.set(key, key === "recentProjects" ? onlyUsersProjects(value) : value),
     "store:merge": (_caller, key, fields) => {

@@ -96,6 +96,14 @@ it("keeps a project's id when its data folder is moved, and believes no mark tha
   expect(await open("clone")).toBe("clone");
 });
 
+it("finds projects when a folder that holds them was renamed", async () => {
+  await mkdir(at("far/deep/own"), { recursive: true });
+  const own = await known.open(at("far/deep/own"));
+  await rename(at("far"), at("near"));
+  expect(known.get(own.id).folder).toBe(at("near/deep/own"));
+  expect(left).toEqual(["far/deep/own"]);
+});
+
 it("opens a renamed project by a name that it had, also later", async () => {
   await rename(at("app"), at("renamed"));
   for (const _again of [1, 2]) {

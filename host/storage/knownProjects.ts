@@ -1,6 +1,6 @@
-import { lstatSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, readFileSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
-import { dirname, join, parse, sep } from "node:path";
+import { dirname, join, parse, relative, sep } from "node:path";
 import { hostText, isRecord } from "../../contract";
 import { endsInTime } from "../async/endsInTime";
 import { createSaver } from "./createSaver";
@@ -121,16 +121,25 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   const isAt = (project: Known) => isSame(project, project.folder);
 
-  /** Whether the project's folder exists. If it isn't at its place, it's looked for beside it under another name. */
+  /** Whether the project's folder exists. If it isn't at its place, it's looked for under another name. */
   function isThere(project: Known): boolean {
     if (isAt(project)) return true;
     if (!projects.includes(project)) return false;
     if (performance.now() - (lookedForAt.get(project) ?? -LOOK_AGAIN_MS) < LOOK_AGAIN_MS) return false;
-    const parent = dirname(project.folder);
-    const place = namesIn(parent).find((name) => isSame(project, join(parent, name)));
+    const place = findRenamed(project);
     if (place === undefined) lookedForAt.set(project, performance.now());
-    else move(project, join(parent, place), project.number);
+    else move(project, realFolder(place), project.number);
     return place !== undefined;
+  }
+
+  /** Finds the project under the new name of its folder, or of one that holds it. */
+  function findRenamed(project: Known): string | undefined {
+    let above = dirname(project.folder);
+    while (above !== dirname(above) && !existsSync(above)) above = dirname(above);
+    const [, ...rest] = relative(above, project.folder).split(sep);
+    return namesIn(above)
+      .map((name) => join(above, name, ...rest))
+      .find((path) => isSame(project, path));
   }
 
   function move(project: Known, folder: string, number: string): Known {
