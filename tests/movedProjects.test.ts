@@ -67,7 +67,10 @@ it("brings all that a user has set up for a project into its new folder, but not
   });
   await request("store:set", "recentProjects", [{ path: at("app"), lastOpened: 1 }]);
   await request("window:clear-project");
+  const id = await request("terminal:create", "sh", [], { cwd: at("app"), projectPath: at("app") });
   await rename(at("app"), at("renamed"));
+  expect(await request("terminal:close-missing-projects")).toEqual([]);
+  expect(await request("terminal:list")).toMatchObject([{ id, projectPath: at("renamed") }]);
   expect(await request("store:get", "recentProjects")).toMatchObject([{ path: at("renamed") }]);
   await cp(at("renamed"), at("app"), { recursive: true });
   await bed.restart();

@@ -14,7 +14,7 @@ import { readShell } from "./readShell";
 interface Terminal {
   id: number;
   shell: string;
-  projectPath?: string;
+  projectFolder?: () => string;
   /** the page that shows it, or showed it last; the window stays the same */
   page: Caller;
   pty: IPty;
@@ -72,10 +72,16 @@ export class Terminals {
   }
 
   /** Answers -1 for a missing folder or program, with which the library would start a process that fails. */
-  async create(page: Caller, shell: string, args: string[], options: TerminalOptions): Promise<number> {
-    const { cwd = homedir(), name = "xterm-256color", cols, rows, projectPath } = options;
+  async create(
+    page: Caller,
+    shell: string,
+    args: string[],
+    options: TerminalOptions,
+    projectFolder?: () => string,
+  ): Promise<number> {
+    const { cwd = homedir(), name = "xterm-256color", cols, rows } = options;
     // A value of another type would crash the library, and the whole host with it.
-    if (!Array.isArray(args) || ![shell, cwd, name, projectPath ?? "", ...args].every(isText)) return -1;
+    if (!Array.isArray(args) || ![shell, cwd, name, ...args].every(isText)) return -1;
     const [program, folder, { spawn }] = await Promise.all([
       findProgram(shell),
       stat(cwd).catch(() => null),
@@ -102,7 +108,7 @@ export class Terminals {
         resolve();
       }),
     );
-    const terminal: Terminal = { id, shell, projectPath, page, pty, flow, ended };
+    const terminal: Terminal = { id, shell, projectFolder, page, pty, flow, ended };
     this.running.set(id, terminal);
     pty.onData((chunk) => {
       freeStreamedMemory(chunk);
@@ -115,8 +121,14 @@ export class Terminals {
   /** From here on the page gets the output of its window's terminals. */
   list(page: Caller): ListedTerminal[] {
     return this.ofWindow(page.windowId).map((terminal) => {
-      const { id, shell, projectPath } = terminal;
-      return { id, shell, projectPath, running: true, output: this.showIn(page, terminal) };
+      const { id, shell, projectFolder } = terminal;
+      return {
+        id,
+        shell,
+        projectPath: projectFolder?.(),
+        running: true,
+        output: this.showIn(page, terminal),
+      };
     });
   }
 
@@ -180,7 +192,8 @@ export class Terminals {
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];
     for (const terminal of this.ofWindow(windowId)) {
-      const failure = terminal.projectPath && (await stat(terminal.projectPath).catch(({ code }) => code));
+      const folder = terminal.projectFolder?.();
+      const failure = folder && (await stat(folder).catch(({ code }) => code));
       if (failure !== "ENOENT" && failure !== "ENOTDIR") continue;
       void this.end(terminal);
       closed.push(terminal.id);

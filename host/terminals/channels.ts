@@ -1,4 +1,5 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { KnownProjects } from "../storage/knownProjects";
 import type { Ending } from "../windows/ending";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
@@ -7,12 +8,13 @@ import { detectProfiles } from "./profiles";
 import { Terminals } from "./Terminals";
 
 interface TerminalServices {
+  known: Pick<KnownProjects, "at" | "get">;
   projects: WindowProjects;
   windows: Windows;
   ending: Ending;
 }
 
-export function terminalsChannels({ projects, windows, ending }: TerminalServices) {
+export function terminalsChannels({ known, projects, windows, ending }: TerminalServices) {
   const terminals = new Terminals(windows);
   ending.before(() => terminals.close());
   ending.breaksOff("terminals", () => terminals.countBusy());
@@ -20,7 +22,11 @@ export function terminalsChannels({ projects, windows, ending }: TerminalService
     "terminal:check-safety": ({ windowId }, command) =>
       checkSafety(command, projects.of(windowId)?.folder ?? null),
     "terminal:reader": (caller, id) => terminals.readerOf(caller, id),
-    "terminal:create": (caller, shell, args, options) => terminals.create(caller, shell, args, options),
+    "terminal:create": (caller, shell, args, options) => {
+      const project = options.projectPath ? known.at(options.projectPath) : undefined;
+      const folder = project && (() => known.get(project.id).folder);
+      return terminals.create(caller, shell, args, options, folder);
+    },
     "terminal:detect-profiles": () => detectProfiles(),
     "terminal:list": (caller) => terminals.list(caller),
     "terminal:close-missing-projects": (caller) => terminals.closeMissingProjects(caller),
