@@ -14,13 +14,14 @@ import {
 } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { PermissionMode, type SavedDagState } from "../../contract";
 import { allSaved } from "../storage/createSaver";
 import { type KnownProjects, openKnownProjects } from "../storage/knownProjects";
 import { createSeals } from "../storage/seals";
 import { message } from "./history/testTree";
-import { openMovedProjects } from "./movedProjects";
+import { inPlaceOf, openMovedProjects } from "./movedProjects";
 import { OpenChats } from "./openChats";
 import { sideRecordChannels } from "./sideRecordChannels";
 
@@ -172,6 +173,13 @@ it("brings a moved project's task graph along, but not into a copy", async () =>
   await rename(at("app"), at("moved"));
   await start();
   expect(await graphOf("moved")).toEqual(state("moved"));
+});
+
+it("names a moved project's pages in browser tabs where they are now, whatever their addresses encode", () => {
+  const names = (folder: string) =>
+    JSON.stringify([join(folder, "a.html"), pathToFileURL(join(folder, "a.html")).href]);
+  const [from, to] = [at("My work"), at("My work/in Köln")];
+  expect(inPlaceOf(from, to)(names(from))).toBe(names(to));
 });
 
 it("names a moved project's files where they are now, in each chat that is opened", async () => {

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readdir, readFile, rm } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
+import { pathToFileURL } from "node:url";
 import { createQueues } from "../async/inOrder";
 import { createSaver } from "../storage/createSaver";
 import type { KnownProjects, Project } from "../storage/knownProjects";
@@ -178,10 +179,15 @@ export async function recordsIn(folder: string): Promise<string[]> {
   );
 }
 
-/** Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`. */
+/**
+ * Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`. A page in a browser tab has
+ * its path as an address, in which a space is "%20".
+ */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
-  return (text) => text.replaceAll(inJson(from), inJson(to));
+  const address = (path: string) => pathToFileURL(path + sep).href;
+  const change = (text: string) => text.replaceAll(inJson(from), inJson(to));
+  return (text) => text.split(address(from)).map(change).join(address(to));
 }
 
 export async function renameIn(
