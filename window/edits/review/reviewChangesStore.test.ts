@@ -92,3 +92,9 @@ test("the files of a closed chat are dropped as soon as no view watches them, an
   await loadForChat("closed");
   expect(held()).toEqual(["open", "closed"]);
 });
+
+test("a closed chat leaves neither its own review behind nor that of its last reply", () => {
+  for (const id of ["shut", "shut.reply"]) edits.getReviewSession(id);
+  edits.disposeReviewSession("shut");
+  expect(["shut", "shut.reply"].map(edits.findReviewSession)).toEqual([undefined, undefined]);
+});

@@ -1,3 +1,4 @@
+import { lastReplyOf } from "../../../contract";
 import { ReviewSession } from "./ReviewSession";
 import { rememberUndo } from "./rememberUndo";
 
@@ -15,9 +16,12 @@ export function getReviewSession(chatId: string): ReviewSession {
 /** The chat's review, if it was reviewed before. */
 export const findReviewSession = (chatId: string): ReviewSession | undefined => sessions.get(chatId)?.session;
 
+/** Ends the chat's review, and that of its last reply. */
 export function disposeReviewSession(chatId: string): void {
-  const known = sessions.get(chatId);
-  known?.session.dispose();
-  known?.forgetUndo();
-  sessions.delete(chatId);
+  for (const id of [chatId, lastReplyOf(chatId)]) {
+    const known = sessions.get(id);
+    known?.session.dispose();
+    known?.forgetUndo();
+    sessions.delete(id);
+  }
 }
