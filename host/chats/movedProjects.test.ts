@@ -176,8 +176,10 @@ it("brings a moved project's task graph along, but not into a copy", async () =>
 });
 
 it("names a moved project's pages in browser tabs where they are now, whatever their addresses encode", () => {
-  const names = (folder: string) =>
-    JSON.stringify([join(folder, "a.html"), pathToFileURL(join(folder, "a.html")).href]);
+  const names = (folder: string) => {
+    const { href, pathname } = pathToFileURL(join(folder, "a.html"));
+    return JSON.stringify([join(folder, "a.html"), href, `vantre-file://local${pathname}`]);
+  };
   const [from, to] = [at("My work"), at("My work/in Köln")];
   expect(inPlaceOf(from, to)(names(from))).toBe(names(to));
 });

@@ -179,15 +179,22 @@ export async function recordsIn(folder: string): Promise<string[]> {
   );
 }
 
-/**
- * Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`. A page in a browser tab has
- * its path as an address, in which a space is "%20".
- */
+/** What the addresses of local pages in browser tabs begin with. */
+const LOCAL_PAGES = ["file://", "vantre-file://local"];
+
+/** Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`, also in pages' addresses. */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
-  const address = (path: string) => pathToFileURL(path + sep).href;
-  const change = (text: string) => text.replaceAll(inJson(from), inJson(to));
-  return (text) => text.split(address(from)).map(change).join(address(to));
+  // A space is "%20" there.
+  const inAddress = (path: string) => pathToFileURL(path + sep).pathname;
+  return LOCAL_PAGES.reduce<(text: string) => string>(
+    (change, start) => (text) =>
+      text
+        .split(start + inAddress(from))
+        .map(change)
+        .join(start + inAddress(to)),
+    (text) => text.replaceAll(inJson(from), inJson(to)),
+  );
 }
 
 export async function renameIn(
