@@ -47,6 +47,12 @@ interface ChatPlace {
   toolOutput(): string;
 }
 
+/**
+ * What was said in a chat counts as outside the project. The search of the history reads it unasked, and leaves out what
+ * was said to a model on this machine where the reader's model runs elsewhere.
+ */
+const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
+
 /** Larger files, in bytes, are compared by date and size and not by their content. */
 const MOST_HASHED = 4_000_000;
 
@@ -75,6 +81,7 @@ export function createChatPaths(
       isInside(path, projectDir) ? relative(projectDir, path).replaceAll(sep, "/") || "." : path,
     async placeOutside(path) {
       const place = await followLinks(path);
+      if (CHAT_RECORD.test(place)) return place;
       if (isInside(place, await followLinks(projectDir))) return null;
       const allowed = await allowedDirectories();
       for (const folder of allowed)
