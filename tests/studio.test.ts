@@ -247,6 +247,23 @@ describe("the studio in the window", () => {
     await button("Plan").click();
   });
 
+  it("marks a chat of another project that waits for the user", async () => {
+    const questions = [
+      { question: "Which beds?", header: "Beds", options: [{ label: "A" }, { label: "B" }] },
+    ];
+    testbed.provider.nextRound({ call: "AskUserQuestion", input: { questions } });
+    await composer().fill("Clear the beds");
+    await page.keyboard.press("Enter");
+    await page.getByText("Which beds?").waitFor();
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    const mark = page.locator('[data-status="attention"]');
+    await page.getByTestId("studio-chat-row").filter({ has: mark }).click();
+    await page.getByText("Which beds?").waitFor();
+    await page.getByRole("button", { name: /^Stop/ }).click();
+    await mark.waitFor({ state: "hidden" });
+  });
+
   it("leaves a project that another window has archived", async () => {
     const path = join(root, "Passing");
     const comeBack = () => page.evaluate(() => dispatchEvent(new Event("focus")));

@@ -29,8 +29,11 @@ export function useTabStatuses(): TabStatusStore["statuses"] {
   const open = new Set(useTabs().map(({ id }) => id));
   const inFront = new Set(Object.values(useActiveTabIdByPane()));
   const asking = useOpenRequests().flatMap((request) => {
-    const ids = chatsThatShow(request).filter((id) => open.has(id));
-    return ids.some((id) => inFront.has(id)) ? [] : ids.slice(-1);
+    const ids = chatsThatShow(request);
+    const tabs = ids.filter((id) => open.has(id));
+    if (tabs.some((id) => inFront.has(id))) return [];
+    // A chat of another project has no tab here, but the studio lists it.
+    return (tabs.length > 0 ? tabs : ids).slice(-1);
   });
   const waiting = [...usePlansNeedingInput(), ...asking];
   return new Map([...statuses, ...waiting.map((id) => [id, "attention"] as const)]);
