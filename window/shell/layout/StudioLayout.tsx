@@ -17,6 +17,13 @@ import { StudioCompanion, StudioCompanionButton } from "../sidePanel/companionBu
 import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useLayoutStore } from "./layoutStore";
 
+/** The studio's own page, with the way back to the others. */
+function openStudioHelp(): void {
+  const { open, navigate } = useDocsViewerStore.getState();
+  open();
+  navigate("studio.md");
+}
+
 /** The studio: its sidebar, and the panes or the page that covers them. */
 export function StudioLayout({ projectPath }: { projectPath: string | null }) {
   const { t } = useTranslation();
@@ -32,7 +39,7 @@ export function StudioLayout({ projectPath }: { projectPath: string | null }) {
         left={
           <StudioSidebar
             currentPath={projectPath}
-            onOpenHelp={() => useDocsViewerStore.getState().open()}
+            onOpenHelp={openStudioHelp}
             companionButton={<StudioCompanionButton hasProject={projectPath !== null} />}
           />
         }
