@@ -189,7 +189,7 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await page.getByTestId("permission-deny").click();
   await page.keyboard.press("Enter");
   await page.getByText("Left it.").waitFor();
-  await page.getByText("Not written: The user denied this call.").waitFor();
+  await page.getByText("Not written: You said no.").waitFor();
   const pill = page.getByRole("button", { name: /^Review (\+|Accepted)/ });
   expect(await pill.count()).toBe(0);
 

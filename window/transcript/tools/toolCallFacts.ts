@@ -121,11 +121,15 @@ function readContent(
   return error.startsWith("Error:") ? error : i18n.t("chat:toolCall.errorPrefix", { error });
 }
 
-/** Why a call was ended, for the user. The model's text also tells it what to do next, which is left out. */
-export const describeEnding = (error: string): string =>
-  error === TOOL_CANCELLED_BY_USER
-    ? i18n.t("chat:toolCall.cancelledByUser")
-    : error.replace(" Go on without it, or ask what they want.", "");
+const DENIED = "The user denied this call";
+
+/** Why a call was ended, for the user. The model's text speaks of them, and tells it what to do next. */
+export function describeEnding(error: string): string {
+  if (error === TOOL_CANCELLED_BY_USER) return i18n.t("chat:toolCall.cancelledByUser");
+  if (!error.startsWith(DENIED)) return error;
+  const reason = error.slice(DENIED.length);
+  return `${i18n.t("chat:toolCall.deniedByUser")}${reason.startsWith(":") ? reason : "."}`;
+}
 
 function sizeOf(
   tool: ToolViewModel,

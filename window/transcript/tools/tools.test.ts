@@ -5,7 +5,7 @@ import { parseBatchReadOutput } from "./results/batchRead";
 import { stripLineNumberPrefixes } from "./results/outputText";
 import { extractSkillBody } from "./results/skillBody";
 import { summarizeToolCall } from "./summarizeToolCall";
-import { readToolCallFacts } from "./toolCallFacts";
+import { describeEnding, readToolCallFacts } from "./toolCallFacts";
 import { toToolViewModel, toToolViewModelWithPermission } from "./toolViewModel";
 
 beforeAll(() => {
@@ -98,6 +98,8 @@ it("shows what a call gave, or why it gave nothing", () => {
   });
   expect(facts({ ...shell, liveOutput: "a" }, "call")).toMatchObject({ content: "a", isLive: true });
   expect(facts({ ...shell, error: "tool_cancelled_by_user" }).content).toMatch(/^Cancelled/);
+  expect(describeEnding("The user denied this call. Go on without it.")).toBe("You said no.");
+  expect(describeEnding("The user denied this call: Not now")).toBe("You said no: Not now");
   expect(facts({ ...shell, error: "Error: no" }).content).toBe("Error: no");
   expect(facts({ ...shell, error: "no" }).content).toBe("Error: no");
   expect(facts({ name: "CaptureScreenshot", error: "SCREEN_RECORDING_DENIED: Allow it" })).toMatchObject({
