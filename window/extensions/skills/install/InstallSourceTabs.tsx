@@ -33,7 +33,9 @@ function SourceForm({ source, read, hasInput, onInstalled, children }: SourceFor
     if (installed.source === sent.current) onInstalled();
   });
   const { isInstalling, error, source: refused, folders = [] } = stateOf("form");
-  const collection = refused === source && folders.length > 0 && source;
+  // What was refused before is another source by now.
+  const isRefused = error !== undefined && refused === source;
+  const collection = isRefused && folders.length > 0 && source;
   const scope = resolveInstallScope(chosen);
   const skills = useSkillsStore((state) => state.skills);
   const isThere = (subPath: string) =>
@@ -76,7 +78,7 @@ function SourceForm({ source, read, hasInput, onInstalled, children }: SourceFor
         ) : (
           <Muted>{t("settings:skills.install.willInstallTo", { path: folderOf(scope) })}</Muted>
         )}
-        {error && !collection && <Note>{error}</Note>}
+        {isRefused && !collection && <Note>{error}</Note>}
         {collection && (
           <>
             <Line>
