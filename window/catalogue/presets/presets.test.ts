@@ -95,6 +95,8 @@ test("a local model is found again under a new id, or waits for its engine", () 
   // Restored before its server was there, a choice has the id in place of the name.
   const restored = { ...onLocal("id-b"), model_id: "id-b" };
   expect(resolveEffectiveMainPreset(restored, local("a", "b"), {}).effectivePreset?.model).toBe("b");
+  const named = { ...onLocal("id-gone"), model_id: "id-gone", displayName: "Local b" };
+  expect(resolveEffectiveMainPreset(named, local("a", "b"), {}).effectivePreset?.model_id).toBe("id-b");
   const waiting = onLocal(installed);
   const reason = (modelId: string) =>
     validateOrFallback(waiting, local(), {}, "main", null, { localEngine: { modelId, status: "ready" } })

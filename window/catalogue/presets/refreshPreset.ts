@@ -89,7 +89,7 @@ export function repairPresetModelId<Preset extends Partial<ModelPreset>>(
   const provider = preset?.provider_id && providers.find(({ id }) => id === preset.provider_id);
   if (!preset || !provider || !isLocalProvider(provider) || provider.models.length === 0) return null;
   if (provider.models.some(({ id }) => id === preset.model_id)) return null;
-  const model = replacementFor(preset, provider.models);
+  const model = replacementFor(preset, provider);
   if (!model) return null;
   return {
     ...preset,
@@ -101,11 +101,18 @@ export function repairPresetModelId<Preset extends Partial<ModelPreset>>(
   };
 }
 
-function replacementFor(preset: Partial<ModelPreset>, models: ProviderModel[]): ProviderModel | undefined {
+function replacementFor(
+  preset: Partial<ModelPreset>,
+  { name: provider, models }: ModelProvider,
+): ProviderModel | undefined {
   const sameName = preset.model && models.find(({ name }) => name === preset.model);
   if (sameName) return sameName;
-  // A model of another name is another model, even if the server has no second one.
-  if (!isInstalledLocalModel(preset)) return undefined;
+  // A chat's stored choice holds only the name that was shown. A model of another name is another model, even if the
+  // server has no second one.
+  if (!isInstalledLocalModel(preset))
+    return models.find(
+      ({ name, displayName }) => withProviderName(provider, displayName || name) === preset.displayName,
+    );
   const folder = localModelDirName(preset);
   return models.find(({ name }) => localModelDirName({ model: name }) === folder);
 }

@@ -38,7 +38,7 @@ export function OfferedModels({ selected, effort, recent, notice, onPick, onClos
   const isSignInSkipped = useIsSignInSkipped();
   const localEngine = useLocalEngineStore();
   const local = findLocalEngineProvider(providers);
-  useEffect(lookForLocalServers, []);
+  useEffect(() => void lookForLocalServers().catch(() => {}), []);
 
   const rowsFor = useMemo(() => {
     const usable = findUsableProviders(providers, apiKeyValidationStatus, isSignInSkipped);

@@ -5,7 +5,6 @@ import { cleanKey } from "../../kit";
 import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
 import { validateApiKey } from "../keys/typedKeys";
 import { lookForLocalServers } from "./lookForLocalServers";
-import { showLocalServer } from "./showLocalServer";
 
 /** Where a key may lie outside of Vantre. */
 const KEY_VARIABLES = { OpenAI: "OPENAI_API_KEY", Anthropic: "ANTHROPIC_API_KEY", Google: "GOOGLE_API_KEY" };
@@ -15,9 +14,9 @@ const KEY_VARIABLES = { OpenAI: "OPENAI_API_KEY", Anthropic: "ANTHROPIC_API_KEY"
  * the environment, and by a model server that runs on this machine.
  */
 export async function loadModelProviders(): Promise<void> {
-  await Promise.all([addStoredProviders(), takeEnvironmentKeys(), showLocalServer()].map(logFailure));
+  await Promise.all([addStoredProviders(), takeEnvironmentKeys(), lookForLocalServers()].map(logFailure));
   startBootModelRefresh();
-  window.addEventListener("focus", lookForLocalServers);
+  window.addEventListener("focus", () => void logFailure(lookForLocalServers()));
 }
 
 async function addStoredProviders(): Promise<void> {
