@@ -110,6 +110,10 @@ it("opens a renamed project by a name that it had, also later", async () => {
     expect(await known.open(at("app"))).toMatchObject({ id: at("app"), folder: at("renamed") });
     await start();
   }
+  await open("renamed");
+  await rename(at("renamed"), at("again"));
+  expect(known.get(at("app")).folder).toBe(at("again"));
+  expect((await known.open(at("renamed"))).folder).toBe(at("again"));
 });
 
 it("knows a folder by whatever path leads there", async () => {

@@ -165,7 +165,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     if (folder.startsWith(dataDir + sep) || !isUsersProject(folder)) return { id: folder, folder, number };
     const last = projects.findLast((one) => one.folder === folder);
     if (!number) {
-      const gone = last ?? projects.find(({ id }) => id === folder);
+      const gone = last ?? opened.get(folder) ?? projects.find(({ id }) => id === folder);
       if (gone) isThere(gone);
       return gone ?? { id: folder, folder, number };
     }
