@@ -87,4 +87,11 @@ test("a window stands in where no browser starts, and its rail counts the run", 
   await page.getByRole("button", { name: /^Digest, Done/ }).click();
   await page.getByRole("region", { name: "Final output" }).getByText("Done in the window.").waitFor();
   expect(await page.getByTestId("routines-rail-unread").count()).toBe(0);
+
+  const question = page.getByRole("alertdialog");
+  await press(page, "Delete");
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await press(page, "Delete");
+  await question.getByRole("button", { name: "Delete" }).click();
+  await page.getByText("No routines yet").waitFor();
 });

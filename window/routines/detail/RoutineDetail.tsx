@@ -7,6 +7,7 @@ import {
   Button,
   Chip,
   ClockIcon,
+  ConfirmModal,
   EyeIcon,
   FolderIcon,
   ModelIcon,
@@ -36,6 +37,35 @@ interface RoutineDetailProps extends RoutineWithTriggers {
   onEdit(): void;
 }
 
+interface DeleteQuestionProps {
+  name: string;
+  onCancel(): void;
+  onDelete(): void;
+}
+
+/** The reports of all runs go with a routine. */
+function DeleteQuestion({ name, onCancel, onDelete }: DeleteQuestionProps) {
+  const { t } = useTranslation();
+  const actions = (
+    <>
+      <Button autoFocus onClick={onCancel}>
+        {t("common:buttons.cancel")}
+      </Button>
+      <Button variant="danger" onClick={onDelete}>
+        {t("routines:detail.delete")}
+      </Button>
+    </>
+  );
+  return (
+    <ConfirmModal title={t("routines:detail.deleteTitle")} actions={actions} onCancel={onCancel}>
+      <p>
+        <strong>{name}</strong>
+      </p>
+      <p>{t("routines:detail.deleteBody")}</p>
+    </ConfirmModal>
+  );
+}
+
 /** One routine: what it is, how it fares, and its runs. */
 export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: RoutineDetailProps) {
   const { t } = useTranslation();
@@ -46,10 +76,21 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
   const { model, app } = useRoutineFacts()(routine);
   const { runs, now, isLoaded, isStarting, isBusy } = useRoutineRuns(id);
   const [selectedId, select] = useState<string | null>(null);
+  const [isDeleting, setDeleting] = useState(false);
   const selected = runs.find((run) => run.id === selectedId) ?? runs.at(0);
 
   return (
     <div className={styles.detail}>
+      {isDeleting && (
+        <DeleteQuestion
+          name={name}
+          onCancel={() => setDeleting(false)}
+          onDelete={async () => {
+            setDeleting(false);
+            if (await deleteRoutine(id)) onBack();
+          }}
+        />
+      )}
       <BackLink data-testid="routine-detail-back" onClick={onBack}>
         {t("routines:detail.backToRoutines")}
       </BackLink>
@@ -74,7 +115,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
               {t("routines:detail.edit")}
             </Button>
             {(!app || app.isGone) && (
-              <Button variant="danger" onClick={async () => (await deleteRoutine(id)) && onBack()}>
+              <Button variant="danger" onClick={() => setDeleting(true)}>
                 <TrashIcon size={14} />
                 {t("routines:detail.delete")}
               </Button>
