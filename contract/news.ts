@@ -54,7 +54,7 @@ export function splitNews(text: string): [result: string, news: string] {
 export const describeMode = (isReadOnly: boolean, name?: string): string =>
   [
     "<system-reminder>",
-    "How much you may do is up to the chat's permission mode, which the user chooses below the message field.",
+    "How much you may do is up to the permission mode. The user chooses it below the message field, and for a routine's runs on the routine's page.",
     isReadOnly
       ? `${name ? `It is "${name}" now` : "The user has changed it"}: you can read, but neither write files nor run commands, and have no tools for that. Where the task needs them, tell the user to choose another mode.`
       : "It lets you write files and run commands again.",

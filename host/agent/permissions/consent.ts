@@ -123,7 +123,7 @@ export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<D
 
 /** The text of a refusal. It names no place: where a link leads is already more than the chat may know. */
 function refusalOf(info: PermissionInfo): string {
-  const canChange = "The user can choose another mode for the chat.";
+  const canChange = "The user can choose another permission mode.";
   if (info.type === "directory")
     return `That lies outside the project, and this chat may only read inside it. ${canChange}`;
   if (info.type === "browser_script" && info.site)
