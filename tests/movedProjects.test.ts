@@ -119,9 +119,9 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   await bed.restart();
   await rm(at("app"), { recursive: true });
   await cp(at("far/backup"), at("app"), { recursive: true });
-  expect(await ownIn(at("app"))).toMatchObject({ commands: ["npm test"], password: "secret" });
   bed.provider.next("Written.");
   expect(await runToEnd(bed.client, routineId)).toMatchObject({ note: null, status: "done" });
+  expect(await ownIn(at("app"))).toMatchObject({ commands: ["npm test"], password: "secret" });
 });
 
 it("lets a routine work in the folder that it's saved with, whatever was there before", async () => {

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import {
   GONE_NOTES,
   ROUTINE_FAILURE_MESSAGES,
@@ -45,7 +44,7 @@ export interface RunnerNeeds {
   chatWork: ChatWork;
   notices: Notices;
   owners: RoutineOwners;
-  known: Pick<KnownProjects, "open" | "at" | "get" | "isThere">;
+  known: Pick<KnownProjects, "open" | "at">;
   /** the project for a routine that names none */
   currentProject(): Promise<string | null>;
   secrets(): string[];
@@ -69,8 +68,8 @@ export function createRunner(needs: RunnerNeeds) {
    * Whether the routine's own project is there. Another folder may be in its place, in which the user never wanted
    * the routine to work.
    */
-  const isProjectThere = ({ projectId }: StoredRoutine) =>
-    !projectId || needs.known.isThere(needs.known.get(projectId));
+  const isProjectThere = ({ projectId }: StoredRoutine, folder: string) =>
+    !projectId || needs.known.at(folder).id === projectId;
 
   async function hasAnswer(record: RoutineRun): Promise<boolean> {
     const { target_project: folder } = readRunConfigSnapshot(record);
@@ -141,8 +140,7 @@ export function createRunner(needs: RunnerNeeds) {
         windows.broadcast("routines:changed");
         if (studioState === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
-        if (project && !isProjectThere(stored))
-          throw new RunFailure(GONE_NOTES[existsSync(project) ? "project" : "folder"](project));
+        if (project && !isProjectThere(stored, project)) throw new RunFailure(GONE_NOTES.project(project));
         const place = await preparePlace(routine, record.id, project, needs.worktrees);
         const workplace = await needs.known.open(place.target_project);
         return { place: { ...place, projectId: workplace.id }, workplace };
