@@ -96,7 +96,7 @@ export function createAgents(services: AgentServices): Agents {
           toolCallId,
           background,
           createdAt: startedAt.getTime(),
-          model: preset.name,
+          model: preset.displayName || preset.name,
           turnCount: 0,
           toolUseCount: 0,
           tokenCount: 0,

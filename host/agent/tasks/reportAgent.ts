@@ -52,7 +52,7 @@ export async function reportAgent(
       duration_ms: durationMs,
       token_count: tokenCount,
       cost,
-      model: preset.name,
+      model: preset.displayName || preset.name,
       ...(fallbackReason ? { fallback_reason: fallbackReason } : {}),
       turns: task?.turnCount,
       tool_use_count: toolUseCount,

@@ -42,7 +42,7 @@ export async function workAgent(
   const { chats, tasks, notifications, runLoop, pathsOf } = services;
   const { project } = parent;
   const live = liveAgent(
-    { id: chatId, project, prompt, modelLabel: preset.name, startedAt },
+    { id: chatId, project, prompt, modelLabel: preset.displayName || preset.name, startedAt },
     taskId,
     services,
   );
