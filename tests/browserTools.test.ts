@@ -104,6 +104,7 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
     ...["31.5.2026", "2026-05-31"].map(
       (text): Step => ["BrowserAct", ([, read]) => ({ action: "type", ref: referenceTo(read, "Day"), text })],
     ),
+    ["BrowserAct", ([, read]) => ({ action: "type", ref: referenceTo(read, "Loudness"), text: "80" })],
   );
   expect(results[1]).toMatch(/link "Up" → #top/);
   expect(results[2]).toMatch(/New on the page:\n *"Booked 1"/);
@@ -113,6 +114,7 @@ it("clicks whatever reacts to the mouse, and says what that changed", async () =
   expect(results[8]).toContain("There is no cursor");
   expect(results[9]).toContain("doesn't take that");
   expect(results[10]).toContain('= "2026-05-31"');
+  expect(results[11]).toContain('= "80"');
   expect(site.told).toContain("day 2026-05-31");
 });
 

@@ -103,7 +103,7 @@ const UNMARKED = page(
   "Hall",
   `<div onclick="book()">Book the hall</div><i style="cursor: pointer" title="Close">\ue5cd</i>
   <table onclick="event.target.matches('td') && event.target.parentNode.remove()"><tr><td>Ada</td><td>✕</td></tr><tr><td>Bob</td><td>✕</td></tr></table>
-  <input type="date" aria-label="Day" onchange="tell('day ' + value)"><div contenteditable aria-label="Letter">Dear </div><a href="#top">Up</a>
+  <input type="date" aria-label="Day" onchange="tell('day ' + value)"><input type="range" aria-label="Loudness"><div contenteditable aria-label="Letter">Dear </div><a href="#top">Up</a>
   <script>
     let booked = 0;
     const book = () => {

@@ -103,11 +103,13 @@ function takesText(): boolean {
 }
 
 /**
- * Fills a field for days or times at once, as the browser's own picker does: the order of its parts differs with the
- * user's language. Answers whether the field took the text, and nothing for a field of another kind.
+ * Fills a field for days, times or colours, or a slider, at once, as the browser's own picker does: the order of a
+ * day's parts differs with the user's language. Answers whether the field took the text, and nothing for a field of
+ * another kind.
  */
-function pickTime(input: HTMLInputElement, text: string): boolean | undefined {
-  if (!/^(date|datetime-local|month|week|time)$/.test(input.type)) return undefined;
+function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
+  if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))
+    return undefined;
   const before = input.value;
   // Frameworks replace the field's own setter, and miss a change that is made through theirs.
   const set = (value: string) =>
@@ -126,14 +128,14 @@ async function type({ page: { session }, element: field, text, signal }: Act): P
   const characters = [...given(text, "text")];
   if (field) {
     await focus(field);
-    if (!(await callWithElement(field, (element: Element) => element.matches(":read-write"))))
-      throw new ToolError(`${field.label} takes no text.`);
-    const isPicked = await callWithElement(field, pickTime, characters.join(""));
+    const isPicked = await callWithElement(field, pickValue, characters.join(""));
     if (isPicked === false)
       throw new ToolError(
-        `${field.label} doesn't take that. Write "2026-05-31" or "18:30", or both with a "T".`,
+        `${field.label} doesn't take that. Write a day as "2026-05-31", a time as "18:30", both with a "T", a colour as "#ff0000", and a slider's place as a number within its limits.`,
       );
     if (isPicked) return;
+    if (!(await callWithElement(field, (element: Element) => element.matches(":read-write"))))
+      throw new ToolError(`${field.label} takes no text.`);
     await pressEditKey(session, "selectAll");
     if (characters.length === 0) return pressKey(session, given(readKey("Backspace"), "key"));
   } else if (!(await callInPage(session, takesText)))
