@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, createServer, type Socket } from "node:net";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
@@ -133,6 +134,16 @@ it("finds a server on this machine by its port, without what can't chat", async 
     models: [{ name: "chat", maxTokens: 32_768, maxOutTokens: 8192 }],
   });
   expect((await probeLocalModels({ port }, [port])).port).not.toBe(port);
+});
+
+it("waits for a server that is slow to answer", async () => {
+  const slow = createHttpServer((_, response) => {
+    setTimeout(() => response.end('{"data":[{"id":"chat"}]}'), 1000);
+  }).listen(0, "127.0.0.1");
+  onTestFinished(() => void slow.close());
+  await once(slow, "listening");
+  const { port } = slow.address() as AddressInfo;
+  expect((await probeLocalModels({ port })).port).toBe(port);
 });
 
 /** Lists one model, on an address of the machine and under another account. */

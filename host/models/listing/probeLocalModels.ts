@@ -5,8 +5,8 @@ import { readModelList } from "./readModelList";
 
 /** Where the usual model servers listen: Ollama, LM Studio, vLLM, LocalAI and llama.cpp, which had port 8080 before. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/** The window waits for the answer while it starts. */
-const ANSWER_MS = 800;
+/** A computer that has just started is slow, and until then the window has no model. */
+const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 
 /** The server that was connected last. */
@@ -30,11 +30,12 @@ export async function probeLocalModels(last?: KnownServer, taken: number[] = [])
     return (port === last?.port && owner === last.owner) || (owner ?? -1) === process.getuid?.();
   };
   const signal = AbortSignal.timeout(ANSWER_MS);
-  const found = await Promise.all(
-    ports.map(async (port) => ((await isUsers(port)) ? modelsAt(port, signal) : [])),
-  );
-  const at = found.findIndex((models) => models.length > 0);
-  return at < 0 ? { port: null, models: [] } : { port: ports[at], models: found[at] };
+  const answers = ports.map(async (port) => ({
+    port,
+    models: (await isUsers(port)) ? await modelsAt(port, signal) : [],
+  }));
+  for await (const answer of answers) if (answer.models.length > 0) return answer;
+  return { port: null, models: [] };
 }
 
 /** Lists the models of a server. The first can become the default model, so those that can't chat are left out. */
