@@ -9,7 +9,7 @@ const EXTENSIONS: Record<string, string> = {
   ruby: ".rb",
   java: ".java",
   c: ".c",
-  cpp: ".cpp",
+  cpp: ".cpp .cc .h .hpp",
   csharp: ".cs",
   objectivec: ".m .mm",
   go: ".go",
