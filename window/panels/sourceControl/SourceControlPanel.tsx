@@ -36,9 +36,7 @@ export function SourceControlPanel() {
         // A question about discarding must not outlive the repository that it was about.
         <div key={root} className={styles.body}>
           <CommitBox />
-          <div className={styles.changes}>
-            <WorkingChangesList />
-          </div>
+          <WorkingChangesList />
           <div className={styles.history}>
             <PanelHeader>
               <h3>{t("common:sourceControl.graph")}</h3>

@@ -128,13 +128,15 @@ export function WorkingChangesList() {
       {items.length === 0 ? (
         <Muted>{t(files ? "common:sourceControl.noChanges" : "common:sourceControl.loading")}</Muted>
       ) : (
-        <RowList
-          items={items}
-          keyOf={({ staged, file }) => `${staged}:${file?.path ?? ""}`}
-          testId="scm-working-changes"
-        >
-          {drawItem}
-        </RowList>
+        <div className={styles.list}>
+          <RowList
+            items={items}
+            keyOf={({ staged, file }) => `${staged}:${file?.path ?? ""}`}
+            testId="scm-working-changes"
+          >
+            {drawItem}
+          </RowList>
+        </div>
       )}
       {targets && (
         <DiscardConfirmModal
