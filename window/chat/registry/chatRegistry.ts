@@ -8,7 +8,7 @@ import { needs } from "../needs";
 import { type ChatStorage, getChatStorage } from "../persistence/chatStorage";
 import { normalizeProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
-import { retitleChatTab, tabStoresOfChat } from "../tabs/liveTabStores";
+import { removeChatTabs, retitleChatTab, tabStoresOfChat } from "../tabs/liveTabStores";
 import { getCurrentTabStoreActions } from "../tabs/publishedActions";
 import type { ChatPagination, ChatRecord, ChatRegistry } from "./types";
 
@@ -52,10 +52,6 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
     function change(chatId: string, fields: Partial<ChatRecord>): void {
       const record = get().chatsById.get(chatId);
       if (record) get().upsertChats([{ ...record, ...fields }]);
-    }
-
-    function removeTab(chatId: string): void {
-      for (const { removeTab } of tabStoresOfChat(chatId)) removeTab(chatId);
     }
 
     /** Failures are logged, never passed on. */
@@ -122,7 +118,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         await attempted(`close chat ${chatId}`, async () => {
           if (!(await storage().closeChat(chatId))) return false;
           change(chatId, { updatedAt: Date.now() });
-          removeTab(chatId);
+          for (const { removeTab } of tabStoresOfChat(chatId)) removeTab(chatId);
           return true;
         });
       },
@@ -131,7 +127,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         attempted(`delete chat ${chatId}`, async () => {
           if (!(await storage().deleteChat(chatId))) return false;
           get().forgetChat(chatId);
-          removeTab(chatId);
+          removeChatTabs(chatId);
           return true;
         }),
 

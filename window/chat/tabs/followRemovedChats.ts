@@ -6,7 +6,7 @@ import { setEphemeralChat } from "../persistence/ephemeralChats";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { peekChatRegistryStore } from "../registry/chatRegistry";
 import { chatStore } from "../store/chatStore";
-import { tabStoresOfChat } from "./liveTabStores";
+import { removeChatTabs, tabStoresOfChat } from "./liveTabStores";
 
 /** A chat that was deleted or moved elsewhere leaves the list and loses its tabs here. */
 export const followRemovedChats = (): void =>
@@ -23,9 +23,9 @@ export const followRemovedChats = (): void =>
       // Storing the draft again has the host create the chat again, as long as something is written in it.
       return promptInputStore.getState().storeInput(chatId, projectPath);
     }
-    for (const { removeTab } of stores) removeTab(chatId);
+    removeChatTabs(chatId, stores);
     chatStore.getState().purgeSession(chatId);
-    if (stores.length > 0 && why === "deleted")
+    if (title && why === "deleted")
       useNotificationQueueStore
         .getState()
         .showTransientToast(i18n.t("chat:errors.deletedElsewhere", { title }), "info");

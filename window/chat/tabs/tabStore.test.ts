@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type ChatMetadata, type ModelPreset, PermissionMode } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
@@ -14,6 +14,7 @@ import { chatStore } from "../store/chatStore";
 import { answerChats } from "../testing/fakeChatHost";
 import type { TabStore } from "./access";
 import type { SavedTabState } from "./layoutRecord";
+import { liveTabStores, removeChatTabs } from "./liveTabStores";
 import { makeTabStore } from "./makeTabStore";
 import { getDisplayTabTitle } from "./tabKinds";
 import { ensureTabsRestored } from "./tabStoreCache";
@@ -531,4 +532,13 @@ it.each([
   ["notes: old.md", "file", "notes: old.md"],
 ] as const)("a tab stored as %s shows the name of the language of today", (stored, type, shown) => {
   expect(getDisplayTabTitle(stored, type)).toBe(shown);
+});
+
+it("closes a deleted chat with its review", async () => {
+  await restored();
+  liveTabStores.set("code:/deleting", store);
+  onTestFinished(() => void liveTabStores.delete("code:/deleting"));
+  await tabs().handleOpenReviewTab("b", "b");
+  removeChatTabs("b");
+  expect(tabs().tabs.map(({ id }) => id)).toEqual(["a", "c"]);
 });
