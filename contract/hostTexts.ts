@@ -90,6 +90,15 @@ export const HOST_TEXTS = {
   routineNameless: "A routine needs a name.",
   routineTimePassed: "The time of a single run must lie in the future.",
   routineCronOdd: 'The cron expression "{{cron}}" isn\'t valid, or never fires.',
+  runHadToAsk: "The run had to ask “{{question}}”, and nobody was there to answer.",
+  runFolderGone: "The folder {{folder}} isn't there any more.",
+  runFolderReplaced:
+    "{{folder}} is another folder than the one that this routine worked in. To have it work here, open the routine and save it.",
+  runBranchGone: 'The branch "{{branch}}" isn\'t there any more.',
+  runModelGone:
+    "The model {{model}} can't be used any more. Open the routine, pick a model, and run it again.",
+  runServerAway:
+    "The server of {{model}} doesn't answer. Start it, or open the routine and pick another model.",
   worktreesHeld:
     "Runs of routines have left {{number}} worktrees with files that aren't committed. They stay until you delete them in {{folder}}.",
   appPackageUnusable: "This file can't be installed as an app: {{reason}}.",

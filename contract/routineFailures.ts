@@ -57,22 +57,3 @@ export function reasonKeyForRunNote(note: string | null | undefined): RunFailure
     null
   );
 }
-
-/** The notes that name what a run needs and can't have. */
-export const GONE_NOTES = {
-  answer: (question: string) => `The run had to ask “${question}”, and nobody was there to answer.`,
-  folder: (path: string) => `The folder ${path} isn't there any more.`,
-  project: (path: string) =>
-    `${path} is another folder than the one that this routine worked in. To have it work here, open the routine and save it.`,
-  branch: (name: string) => `The branch "${name}" isn't there any more.`,
-  model: (name: string) =>
-    `The model ${name} can't be used any more. Open the routine, pick a model, and run it again.`,
-  server: (name: string) =>
-    `The server of ${name} doesn't answer. Start it, or open the routine and pick another model.`,
-};
-
-export const isGoneNote = (note: string): boolean =>
-  Object.values(GONE_NOTES).some((noteOf) => {
-    const [start, end] = noteOf("\0").split("\0");
-    return note.startsWith(start) && note.endsWith(end);
-  });

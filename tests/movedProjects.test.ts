@@ -1,7 +1,7 @@
 import { cp, mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import { GONE_NOTES, type Hook, readRunConfigSnapshot } from "../contract";
+import { type Hook, hostText, readRunConfigSnapshot } from "../contract";
 import { addPracticeModel } from "./support/practiceModel";
 import { accepted, addRoutine, routineInput, runsOf, runToEnd } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
@@ -110,7 +110,7 @@ it("gives a folder that takes a project's place none of its rights, and says so,
   expect(await ownIn(at("app"))).toEqual({ ...NOTHING, skills: [], servers: {} });
   expect(await runToEnd(bed.client, routineId)).toMatchObject({
     status: "failed",
-    note: GONE_NOTES.project(at("app")),
+    note: hostText("runFolderReplaced", { folder: at("app") }),
   });
   const told = () => JSON.stringify(bed.client.events("host:notice"));
   await expect.poll(told).toContain(`${at("app")} is another folder`);

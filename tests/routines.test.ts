@@ -4,7 +4,7 @@ import { cp, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import {
-  GONE_NOTES,
+  hostText,
   PermissionMode,
   ROUTINE_FAILURE_MESSAGES,
   type RoutineInput,
@@ -167,7 +167,10 @@ test("a run that has to ask fails and names the question, and the next one begin
     PermissionMode.ConfirmAll,
   );
   answer();
-  expect(await ended).toMatchObject({ status: "failed", note: GONE_NOTES.answer("npm publish") });
+  expect(await ended).toMatchObject({
+    status: "failed",
+    note: hostText("runHadToAsk", { question: "npm publish" }),
+  });
   provider.nextRound("Published nothing.");
   expect((await runToEnd(client, routineId)).status).toBe("done");
 });
@@ -185,7 +188,7 @@ test("a routine on a local default model asks nobody else, whether that is there
   const routineId = await addRoutine(client, { targetProject: project.path });
   expect(await runToEnd(client, routineId)).toMatchObject({
     status: "failed",
-    note: GONE_NOTES.server(LOCAL_PROVIDER.name),
+    note: hostText("runServerAway", { model: LOCAL_PROVIDER.name }),
   });
   await client.request("provider:discover-models", { endpoint: local.address, isUsers: true });
   local.nextRound("Written at home.");

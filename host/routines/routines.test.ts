@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import {
-  GONE_NOTES,
+  hostText,
   type ModelLadderEntry,
   ROUTINE_FAILURE_MESSAGES as NOTES,
   type RoutineInput,
@@ -354,7 +354,9 @@ test("a run that has to ask fails at once, names the question, and lets the next
   await start(id);
   host.ask({ permissionInfo: { type: "bash", fullCommand: "npm publish\n  --tag next" } });
   await isOver(id);
-  expect(runs(id)).toMatchObject([{ status: "failed", note: GONE_NOTES.answer("npm publish --tag next") }]);
+  expect(runs(id)).toMatchObject([
+    { status: "failed", note: hostText("runHadToAsk", { question: "npm publish --tag next" }) },
+  ]);
   await start(id);
 });
 

@@ -1,10 +1,5 @@
 import { stat } from "node:fs/promises";
-import {
-  GONE_NOTES,
-  ROUTINE_FAILURE_MESSAGES,
-  type Routine,
-  type RunConfigSnapshot,
-} from "../../../contract";
+import { hostText, ROUTINE_FAILURE_MESSAGES, type Routine, type RunConfigSnapshot } from "../../../contract";
 import { RunFailure } from "../run/outcome";
 import { listBranches } from "./listBranches";
 import type { Worktrees } from "./worktrees";
@@ -24,13 +19,14 @@ export async function preparePlace(
   const { target_branch: wanted, use_worktree } = routine;
   if (!project) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.worktreeNoProject);
   if (!(await stat(project).catch(() => null))?.isDirectory())
-    throw new RunFailure(GONE_NOTES.folder(project));
+    throw new RunFailure(hostText("runFolderGone", { folder: project }));
   const inProject = { target_project: project, target_branch: wanted, use_worktree: false };
   if (!use_worktree && !wanted) return inProject;
 
   const { branches, current } = await listBranches(project).catch(failWithGit);
   if (!use_worktree && wanted === current) return inProject;
-  if (wanted && !branches.includes(wanted)) throw new RunFailure(GONE_NOTES.branch(wanted));
+  if (wanted && !branches.includes(wanted))
+    throw new RunFailure(hostText("runBranchGone", { branch: wanted }));
   const { folder, branch } = await worktrees.add(routine, runId, project, wanted).catch(failWithGit);
   return { target_project: folder, target_branch: branch, use_worktree: true, project };
 }

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import {
   type AssistantMessageData,
-  GONE_NOTES,
+  hostText,
   type PermissionInfo,
   type PermissionMode,
   ROUTINE_FAILURE_MESSAGES,
@@ -65,7 +65,7 @@ export function createChatWork(
   return {
     async begin(project, chat, fail) {
       const onAsked = ({ permissionInfo }: { permissionInfo: PermissionInfo }) =>
-        fail(GONE_NOTES.answer(questionOf(permissionInfo)));
+        fail(hostText("runHadToAsk", { question: questionOf(permissionInfo) }));
       allowQuestions.set(chat.id, requests.leaveAlone(chat.id, onAsked));
       await chats.create(project, { ...chat, sessionType: "routine" });
     },

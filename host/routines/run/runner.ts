@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import {
-  GONE_NOTES,
+  hostText,
   ROUTINE_FAILURE_MESSAGES,
   type Routine,
   type RoutineRun,
@@ -140,7 +140,8 @@ export function createRunner(needs: RunnerNeeds) {
         windows.broadcast("routines:changed");
         if (studioState === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
-        if (project && !isProjectThere(stored, project)) throw new RunFailure(GONE_NOTES.project(project));
+        if (project && !isProjectThere(stored, project))
+          throw new RunFailure(hostText("runFolderReplaced", { folder: project }));
         const place = await preparePlace(routine, record.id, project, needs.worktrees);
         const workplace = await needs.known.open(place.target_project);
         return { place: { ...place, projectId: workplace.id }, workplace };

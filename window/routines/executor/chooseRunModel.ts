@@ -1,4 +1,4 @@
-import { GONE_NOTES, type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
+import { hostText, type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
 import { isLocalPreset, resolveEffectiveMainPreset, toModelRef } from "../../catalogue";
 import { getActiveMainPreset, resolveStoredPreset, useGlobalStore } from "../../core";
 import { showLocalServer } from "../../models";
@@ -36,5 +36,7 @@ export async function chooseRunModel(json: string | null): Promise<ModelPreset> 
   const wanted = { ...choice, ...toModelRef(choice) };
   const name = modelPresetLabel(wanted, providers);
   if (!name) throw new Error(ROUTINE_FAILURE_MESSAGES.noModel);
-  throw new Error(isLocalPreset(wanted, providers) ? GONE_NOTES.server(name) : GONE_NOTES.model(name));
+  throw new Error(
+    hostText(isLocalPreset(wanted, providers) ? "runServerAway" : "runModelGone", { model: name }),
+  );
 }

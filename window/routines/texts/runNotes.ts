@@ -1,12 +1,11 @@
 import {
-  isGoneNote,
   ROUTINE_FAILURE_MESSAGES,
   type RunFailureReason,
   reasonKeyForRunNote,
   WINDOW_TOO_SMALL,
 } from "../../../contract";
 import { buildProviderErrorNotice } from "../../context";
-import { i18n } from "../../i18n";
+import { i18n, wordsOfHost } from "../../i18n";
 import { tidyRunErrorText } from "../../kit";
 
 const status = (code: string) => String.raw`\b(?:https?|status|code|error)\b\D{0,8}${code}(?!\d)`;
@@ -65,7 +64,8 @@ function describeRunError(error: unknown): string | null {
 /** A run's note in the user's language, as far as its reason is known. */
 export function runNoteText(note: string | null): string | null {
   // A name may hold any word of a provider's failure, such as "dns" or "rate-limit".
-  if (note && isGoneNote(note)) return note;
+  const told = note && wordsOfHost(note);
+  if (told) return told;
   // It's stored as a sentence, with a full stop that the failure itself doesn't have.
   if (note?.startsWith(WINDOW_TOO_SMALL)) return buildProviderErrorNotice(note.replace(/\.$/, ""));
   const described = reasonKeyForRunNote(note) ? note : describeRunError(note);

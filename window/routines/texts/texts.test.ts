@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import {
-  GONE_NOTES,
+  hostText,
   ROUTINE_FAILURE_MESSAGES as NOTES,
   type RoutineRun,
   type RoutineTrigger,
@@ -29,8 +29,11 @@ test.each([
   ["at run (file.ts:3:9", NOTES.genericFailure],
   ["Refused sk-abcdef1234567890", NOTES.genericFailure],
   ["Sent with password = swordfish", NOTES.genericFailure],
-  [GONE_NOTES.folder("/work/dns-zones"), "The folder /work/dns-zones isn't there any more."],
-  [GONE_NOTES.branch("rate-limit"), `The branch "rate-limit" isn't there any more.`],
+  [
+    hostText("runFolderGone", { folder: "/work/dns-zones" }),
+    "The folder /work/dns-zones isn't there any more.",
+  ],
+  [hostText("runBranchGone", { branch: "rate-limit" }), `The branch "rate-limit" isn't there any more.`],
   [
     `${WINDOW_TOO_SMALL}{"window":8000,"needed":9000,"fixed":900,"hasTools":true}.`,
     "This message is too long for the model: it would need about 9,000 tokens, and the model takes 8,000. Shorten the message, or choose a model with a larger context window.",
@@ -93,3 +96,11 @@ test.each([
     );
   },
 );
+
+test("why a run couldn't go on is told in the shown language, with what it names", async () => {
+  await showLanguage("de");
+  const question = hostText("actOnPage", { site: "https://bank.example" });
+  expect(runNoteText(hostText("runHadToAsk", { question }))).toBe(
+    "Die Ausführung musste nachfragen („Auf der Seite https://bank.example klicken und tippen“), und niemand war da, um zu antworten.",
+  );
+});
