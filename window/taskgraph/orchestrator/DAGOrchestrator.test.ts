@@ -246,6 +246,22 @@ it("waits out the provider's limit once, then leaves it to the user", async () =
   expect([taskOf("a").phase, told]).toEqual(["skipped", ["a"]]);
 });
 
+it("goes on by itself with the same attempt when the connection is back", async () => {
+  const cutOff = { errorMessage: "connect ECONNREFUSED 127.0.0.1:443" };
+  await start({ a: [] });
+  await discover();
+  const { chatId } = last();
+  for (const count of [3, 4]) {
+    await reply(cutOff);
+    expect(tasksNeedingInput(sessionOf("plan"))).toHaveLength(1);
+    await settle(300_000);
+    expect(turns).toHaveLength(count);
+  }
+  results = [[1, 1]];
+  await reply();
+  expect([last().chatId, taskOf("a").phase, told]).toEqual([chatId, "completed", ["a"]]);
+});
+
 it("pauses for a critical finding until the user goes on", async () => {
   await start({ a: [] });
   orchestrator.onFindingReported("a", { severity: "critical", type: "scope_mismatch", detail: "Other" });

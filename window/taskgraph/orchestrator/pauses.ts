@@ -1,11 +1,13 @@
 import type { PauseInfo } from "../../../contract";
-import { buildProviderErrorNotice } from "../../context";
+import { buildProviderErrorNotice, isConnectionErrorText } from "../../context";
 import { acceptFindings, MOST_AUTO_RETRIES } from "../store/session";
 import { type DagTaskEntry, hasActed } from "./entry";
 import type { Run } from "./run";
 
 const USUAL_WAIT_S = 30;
 const MARGIN_S = 2;
+/** A connection can be lost for hours, and at night nobody is there to go on. */
+const CONNECTION_WAIT_MS = 5 * 60_000;
 
 /**
  * Pauses a task whose agent didn't get to do its work: its chat was stopped or deleted, or its provider refused.
@@ -44,6 +46,10 @@ function haltOf(run: Run, entry: DagTaskEntry, chatId: string): Omit<PauseInfo, 
     return entry.rateLimitAutoRetryCount >= MOST_AUTO_RETRIES
       ? { ...limit, message: `${message} — auto-retry didn't clear the rate limit; retry or skip.` }
       : { ...limit, message, autoRetryAt: Date.now() + delay };
+  }
+  if (isConnectionErrorText(error)) {
+    const autoRetryAt = Date.now() + CONNECTION_WAIT_MS;
+    return { kind: "provider_error", message: notice || error, details, autoRetryAt };
   }
   // What an agent did before the failure is looked at.
   if (hasActed(reply)) return undefined;

@@ -7,9 +7,14 @@ import { buildImplementationResumePrompt } from "./prompts/implementationTexts";
 import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
-/** Whether the task goes on waiting, for the user or another task. Only a provider's limit may be over by now. */
+/**
+ * Whether the task goes on waiting, for the user or another task. Only a provider's limit and a lost connection may be
+ * over by now.
+ */
 const isKept = ({ phase, pauseInfo }: DagTaskEntry): boolean =>
-  phase === "human_review" || phase === "pending" || (phase === "paused" && pauseInfo?.kind !== "rate_limit");
+  phase === "human_review" ||
+  phase === "pending" ||
+  (phase === "paused" && pauseInfo?.kind !== "rate_limit" && !pauseInfo?.autoRetryAt);
 
 /** Takes over what an earlier run of the plan has left; with a new plan there is nothing to do. */
 export async function recover(run: Run): Promise<void> {
