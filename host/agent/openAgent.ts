@@ -27,7 +27,7 @@ import type { Turns } from "../turns/turns";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
 import type { AgentHooks } from "./agentHooks";
-import { GREP_KEEPS_OUT_OF_CHATS } from "./commands/keepsOutOfChats";
+import { KEEPS_OUT_OF_CHATS } from "./commands/keepsOutOfChats";
 import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
@@ -118,7 +118,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     );
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells({
-    ...GREP_KEEPS_OUT_OF_CHATS,
+    ...KEEPS_OUT_OF_CHATS,
     ...(await historyCommand(dataDir)),
     ...needs.shellVariables,
   });

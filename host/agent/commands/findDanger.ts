@@ -67,11 +67,7 @@ function dangerOf(
         (action === "stash" && (what === "drop" || what === "clear"))
       )
         return "Throws away changes that aren't committed.";
-      // The chats lie in the project, where git ignores them.
-      if (action === "clean" && isForced)
-        return has("x", "") || has("X", "")
-          ? "Deletes files that aren't under version control, and with them this project's chats."
-          : "Deletes files that aren't under version control.";
+      if (action === "clean" && isForced) return "Deletes files that aren't under version control.";
       return undefined;
     }
     case "find":

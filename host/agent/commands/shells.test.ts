@@ -2,9 +2,11 @@ import { spawn } from "node:child_process";
 import { finished } from "node:stream/promises";
 import { afterAll, describe, expect, it } from "vitest";
 import { processes } from "../../../tests/support/processes";
+import { needsProgram } from "../../../tests/support/programs";
+import { KEEPS_OUT_OF_CHATS } from "./keepsOutOfChats";
 import { createShells } from "./shells";
 
-const shells = createShells();
+const shells = createShells(KEEPS_OUT_OF_CHATS);
 afterAll(() => shells.stopAll());
 
 async function run(text: string) {
@@ -45,6 +47,21 @@ it("gives the whole output, whatever a command prints", async () => {
   expect(await run('echo "It costs $100"; ps -eo args; set; echo "$@ the end"')).toMatchObject({
     output: expect.stringMatching(/^It costs 00\n.* the end\n$/s),
   });
+});
+
+describe("in a repository", () => {
+  needsProgram("git");
+
+  it.each(["-fdx", "-f -dX", "-fdx ."])(
+    "keeps the chats when Git cleans the project with %s",
+    async (how) => {
+      const project = `cd "$(mktemp -d)"; git init -q; echo '*' > .git/info/exclude; mkdir -p .vantre/chats dist`;
+      const { output } = await run(
+        `${project}; touch .vantre/chats/a dist/b; git clean -q ${how}; find * .vantre`,
+      );
+      expect(output).toBe(".vantre\n.vantre/chats\n.vantre/chats/a\n");
+    },
+  );
 });
 
 // The second leaves its command's process group.
