@@ -131,6 +131,7 @@ const STEPS = {
       .getByTitle(/^Put back/)
       .click(),
   "third reply": () => send("Third", edit("seven", "7")),
+  question: () => send("Question"),
   "again, keeping": () => again("Keep the changes"),
   "again, taking back": () => again("Take them back"),
 };
@@ -183,6 +184,11 @@ const CASES: [step: keyof typeof STEPS, files: string, words: string][][] = [
     ["reject 2", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
     ["revert 1 file", "one two three 4 five 6 seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
     ["undo in the review", "one two three 4 five 6 seven | new", "Review +3 -2 Revert All Accept All"],
+  ],
+  [
+    ["revert 2 files", "one 2 three 4 five six seven | -", "Review +2 -2 Changes reverted Undo Accept All"],
+    ["accept", "one 2 three 4 five six seven | -", "Review Accepted Undo Changes reverted Undo"],
+    ["question", "one 2 three 4 five six seven | -", "Review"],
   ],
   [["again, taking back", "one 2 three 4 five six 7 | -", "Review +3 -3 Revert All Accept All"]],
 ];

@@ -10,7 +10,7 @@ import type { ReviewSession } from "../review/ReviewSession";
 import { NO_STATS, useReviewChangesStore, useReviewSnapshotEntries } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
-import { isRevert, namesOfLastAction } from "../review/undoStack";
+import { namesOfLastAction } from "../review/undoStack";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
@@ -38,8 +38,7 @@ export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonPr
   const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
   const canPutBack = useSubscribed(replySession.subscribeToCanUndo, replySession.canUndo());
   const isShown = Boolean(chatId) && (visible > 0 || canUndo || canPutBack);
-  // Until the host has counted the changes, accepted ones look as if there were none.
-  const isReverted = visible === 0 && (canPutBack || isRevert(session.undoStack.at(-1)));
+  const isReverted = visible === 0 && canPutBack;
   const { isBusy, run } = useBulkAction();
 
   useEffect(
