@@ -96,7 +96,8 @@ When a routine runs there is nobody to ask and no conversation to look back to. 
     },
     {
       name: "DeleteRoutine",
-      description: "Deletes a routine with its list of runs. The runs' chats stay.",
+      description:
+        "Deletes a routine with its runs and their chats, apart from those that the user went on in or has open.",
       parameters: BY_ID,
       prepare: ({ id }) => {
         const { routine, triggers } = routines.get(id);
