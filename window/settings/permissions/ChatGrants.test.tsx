@@ -20,7 +20,7 @@ it("shows what a chat was allowed for good, and takes it back", async () => {
   vi.stubGlobal("hostAPI", { ipc: { invoke } });
   render(<ChatGrants projectPath="/p" chatId="a" />);
   await screen.findByText("rm -r build");
-  fireEvent.click(screen.getByRole("button", { name: "Remove: git status" }));
+  fireEvent.click(screen.getByRole("button", { name: "Remove: git status …" }));
   await vi.waitFor(() => expect(screen.queryByText("git status …")).toBeNull());
   expect(invoke.mock.lastCall).toEqual(["chat:removePermission", "/p", "a", "bash", "git status"]);
   screen.getByText("rm -r build");
