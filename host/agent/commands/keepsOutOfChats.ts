@@ -1,11 +1,11 @@
 /**
- * Variables from which bash defines two programs anew, since the chats lie in the project.
+ * Environment variables that make bash replace `grep` and `git` by functions that spare the project's chats.
  *
- * `grep` skips the folders of chats: what was said to a model on this machine mustn't reach another one because an agent
- * searches its project. A search still finds what a chat's folder holds if it names that folder with a slash at the end.
+ * `grep` skips the folders of chats, so that a search doesn't show one model what was said to another on this machine.
+ * It still searches a chat's folder that is named with a slash at the end.
  *
- * `git clean` leaves `.vantre` alone, also with `-x`, which deletes what Git ignores. With `-X` it deletes only that, so
- * there the folder has to count as not ignored.
+ * `git clean` leaves `.vantre` alone, also with `-x`. With `-X` it deletes only what Git ignores, so there the folder
+ * has to count as not ignored.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

@@ -9,9 +9,9 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 const PRINTS_VALUES = /^(?:\.[\w-]*|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
- * Calls that the user can allow for later by their first words, since other arguments do nothing unexpected. Each row
- * names the programs, their subcommands (a star stands for a name), arguments with which they would run, write or
- * follow more after all, and what their script must look like.
+ * Commands that the user can allow for good by their first words, such as `git log`, since what follows does no harm.
+ * Each row holds the programs, their subcommands (`*` is any name), the arguments that would do harm after all, and
+ * what a script for sed, awk or jq must look like.
  */
 const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
   [
@@ -54,11 +54,11 @@ const MIGHTY = new Set(
   ln dd tee install patch chmod chown sed awk gawk mawk ed vi vim perl tar zip unzip kill pkill killall crontab
   make npx pip pip3 docker podman kubectl sqlite3 psql mysql`.split(/\s+/),
 );
-/** Programs that run their arguments or what comes through a pipe, unless a script is named. */
+/** Programs that run code from their arguments or from a pipe, unless they are given a script file. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
 /** Programs that behind a pipe only pass on a part of what they get. */
 const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
-/** Programs whose first argument is a text or a script, unless an option holds that. */
+/** Programs whose first argument is a pattern or a script, unless an option such as `-e` holds it. */
 const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);
 const HOLDS_TEXT = /^-\w*[ef]|^--(reg|f|$)/;
 
@@ -75,7 +75,7 @@ const LONGEST = 3;
 
 const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(SPECIAL);
 
-/** How many of a call's first words can be allowed for later, whatever follows them. */
+/** How many of a command's first words the user can allow for good, whatever follows them. */
 export type Freedom =
   /** `start` words, unless the user chooses another number */
   | { start: number }
@@ -104,7 +104,7 @@ export function freedomOf(call: Call): Freedom {
   return known.has(name) ? "none" : "unknown";
 }
 
-/** The word that says what to look for or to print. It names no place, though it may look like one. */
+/** The pattern or script that a command is given. It is no path, though it may look like one. */
 export function textOf({ words, program }: Call): Word | undefined {
   const given = words.slice(program + 1);
   if (!TAKE_TEXT.has(words[program].meaning) || given.some(({ meaning }) => HOLDS_TEXT.test(meaning)))
@@ -113,6 +113,6 @@ export function textOf({ words, program }: Call): Word | undefined {
   return text?.meaning.includes(SPECIAL) ? undefined : text;
 }
 
-/** Whether a call needs no consent beside that for the programs before it. */
+/** Whether a command only filters what a pipe brings, and so needs no consent of its own. */
 export const onlyFilters = (call: Call): boolean =>
   call.behind === "|" && FILTERS.has(call.words[call.program].meaning) && freedomOf(call) !== "none";

@@ -5,10 +5,9 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * A script with which bash runs a single command on Windows, and ends with its exit code. Only bash can end the
- * command's processes there, since Windows has other numbers for them. So the script does that when its input ends,
- * which means that the command is to be stopped or that the host has died. It also ends what the command leaves
- * running, and then writes the mark behind the errors.
+ * A script with which bash runs a single command on Windows, and ends with its exit code. It ends the command's
+ * processes when its input is closed, by the host or by the host's death: only bash can do that, since Windows has
+ * other numbers for them. It also ends what the command leaves running, and then writes the mark to stderr.
  */
 const SERVE = `{
   set -m

@@ -18,10 +18,10 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/** How full the window may be after room was made: with less room, each round would break the provider's cache. */
+/** How full the window may be after a clean-up, which must last a while since each breaks the provider's cache. */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
-/** Results that take less than this share of the window aren't worth a note in their place. */
+/** Tool results below this share of the window stay, since the note in their place would save little. */
 const SHORT_SHARE = 0.03;
 /** Older messages are only summarised if they take more than this share; less would save nothing. */
 const WORTH_SUMMARY = 0.15;
@@ -108,8 +108,8 @@ function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
 }
 
 /**
- * Learns from a refusal for the prompt's length. Either the conversation is longer than it was believed to be, or the
- * server takes less: what it tells, or else less than it has just refused.
+ * Corrects what we believe after a server has refused a prompt as too long: the conversation's size, or else the
+ * model's window. If the server doesn't tell its window, we guess one a little smaller than the refused prompt.
  */
 export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
   const told = toldWindow(refusal);
@@ -125,6 +125,6 @@ export function learnWindow(refusal: string, conversation: Conversation, preset:
   );
 }
 
-/** The model that writes the summary. What one on this machine was told doesn't go to one elsewhere. */
+/** The model that writes the summary: the helper, unless a chat with a local model would leave this machine. */
 const summaryWriter = (main: ModelPreset, helper?: ModelPreset | null): ModelPreset =>
   helper && (!isLocalEndpoint(main.apiEndpoint) || isLocalEndpoint(helper.apiEndpoint)) ? helper : main;

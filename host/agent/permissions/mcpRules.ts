@@ -12,7 +12,7 @@ export interface McpRules {
   switchOff(pattern: string): Promise<void>;
   isAllowed(call: ToolCall): boolean;
   allow(call: ToolCall): Promise<void>;
-  /** takes back whatever the pattern names, off or allowed */
+  /** removes the rules with this pattern, whether they switch off or allow */
   remove(pattern: string): Promise<void>;
   /** forgets what was allowed to the servers whose id begins like this, since they are gone */
   forgetServers(idStart: string): Promise<void>;
@@ -26,7 +26,7 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
     readRecordFile(offPath, reportDamage, { "*": "string" }),
     readRecordFile(allowedPath, reportDamage, { "*": ["string"] }),
   ]);
-  // Only the "deny" rules of older files count: they allowed tools by name alone, which any server can take.
+  // The "allow" rules in older files are ignored: they know a server only by its name, which any other can take.
   const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
   /** the patterns of each server's tools, by the server's id */
   const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));

@@ -21,7 +21,7 @@ export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;
-/** How often an agent's question is sent again: a window only keeps it once it shows the agent. */
+/** How often an agent's question is sent again, since a window ignores it until it shows that agent. */
 const ASK_AGAIN_MS = 5000;
 
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
@@ -29,7 +29,7 @@ interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   mode(): PermissionMode;
   /** called when the windows know of the request */
   onRaised(info: PermissionInfo): void;
-  /** whether nothing is left to ask, since the answer to another question has allowed this too, or a new mode */
+  /** whether the call is allowed by now, by the answer to another question or by a new mode */
   isAllowed(): Promise<boolean>;
   /** keeps what the answer allows; the next question waits for that */
   keep(answer: GivenAnswer): Promise<void>;
@@ -56,7 +56,7 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
-  /** the open question for a window that shows the chat; one that outlived its turn may answer itself from then on */
+  /** as `pending`, for a window that opens the chat; starts the clock of a question that outlived its turn */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
   /** hands over a question that outlived its turn and forgets it, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
@@ -119,8 +119,8 @@ export async function openPermissionRequests(
   }
 
   /**
-   * Starts the clock of a question that outlived its turn. It answers itself too, and a window then goes on with a new
-   * turn. A dangerous command is no longer denied after a time, since nothing waits for it.
+   * Starts the clock after which a question that outlived its turn answers itself, and a window goes on in a new turn.
+   * A dangerous command is no longer denied after a time, since nothing waits for it.
    */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;

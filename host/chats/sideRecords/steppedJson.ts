@@ -2,8 +2,8 @@ import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import { createPause } from "../../async/createPause";
 
 /**
- * Side records can hold the text of many files. Each field of such a record gets a line of its own, so
- * that writing and reading it can stop between the fields and let other work in. It's plain JSON still.
+ * Writes JSON with one field on each line, so that writing and reading a large record can pause after each field and
+ * let the host do other work.
  */
 export async function toSteppedJson(value: unknown): Promise<string> {
   const isList = Array.isArray(value);

@@ -2,7 +2,7 @@ import { parentPort, workerData } from "node:worker_threads";
 import type { FileChange } from "../../../contract";
 import { ProjectTree } from "./projectTree";
 
-/** Keeps the tree of one project, named by the thread's data. */
+/** A worker thread that keeps the file tree of one project, whose path it gets as `workerData`. */
 
 export interface TreeOrder {
   id: number;
