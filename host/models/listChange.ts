@@ -1,4 +1,4 @@
-/** A list, told by an earlier one: how many of that one's first items it keeps, and what follows them. */
+/** How a list differs from an earlier one: it keeps so many of the first items, and then come others. */
 export interface ListChange<Item> {
   kept: number;
   added: Item[];
@@ -13,7 +13,7 @@ export function changeOf<Item>(before: Item[], now: Item[]): ListChange<Item> {
 export const withChange = <Item>(before: Item[], { kept, added }: ListChange<Item>): Item[] =>
   before.slice(0, kept).concat(added);
 
-/** Compares plain data. Most of it is the very same object, which is told at once. */
+/** Compares plain data by its content. */
 function isSame(one: unknown, other: unknown): boolean {
   if (one === other) return true;
   if (!one || !other || typeof one !== "object" || typeof other !== "object") return false;

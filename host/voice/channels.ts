@@ -1,11 +1,11 @@
 /**
  * `speech/` has the two functions that all speech goes through, `transcribe` and `synthesise`; a window learns
  * only whether they can be had. A dictation streams to a session (`sessions/`), which cuts it at pauses and
- * transcribes each piece once, so a release waits for the last piece only.
+ * transcribes each piece at once, so that only the last piece is left to do when the user stops.
  *
- * For other programs, `systemWide/` runs a keyboard hook in a process of its own and an unseen page that
- * records, both only while it's switched on. `history/` keeps each hold's audio until its text is stored, and
- * only then has it pasted.
+ * For dictation into other programs, `systemWide/` runs a keyboard hook in a process of its own and an unseen
+ * page that records, both only while that is switched on. `history/` keeps the audio of each such dictation until
+ * its text is stored, and only then has the text pasted.
  *
  * `conversation/` is one engine for the companion and the first run: speech to text, `callModel` with tools,
  * then speech, sent no faster than it plays. A conversation belongs to one page. What is known about the user

@@ -5,7 +5,7 @@ const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
 
-/** Joins what the host asked a window to open with the view that then loads it, by a correlation id. */
+/** Matches a page that the host wants in a tab with the view that a window opens for it, by a correlation id. */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
   const expected = new Map<
@@ -23,7 +23,7 @@ export function createHandovers() {
   const offerOf = (page: WebPage) => [...offered.values()].find((offer) => offer.page === page);
 
   return {
-    /** The view that loads with this id shows this page instead. */
+    /** Lets the view that loads with this id show this page, which is open already, instead of loading its own. */
     offer(correlationId: string, page: WebPage): void {
       const timer = setTimeout(() => take(correlationId)?.close(), UNTAKEN_MS).unref();
       offered.set(correlationId, { page, timer });
@@ -37,7 +37,7 @@ export function createHandovers() {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** Whether the page of this load may act freely; nothing when nobody asked a window for the load. */
+    /** What `WebPage.actsFreely` becomes for this load; nothing when the host didn't ask for it. */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

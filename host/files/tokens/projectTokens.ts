@@ -80,7 +80,7 @@ export class ProjectTokens {
       this.keep(path, { count: this.countFile(path), version }, changed);
   }
 
-  /** Null for a file that doesn't count any more. The folders above follow. */
+  /** Stores a file's count, or with null removes it, and corrects the sums of the folders above. */
   private keep(path: string, counted: Counted | null, changed: Counts): void {
     const difference = (counted?.count ?? 0) - (this.files.get(path)?.count ?? 0);
     if (counted) this.files.set(path, counted);

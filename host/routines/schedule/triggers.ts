@@ -15,8 +15,8 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
 }
 
 /**
- * Corrects a trigger after the clock was ahead: if it skips several times, it gets the first one after `now`. A
- * single skipped time may have run already, so that stays skipped.
+ * Corrects a trigger that was set too far ahead because the clock was wrong: if it would skip several runs, it's set to
+ * the first one after `now`. If it would skip only one, that may have run already, so the trigger stays.
  */
 export function withoutSkipped(trigger: RoutineTrigger, now: number): RoutineTrigger {
   const [first, second = Infinity] = nextTimes(scheduleOf(trigger), now, 2);
