@@ -10,14 +10,14 @@ import type { Windows } from "./windows";
 export interface WindowProjects {
   of(windowId: string): Project | null;
   /**
-   * Notes a window's project, or null for none. A folder that isn't a project of the user's is only kept in memory.
+   * Notes a window's project, or null for none. A folder that the program made for its own work is only kept in memory.
    */
   bind(windowId: string, folder: string | null): Promise<void>;
-  /** gives a page that works unseen its project, in memory only; the answer is a function that ends this */
+  /** gives a routine's hidden page its project, in memory only, and returns the function that takes it back */
   lend(windowId: string, folder: string): () => void;
   /** called when a window shows another project than before */
   onBind(listener: (windowId: string) => void): void;
-  /** a window keeps chats of this project running, whether or not it shows it */
+  /** adds a project to `opened`, for a window that runs chats in it without showing it */
   hold(folder: string): void;
   /** the windows that have a project; at the start, those of the last run */
   windows(): string[];
@@ -25,7 +25,7 @@ export interface WindowProjects {
   startWith(folder: string): Promise<void>;
   /** the project of the window that closed last, when it had one that is still there */
   lastClosed(): Promise<string | null>;
-  /** the folder of every project that a window has shown or held since the start */
+  /** the folder of every project that a window has shown or run chats in since the start */
   opened(): string[];
 }
 
@@ -72,7 +72,7 @@ export async function openWindowProjects(
     save().catch(() => {});
   });
 
-  /** Why a window that was loaded anew shows another folder than before, or another project in it. */
+  /** The notice that a window's project was renamed, or that its folder holds another project now. */
   function explain(before: Shown, { id, folder }: Project): string | undefined {
     const { folder: left } = before;
     if (before.project.id === id) return hostText("projectRenamed", { left, folder });

@@ -32,8 +32,8 @@ function readLine(command: string, projectDir: string): { text: string; calls?: 
   const last = all.findLastIndex((call) => !onlyFilters(call));
   const first = all.findIndex((call, index) => index === last || !staysIn(projectDir, call));
   const calls = all.slice(first, last + 1);
-  const words = calls.flatMap(({ words, behind }, index) => [
-    ...(index ? [behind] : []),
+  const words = calls.flatMap(({ words, separatorBefore }, index) => [
+    ...(index ? [separatorBefore] : []),
     ...words.map(({ source }) => source),
   ]);
   return { text: words.join(" "), calls, filters: all.slice(last + 1) };

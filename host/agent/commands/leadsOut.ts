@@ -33,7 +33,7 @@ export async function leadsOut(
   const possible = new Set([projectDir]);
   let folders = [projectDir];
   for (const { call, seen } of allowed) {
-    if (call.behind !== "&&") folders = [...possible];
+    if (call.separatorBefore !== "&&") folders = [...possible];
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     const named = call.words.slice(seen).filter((word) => word !== text);

@@ -115,4 +115,4 @@ export function textOf({ words, program }: Call): Word | undefined {
 
 /** Whether a command only filters what a pipe brings, and so needs no consent of its own. */
 export const onlyFilters = (call: Call): boolean =>
-  call.behind === "|" && FILTERS.has(call.words[call.program].meaning) && freedomOf(call) !== "none";
+  call.separatorBefore === "|" && FILTERS.has(call.words[call.program].meaning) && freedomOf(call) !== "none";

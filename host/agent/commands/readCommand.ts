@@ -9,12 +9,11 @@ export interface Word {
 /** One call of a program. Redirections are left out, except those to or from a file. */
 export interface Call {
   words: Word[];
-  /** the place of the program's name among the words: before it stand its variables */
+  /** the index of the program's name in `words`; assignments such as `CI=1` come before it */
   program: number;
-  /** it has a redirection to or from a file, or changes what the shell does with the rest of the line */
+  /** it can only be allowed word for word: it redirects to or from a file, or runs one of the `MIGHTY_BUILTINS` */
   isFixed: boolean;
-  /** the separator before it */
-  behind: string;
+  separatorBefore: string;
 }
 
 /** In a `meaning`, marks what the shell replaces, such as a variable. No accepted line contains this character. */
@@ -23,8 +22,8 @@ export const SPECIAL = "\0";
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
- * The blanks between words, and a comment. Only here may a backslash continue the line: in a word it could join two
- * signs into another.
+ * The blanks between words, and a comment. A backslash may continue the line only after a blank: elsewhere it could
+ * make one `&&` of two `&`.
  */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;
@@ -100,7 +99,7 @@ export function readCommand(line: string): Call[] | null {
     return { source: line.slice(start, at), meaning };
   }
 
-  function readCall(behind: string): Call | undefined {
+  function readCall(separatorBefore: string): Call | undefined {
     const words: Word[] = [];
     let program = -1;
     let isFixed = false;
@@ -124,7 +123,7 @@ export function readCommand(line: string): Call[] | null {
     if (program === 0 && hasTimeLimit(words)) words.splice(0, 2);
     const name = words[program]?.meaning;
     if (!name || KEYWORDS.has(name) || mayBeSeveral(name)) return undefined;
-    return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), behind };
+    return { words, program, isFixed: isFixed || MIGHTY_BUILTINS.has(name), separatorBefore };
   }
 
   const calls: Call[] = [];
@@ -140,8 +139,8 @@ export function readCommand(line: string): Call[] | null {
 }
 
 /**
- * Whether a call begins with something like `timeout 60`, which can be left out: it only limits the time. It can't
- * run what only the shell does itself.
+ * Whether a call begins with something like `timeout 60`, which can be left out, since it only limits the time. Before
+ * `cd` and the like it stays: `timeout` can't run what is part of the shell.
  */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&

@@ -2,7 +2,7 @@ import { type ContentBlock, splitNews } from "../../../contract";
 import { blocksOf, type Conversation, requestsIn, type ToolResultBlock } from "./conversation";
 import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 
-/** Puts a text where the model can read on, and answers the file's path. */
+/** Saves a text in a file that the model can read, and returns the file's path. */
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
@@ -34,7 +34,7 @@ export async function cutResults(
     (conversation.tokens - budget) -
     // room for the note that each cut leaves
     long.length * SHORT_TOKENS;
-  // News that were told with the results stand nowhere else, so they stay if there's room.
+  // The reminders at the end of results stay if there's room, since nothing else repeats them.
   const told = parts.reduce((sum, part) => sum + textTokens(newsIn(part)), 0);
   const keepsNews = told < room;
   if (keepsNews) room -= told;
@@ -82,8 +82,8 @@ export async function cutResults(
 }
 
 /**
- * Cuts long requests of earlier turns; the newest request stays whole. One that fits no window would make every later
- * turn fail too.
+ * Cuts the user's long requests, except the newest. A request that is too long for the model would otherwise make every
+ * later turn fail too.
  */
 export async function cutEarlierRequests(
   conversation: Conversation,

@@ -2,7 +2,7 @@ import type { ContentBlock } from "../../../contract";
 import type { ModelMessage } from "../../models/modelCall";
 
 const CHARACTERS_A_TOKEN = 3.5;
-/** About what a picture or a page costs; its bytes say nothing about it. */
+/** About what a picture or a document costs, however many bytes it has. */
 export const MEDIA_TOKENS = 1500;
 
 const sizes = new WeakMap<ModelMessage, number>();

@@ -2,7 +2,7 @@ import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Project } from "../../storage/knownProjects";
 
-/** The modes in force. A change counts at once, also for agents that outlive the turn that started them. */
+/** Each chat's permission mode. A change counts at once, also for agents that outlive the turn that started them. */
 export interface ChatModes {
   /**
    * Takes the mode that a request brings, but never more than the chat's stored one: the user may have
