@@ -2,10 +2,7 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/**
- * The size of the pieces in which a file is read. Large ones, since each takes a round of the host's loop and a
- * window waits for its scripts.
- */
+/** Large, since each piece waits for the host's other work, and a window waits for its scripts. */
 const PIECE_BYTES = 512 * 1024;
 
 /** Streams a file, or the one range of it that a player asks for. Rejects when there is no such file. */

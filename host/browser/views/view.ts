@@ -39,7 +39,7 @@ export class View {
   private leavePage = () => {};
   private pictures?: Pictures;
   private layout?: WebViewLayout;
-  /** what was asked for last and didn't get as far as a page */
+  /** the address that was asked for last, until a page begins to load it */
   private unloaded?: string;
   private isClosed = false;
   private isLeaving = false;
@@ -61,7 +61,7 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    // A load in a page that exists comes from the user. A tab that is drawn anew loads by itself.
+    // Once there is a page, only the user loads another address. The first load can be that of a tab drawn anew.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);

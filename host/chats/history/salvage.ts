@@ -11,8 +11,8 @@ import { StoredMessage } from "./storedMessage";
 const LINE_END = 10;
 
 /**
- * Reads the sound lines of a damaged file. A lost message that others follow leaves a note in its place. Changes of the
- * former form count positions, which nobody knows behind a lost line, so they aren't read there.
+ * Reads the sound lines of a damaged file. A lost message that others follow leaves a note in its place. Changes in the
+ * older format name messages by position, so they are ignored after a lost line.
  */
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();

@@ -5,8 +5,8 @@ import { ripgrep } from "./ripgrep";
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * The first hits by path, so that the same question gets the same answer, and one more than `most` when there are
- * others. A search with several threads is faster but finds them in any order, which is no matter when it finds all.
+ * Finds the first hits by path, so that the same search gives the same result, and one more than `most` when there are
+ * others. It first searches in any order, which is faster, and by path only if that finds too many.
  */
 export async function searchInOrder(
   root: string,

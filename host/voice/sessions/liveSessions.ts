@@ -56,7 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The final text is sent only after the commit, since the window ends its session when it comes.
+    // The final text exists only after the commit, so the window can end its session when it gets it.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),
