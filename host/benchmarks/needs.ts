@@ -19,6 +19,5 @@ export interface BenchmarkNeeds {
   picker: FolderPicker;
   ending: Ending;
   log: Log;
-  /** opens the window with this id */
   showWindow(windowId: string): Promise<void>;
 }

@@ -46,7 +46,7 @@ export const readEdits = (chats: Chats, project: Project, chatId: string): Promi
 };
 
 interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
-  /** the hash of what is being written, if anything is */
+  /** `hash` is that of the file's new content: null if the file goes away, undefined if nothing is written */
   files: (Pick<DecidedFile, "filePath" | "edits"> & { hash?: string | null })[];
 }
 

@@ -30,13 +30,13 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/** Takes a case to its verdict. What it throws says nothing about the model, and leaves the case without one. */
+/** Has the model solve an exercise and notes the verdict. Throws, without a verdict, when the model isn't to blame. */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
   const { runUid, maxAttempts } = config;
   const { language, slug, id: caseId } = one;
-  // Every window has the handlers: told to all of them, each prompt would be paid for several times.
+  // Only one page is told of the prompts, since each page that hears of one sends it to the model.
   const [page] = caseChats.pagesOf(project);
   if (!page) throw new NoWindow();
   const chatId = randomUUID();

@@ -7,7 +7,7 @@ export interface Reactions {
   clicks: Set<number>;
   drags: Set<number>;
   drops: Set<number>;
-  /** the element with a hand as its cursor around each text */
+  /** for each text whose parent element shows a hand as its cursor, that element */
   handAround: Map<number, number>;
 }
 
@@ -15,7 +15,7 @@ const ELEMENT = 1;
 const TEXT = 3;
 const CLICKS = new Set(["click", "dblclick", "mousedown", "mouseup", "pointerdown", "pointerup"]);
 const DROPS = new Set(["drop", "dragover"]);
-/** the cursors over what can be moved, also where the page follows the pointer itself */
+/** the cursors over what can be dragged, though it may lack the attribute `draggable` */
 const GRABS = new Set(["grab", "move"]);
 const HANDS = new Set(["pointer", ...GRABS]);
 /** An element with more listeners than this is a framework's, which listens for the whole page there. */

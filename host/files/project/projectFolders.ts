@@ -205,7 +205,7 @@ export function createProjectFolders({
 }
 
 const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
-/** Arrives in a window as the tree's entries. */
+/** A tree's text, which the window receives as the entries in it. */
 export const treeOf = (text: Uint8Array) => new Ready<FileTreeNode[]>([text], "tree");
-/** Arrives as it is. */
+/** A tree's text, which the window receives as it is. */
 export const treeTextOf = (text: Uint8Array) => new Ready<Uint8Array>([text], "bytes");

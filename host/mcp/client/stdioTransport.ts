@@ -18,7 +18,7 @@ const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
 const TIME_TO_EXIT_MS = 1000;
-/** How programs say that they serve at an address, which some do instead of answering. */
+/** What a program prints when it serves at an address. Many of these never answer through their output. */
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
@@ -34,7 +34,7 @@ function limitStream(stream: Readable): (bytes: number, lines?: number) => void 
   };
 }
 
-/** A server as a program. It runs in a process group of its own, so that what a wrapper started ends with it. */
+/** Runs a server as a local program, in a process group of its own, so that all that it starts ends with it. */
 export class StdioTransport implements Transport {
   onclose?: Transport["onclose"];
   onerror?: Transport["onerror"];
