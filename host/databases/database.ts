@@ -7,7 +7,7 @@ export interface Address {
   host: string;
   port: number;
   database?: string;
-  /** encrypted or not at all; the form has no place for an authority to check the certificate by */
+  /** set for an encrypted connection; the certificate isn't checked, since the form doesn't ask for its authority */
   ssl?: { rejectUnauthorized: false };
 }
 

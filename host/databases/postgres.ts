@@ -46,7 +46,7 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     return [await client.query(sql, parameters)].flat().at(-1);
   };
   return {
-    // PostgreSQL has no command for a table's text. One column a line: the window reads the lines.
+    // PostgreSQL can't print a table's CREATE statement. It has one column a line, since the window reads the lines.
     readStructure: async () =>
       Object.fromEntries(
         ((await query(TABLES))?.rows ?? []).map(({ name, quoted, lines }) => [

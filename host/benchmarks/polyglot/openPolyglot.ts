@@ -17,9 +17,9 @@ import { assertImage } from "../docker";
 import type { BenchmarkNeeds } from "../needs";
 import { createCaseChats, NoWindow } from "./caseChats";
 import { copyExercises } from "./exercises";
-import { PassingTrouble } from "./passingTrouble";
 import { exercisesOf, runCase } from "./runCase";
 import { type Case, HOST_ENDED, openRunStore, QUEUED, type Run } from "./runStore";
+import { TransientTrouble } from "./transientTrouble";
 
 /** The work on a run, for as long as any of its cases is under way. */
 interface Work {
@@ -91,10 +91,10 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       await runCase({ ...needs, store, caseChats }, run, one, signal);
       current.troubles = 0;
     } catch (error) {
-      const isPassing = error instanceof PassingTrouble && ++current.troubles <= run.config.chatSessions;
+      const isTransient = error instanceof TransientTrouble && ++current.troubles <= run.config.chatSessions;
       // First, since whoever sees the run paused may resume it at once.
       const queued = store.changeCase(run, one, QUEUED()).catch(() => {});
-      if (!signal.aborted && !isPassing) await pauseBecause(run)(error as Error);
+      if (!signal.aborted && !isTransient) await pauseBecause(run)(error as Error);
       await queued;
     }
   }
@@ -185,7 +185,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       if (!works.get(run)?.busy.has(one) || one.isDone || one.status === "queued") return;
       if (patch.status !== "failed") return store.patchCase(run, one, patch);
       const reason = patch.metrics?.error?.replace(/^Error: /, "") ?? "The prompt failed.";
-      const failure = LASTING.test(reason) ? new Error(reason) : new PassingTrouble(reason);
+      const failure = LASTING.test(reason) ? new Error(reason) : new TransientTrouble(reason);
       caseChats.answer(one.chatIds.at(-1), failure);
     },
     /** Closes the tabs of cases that were under way when the project's last window or the host went down. */

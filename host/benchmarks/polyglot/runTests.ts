@@ -3,7 +3,7 @@ import { basename, join } from "node:path";
 import { BUILDER_IMAGE } from "../../../contract";
 import { ASK_DISK, type ContainerEnd, DockerError, docker, runContainer, withContainer } from "../docker";
 import { assembleForTests, type Exercise } from "./exercises";
-import { PassingTrouble } from "./passingTrouble";
+import { TransientTrouble } from "./transientTrouble";
 
 export const TEST_SECONDS = 180;
 
@@ -71,7 +71,7 @@ export function judgeTests(language: string, end: TestsEnd): TestOutcome {
   const { output, exitCode, timedOut, wroteTooMuch } = end;
   const last = output.trim().slice(-500);
   if (exitCode !== 0 && FETCH_FAILURES[language]?.test(output.trimEnd()))
-    throw new PassingTrouble(`The tests' packages couldn't be fetched: ${last}`);
+    throw new TransientTrouble(`The tests' packages couldn't be fetched: ${last}`);
   if (timedOut)
     return { failure: "timeout", output: `${output}\nThe tests didn't end within ${TEST_SECONDS} s.` };
   if (wroteTooMuch)

@@ -5,15 +5,15 @@ import { replaceFile } from "../../storage/replaceFile";
 import { readStored, toStored } from "../storedFile";
 import type { Facts, FileFacts } from "./facts";
 
-// The facts of a project are too many for the host's loop, so the threads hand them on through the disk:
-// each batch that was read is a file, until linking puts them all into one. A few changed files are kept
-// beside that one, so that saving a file doesn't write the whole project's facts again.
+// Worker threads hand on what they have read in a project's sources through the disk, since it's too much for
+// the host's event loop. Each batch is a file, until linking puts them all into one. The facts of a few changed
+// sources are kept beside that one, so that saving a source doesn't write the whole project's facts again.
 
 const MOST_AMENDED = 100;
 
 export interface LinkedFacts {
   facts: Facts;
-  /** stands for the files and packages among which the imports' targets were looked for */
+  /** a digest of the project's files and packages; when it changes, imports may lead elsewhere */
   layout: string;
 }
 

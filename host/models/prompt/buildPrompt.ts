@@ -94,8 +94,8 @@ const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ep
 
 /**
  * Marks up to where the provider should cache the prompt: the system prompt with the tools, the end of the last
- * request and the end of this one. Each round then pays in full only for what is new. Anthropic takes four marks; the
- * fourth may be the window's own.
+ * request and the end of this one. Each round then pays in full only for what is new. Anthropic takes four marks, and
+ * the window may have set one itself.
  */
 function markForCache(prompt: LanguageModelV3Prompt): void {
   const answer = prompt.findLastIndex(({ role }) => role === "assistant");

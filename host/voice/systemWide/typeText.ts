@@ -28,7 +28,7 @@ function clipboards(): Clipboard[] {
         write: powershell("Set-Clipboard -Value ([Console]::In.ReadToEnd())"),
       },
     ];
-  // Terminals paste the one, other programs the other.
+  // Terminals paste the primary selection, other programs the clipboard.
   return [{ ...xclip("clipboard"), picture: xclip("clipboard", "-target", PICTURE) }, xclip("primary")];
 }
 
@@ -81,7 +81,7 @@ export async function typeText(
   const earlier = await Promise.all(all.map(remember));
   if ((await Promise.all(all.map((clipboard) => put(clipboard, text)))).includes(false)) return "noClipboard";
   try {
-    // The next hold may have begun meanwhile.
+    // The user may be holding the keys of the next dictation by now.
     await keysAreUp();
     if (!keys || deadline.aborted) return "notPasted";
     await keys.paste();
