@@ -4,7 +4,7 @@ import type { AnyFamily, AnyHandler, Family, HandlerKind } from ".";
 /** Something whose code is loaded when it is first asked for. */
 export interface FirstUse<Thing> {
   (): Promise<Thing>;
-  /** loads nothing */
+  /** the thing, if it's loaded already */
   now?: Thing;
 }
 
@@ -22,7 +22,7 @@ export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
 
 type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
 
-/** `handlers` is a type only: what the family will have, so that the compiler can count it in. */
+/** Handlers that are loaded later. `handlers` never has a value: it tells the compiler which they will be. */
 export interface LaterFamily<Handlers> {
   takes(channel: string): boolean;
   find(kind: HandlerKind, channel: string): AnyHandler | undefined;

@@ -73,7 +73,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * A page with scripts asks, whoever wrote it: the scripts act with the user's sign-ins, and reach the servers of this
+ * Asks before a page with scripts, whoever wrote it: they act with the user's sign-ins, and reach the servers of this
  * machine.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>

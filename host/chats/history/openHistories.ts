@@ -6,7 +6,7 @@ import type { HistoryState } from "./historyState";
 
 export const HISTORY_FILE = "history.jsonl";
 
-/** The histories in use stay in memory, at most about this much of them. */
+/** Histories stay in memory after use until they fill about this much. */
 const MAX_BYTES = 256 * 1024 * 1024;
 /**
  * Histories that nobody has used for this long may only fill an eighth of the memory. Some are kept since a window
@@ -109,7 +109,8 @@ export class OpenHistories {
   }
 
   /**
-   * The folder `parent` is gone, or lies at `to` now. Its histories are read anew if it ever gets its old name back.
+   * Lets go of the histories in the folder `parent`, which is gone, or has them follow it to `to`. They are read anew
+   * if the folder ever gets its old name back.
    */
   noteGone(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {

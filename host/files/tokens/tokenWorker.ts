@@ -4,7 +4,7 @@ import { writeCounts } from "../../../contract/countsText";
 import { countFileTokens } from "./countFileTokens";
 import { ProjectTokens } from "./projectTokens";
 
-/** Counts the tokens of one project, named by the thread's data. Orders are carried out one by one. */
+/** A worker thread that counts the tokens of one project, whose path it gets as `workerData`. */
 
 export type TokenOrder =
   /** `anew`: also what was counted already */

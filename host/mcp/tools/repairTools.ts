@@ -28,8 +28,8 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * How the server is reached, with the names of its variables and headers. A variable can choose what runs, so
- * those in `shown` stand there with their values, unless they are keys that the command line doesn't use.
+ * How the server is reached, with the names of its variables and headers. Those in `shown` have their values too,
+ * since a variable can choose what runs; only keys that the command line doesn't use stay hidden.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
@@ -68,8 +68,8 @@ function statusOf({ entry, record }: Connection): string {
 }
 
 /**
- * The question before a server is set up. That counts as a dangerous command, since the server starts again with the
- * program. `foreign` holds the variables that a model or a project's folder wrote.
+ * The question before a server is set up. That counts as a dangerous command, since the server then runs at every start
+ * of Vantre. `foreign` holds the variables that a model or a project's folder wrote.
  */
 const askToRun = (
   config: McpServerConfig,
