@@ -15,7 +15,7 @@ export function accountChannels() {
     "auth:signOut": () => NOBODY,
     "auth:switchAccount": () => NOBODY,
     "auth:removeAccount": () => NOBODY,
-    // The next start works without an account again, whatever was answered in the last one.
+    // The choice isn't stored: every start works without an account.
     "auth:setSignInSkipped": () => "active" as const,
     "auth:login": () => {
       throw new Error("OAUTH_NOT_CONFIGURED");

@@ -1,5 +1,5 @@
 import { hostText, normalizeEndpointUrl } from "../../contract";
-import { bareHost, isOwnAddress, isThisMachine } from "../network/isThisMachine";
+import { namesThisMachine } from "../network/leadsToThisMachine";
 import { isTakenFrom, ownerOf } from "../network/ownerOf";
 import type { ModelNotes } from "./openModelNotes";
 
@@ -7,7 +7,7 @@ import type { ModelNotes } from "./openModelNotes";
 export function localPortOf(endpoint = ""): number | undefined {
   const address = normalizeEndpointUrl(endpoint);
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  const isLocal = url && (isThisMachine(url) || isOwnAddress(bareHost(url)));
+  const isLocal = url && namesThisMachine(url);
   return isLocal ? Number(url.port || (url.protocol === "https:" ? 443 : 80)) : undefined;
 }
 

@@ -1,4 +1,4 @@
-import { leadsToThisMachine } from "./isThisMachine";
+import { leadsToThisMachine } from "./leadsToThisMachine";
 import { type Outgoing, sendRequest } from "./sendRequest";
 
 const MOST_REDIRECTS = 20;

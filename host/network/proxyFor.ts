@@ -1,5 +1,5 @@
 import { BlockList, isIP } from "node:net";
-import { bareHost, namesThisMachine } from "./isThisMachine";
+import { bareHost, namesThisMachine } from "./leadsToThisMachine";
 
 const variable = (name: string): string =>
   (process.env[name] || process.env[name.toUpperCase()] || "").trim();
@@ -16,7 +16,7 @@ export function proxyFor(url: URL): string {
   return (proxy.includes("://") ? proxy : `http://${proxy}`).replace(/%(?![0-9a-f]{2})/gi, "%25");
 }
 
-/** An entry is "*", a range of numbers, or a name with everything below it and perhaps a port. */
+/** An entry is "*", a range of IP addresses, or a name with everything below it and perhaps a port. */
 function covers(entry: string, url: URL): boolean {
   const host = bareHost(url);
   const [network, bits] = entry.split("/");

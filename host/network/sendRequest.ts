@@ -6,7 +6,7 @@ import { checkServerIdentity } from "node:tls";
 import { createBrotliDecompress, createUnzip } from "node:zlib";
 import { hostText } from "../../contract";
 import { agentFor } from "./agentFor";
-import { bareHost } from "./isThisMachine";
+import { bareHost } from "./leadsToThisMachine";
 import { proxyFor } from "./proxyFor";
 
 export interface Outgoing {

@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { connect } from "node:net";
 import { pause } from "../async/linkedAbort";
-import { bareHost } from "./isThisMachine";
+import { bareHost } from "./leadsToThisMachine";
 
 const LOOK_MS = 250;
 

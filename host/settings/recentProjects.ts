@@ -8,7 +8,7 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
   return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
 }
 
-/** The list without folders that aren't the user's projects, which windows can show too. */
+/** Leaves out the folders that the program made for its own work, which a window can show too. */
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
 

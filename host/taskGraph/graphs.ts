@@ -77,8 +77,8 @@ export class Graphs {
   }
 
   /**
-   * Whether another window registered this chat. A window that was refused a running plan still removes its chats
-   * afterwards, and these have the same ids.
+   * Whether another window registered this chat. Two windows may open the same plan, and the one that doesn't run it
+   * must not remove the other's chats.
    */
   isOfOtherWindow({ windowId }: Caller, chatId: string): boolean {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;

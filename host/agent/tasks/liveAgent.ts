@@ -13,11 +13,7 @@ import { Transcript } from "./transcript";
 import type { AgentOutcome } from "./workAgent";
 
 const SNAPSHOT_MS = 500;
-/**
- * How long after the last snapshot the end is told. A window that has read the stored chat by then ignores the end,
- * and so misses nothing.
- */
-const LAST_SNAPSHOT_MS = 200;
+const END_DELAY_MS = 200;
 
 export interface LiveAgent {
   start(): void;
@@ -99,10 +95,11 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
+      // The whole work is shown now, since a window that has the stored chat takes only the status from the end.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });
-      sleep(LAST_SNAPSHOT_MS).then(() => {
+      sleep(END_DELAY_MS).then(() => {
         endFollowing();
         show(status);
       });

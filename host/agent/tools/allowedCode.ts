@@ -2,8 +2,8 @@ import type { ChatPaths } from "../paths/chatPaths";
 import { readTextFile } from "./fileText";
 
 /**
- * Each chat's pages and document-making scripts whose text the user has approved. They were written to be opened or
- * run, so that isn't asked again while they hold that text.
+ * For each chat, the text that the user approved of each page and document-making script. While a file holds that text,
+ * it's opened or run without another question.
  */
 const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 

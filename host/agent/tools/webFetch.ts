@@ -1,5 +1,5 @@
 import { hostText } from "../../../contract";
-import { leadsToThisMachine, namesThisMachine } from "../../network/isThisMachine";
+import { leadsToThisMachine, namesThisMachine } from "../../network/leadsToThisMachine";
 import type { Threads } from "../../threads/threads";
 import { agentTasks } from "../threadTasks";
 import { fetchPage } from "./fetchPage";

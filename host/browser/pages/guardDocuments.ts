@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Session } from "../../chromium/protocol";
-import { leadsToThisMachine } from "../../network/isThisMachine";
+import { leadsToThisMachine } from "../../network/leadsToThisMachine";
 import { ignoreFailure } from "./ignoreFailure";
 
 /** How long the browser may take to say which machine an answer came from. For one from its cache it never does. */

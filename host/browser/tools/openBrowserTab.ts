@@ -14,7 +14,7 @@ import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../a
 import { endsInTime } from "../../async/endsInTime";
 import { endsWithin } from "../../async/linkedAbort";
 import { contentType } from "../../disk/contentType";
-import { leadsToThisMachine, namesThisMachine } from "../../network/isThisMachine";
+import { leadsToThisMachine, namesThisMachine } from "../../network/leadsToThisMachine";
 import { serverStarts } from "../../network/serverStarts";
 import { LoadError, localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";

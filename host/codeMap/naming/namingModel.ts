@@ -17,13 +17,16 @@ export type NamingModel =
 const REPORT_WAIT_MS = 10_000;
 const PROBE_MS = 1500;
 
-/** The chosen naming model, else the helper model. A chosen one that can't be used is never replaced. */
+/**
+ * The model that names the areas of a code map: the one that the user chose for it, else the helper model. A chosen one
+ * that can't be used is never replaced.
+ */
 export async function findNamingModel(services: MapServices, signal?: AbortSignal): Promise<NamingModel> {
   const { hostModels, settings, vault } = services;
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // A window that has just started tells its models a moment later, and a provider once its key is checked.
+  // Shortly after a start, no window may have reported its models yet, or a provider's key may still be being checked.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )

@@ -8,7 +8,7 @@ export type KeyNews =
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
 /** The hook can't keep a key from the program in front, so a shortcut has only keys that type nothing. */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
-/** A held key repeats. One that doesn't has gone up unseen, as behind a lock screen. */
+/** A key that hasn't repeated for so long isn't held any more: it was released unseen, as behind a lock screen. */
 const FORGOTTEN_MS = 2000;
 
 const ALIASES: Record<string, string> = {

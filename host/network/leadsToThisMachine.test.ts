@@ -1,6 +1,6 @@
 import { networkInterfaces } from "node:os";
 import { expect, it } from "vitest";
-import { leadsToThisMachine } from "./isThisMachine";
+import { leadsToThisMachine } from "./leadsToThisMachine";
 
 it("knows every address that leads to this machine", async () => {
   const own = Object.values(networkInterfaces()).flatMap((all) => all ?? []);

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 
 const LOOKUP_MS = 1000;
 
-/** The host without the brackets of an IPv6 address or a name's closing dot. An IPv4 address is written as one. */
+/** The host without IPv6 brackets or a closing dot. An IPv4 address that is written as IPv6 becomes plain IPv4. */
 export const bareHost = ({ hostname }: URL): string =>
   hostname.replace(/^\[|[\].]$/g, "").replace(/^::ffff:(\w+):(\w+)$/, (_all, ...halves: string[]) =>
     halves
@@ -13,31 +13,31 @@ export const bareHost = ({ hostname }: URL): string =>
       .join("."),
   );
 
-export const isThisMachine = (url: URL): boolean =>
+export const isLoopback = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
 /**
- * Whether a host is an IP address. This is enough for hosts that come from a URL or a look-up, and Node's own check
- * would hold the loop for some milliseconds when it's first used.
+ * Enough of a check for hosts that come from a URL or a look-up. Node's own would stop the host for some milliseconds
+ * when it's first used.
  */
-const isNumber = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
+const isIPAddress = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
-export const isOwnAddress = (host: string): boolean =>
-  isNumber(host)
+const isOwnAddress = (host: string): boolean =>
+  isIPAddress(host)
     ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
     : host === machineName().toLowerCase();
 
-/** Whether the address itself names this machine. */
-export const namesThisMachine = (url: URL): boolean => isThisMachine(url) || isOwnAddress(bareHost(url));
+/** Whether the address names this machine without a look-up of its name. */
+export const namesThisMachine = (url: URL): boolean => isLoopback(url) || isOwnAddress(bareHost(url));
 
 /**
- * Whether a server of this machine answers there. This looks the name up, of which the name's owner hears, who can be
- * anybody. So a chat that needs consent must have it before.
+ * Whether an address leads to this machine, also through a look-up of its name. The name's owner hears of the look-up,
+ * so a chat that needs consent must have it before.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);
   if (namesThisMachine(url)) return true;
-  if (isNumber(host)) return false;
+  if (isIPAddress(host)) return false;
   // Behind a proxy, a look-up may get no answer at all.
   const found = await Promise.race([
     lookup(host, { all: true }).catch(() => []),
@@ -45,6 +45,6 @@ export async function leadsToThisMachine(url: URL): Promise<boolean> {
   ]);
   return found.some(
     ({ address, family }) =>
-      isOwnAddress(address) || isThisMachine(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
+      isOwnAddress(address) || isLoopback(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
   );
 }
