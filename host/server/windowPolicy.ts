@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 
 /** What a page of the window may load. Scripts come from the program only, never from what it shows. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The scripts that the build wrote into the page itself. One of them says which content each other script must have.
+  // The scripts that stand in the page itself. One of them is the import map, with the hashes of all other scripts.
   const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
     ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
   );

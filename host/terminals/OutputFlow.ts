@@ -4,8 +4,8 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * How many pieces of output make up all that the page may still have to draw. With more of them it would take longer,
- * and with fewer it would stand still at each.
+ * The output that may wait for the page to draw it comes in this many pieces. More would take longer to draw, and with
+ * fewer the page would stand still at each.
  */
 const PIECES = 4;
 /** The program is paused when the page has more than this to draw, and goes on before the page runs dry. */

@@ -58,7 +58,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       const said = messages.filter(({ isUser }) => isUser);
       return ids.filter((id) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id))));
     } catch {
-      // The chat is gone or new, or the draft stands on a project's page.
+      // The chat is gone or new, or the draft was written on a project's page and not in a chat.
       return [];
     }
   }

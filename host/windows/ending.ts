@@ -9,7 +9,7 @@ type Count = () => number | Promise<number>;
 export interface Ending {
   /** to be done before the last writes are waited for and the process goes */
   before(work: () => unknown): void;
-  /** tells how much of a kind is under way that the end would break off */
+  /** sets how to count the work of a kind that the end would break off */
   breaksOff(kind: keyof WorkUnderWay, count: Count): void;
   /** asks the windows first; only a second Ctrl+C in the console ends it without their answer */
   request(signal?: NodeJS.Signals): Promise<void>;

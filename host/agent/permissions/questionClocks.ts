@@ -14,7 +14,7 @@ import type { ChatModes } from "./chatModes";
  * off, and the windows only show these.
  */
 export interface QuestionClocks {
-  /** Sets the clock if the user lets the chat's questions answer themselves. A deadline that lies ahead stays. */
+  /** Sets the clock if the user lets the chat's questions answer themselves. It keeps a deadline that hasn't passed. */
   start(
     request: PermissionRequest,
     mode: () => PermissionMode,

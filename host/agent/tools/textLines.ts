@@ -29,7 +29,7 @@ const numbered = (line: number, text: string): string => `${String(line).padStar
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");
-  /** until a letter tells, which ASCII doesn't */
+  /** unknown while all that was read is ASCII */
   let encoding: ReturnType<typeof encodingOf> | undefined;
   let line = 1;
   let hasBegun = false;
@@ -80,7 +80,7 @@ export async function readLines(path: string, { from, count, column }: LineRange
   }
 
   function decode(chunk: Buffer): string {
-    // Its last letter can be cut.
+    // A full chunk may end in the middle of a character.
     const whole = chunk.length < CHUNK_BYTES ? chunk : chunk.subarray(0, -3);
     if (!encoding && !isAscii(whole)) encoding = encodingOf(whole);
     return encoding === "windows-1252" ? new TextDecoder(encoding).decode(chunk) : decoder.write(chunk);

@@ -24,7 +24,7 @@ export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
   return async (user) => (await source())(user);
 }
 
-/** Takes tools away from some chats or puts others in their place. `agent.parentChatId` names an agent's chat. */
+/** Takes tools away from some chats and their agents, or puts others in their place. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 /** All tools there are, and who gets which. What isn't offered is also refused when a model calls it. */

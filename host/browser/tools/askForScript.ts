@@ -15,7 +15,7 @@ interface ActOnPage {
 
 /**
  * Asks before an act or a script, since both use the user's sign-ins, and runs it only on the site that the question
- * named. It's covered where the user has let the site's own scripts run for this chat.
+ * named. No question is needed where the user has let the site's own scripts run for this chat.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,
@@ -26,26 +26,26 @@ export async function askForScript(
   const site = siteOf(page);
   const file = localFileOf(site)?.path;
   const place = { site: file ? context.paths.label(file) : site };
-  const isUsers = (await agentPages.foreignSite(context)) !== undefined;
+  const isUsersOwnTab = (await agentPages.foreignSite(context)) !== undefined;
   const isSite = /^(https?|vantre-file):/.test(site);
   const isCovered = agentPages.mayWork(context, page, site);
   return {
     consent: {
       type: "browser_script",
-      scriptDescription: isUsers
+      scriptDescription: isUsersOwnTab
         ? hostText("actOnOwnTab", place)
         : purpose
           ? `${purpose} (${place.site})`
           : hostText("actOnPage", place),
-      scriptPreview: isUsers && purpose ? `${purpose}\n${preview}` : preview,
+      scriptPreview: isUsersOwnTab && purpose ? `${purpose}\n${preview}` : preview,
       isCode: purpose === undefined ? undefined : true,
-      ...(isSite && !isUsers && { site, acts: true, ...(isCovered && { isCovered }) }),
+      ...(isSite && !isUsersOwnTab && { site, acts: true, ...(isCovered && { isCovered }) }),
     },
     run: async (isAnswered) => {
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
-      if (isUsers) await agentPages.allowSite(context, site);
-      // Only a yes to this very question lets the page lead on to sites that know the user.
+      if (isUsersOwnTab) await agentPages.allowSite(context, site);
+      // Where no question was needed, the user hasn't allowed the page to act freely.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

@@ -3,7 +3,7 @@ import Graph from "graphology";
 import louvain from "graphology-communities-louvain";
 import { addTo, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** An area while it's being made. Files are places in the graph's list. */
+/** An area while it's being made. `files` are indexes into the graph's list of files. */
 export interface Group {
   id: string;
   label: string;

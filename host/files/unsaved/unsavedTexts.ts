@@ -41,9 +41,9 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   /** large texts on their way */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /** by a window's text: those of closed windows that it was given, and that are deleted once it keeps its own */
+  /** by a window's text: the files of closed windows that it was read from, which go once the window stores its own */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by a window's text: when it was typed, if the window only shows it and another open one has it */
+  /** by a window's text: when it was typed, as long as the window only shows what another open one stores */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
