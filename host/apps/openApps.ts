@@ -52,7 +52,7 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  /** the local copies as their servers and routines know them */
+  /** each local copy's folder and manifest, as its server and routines were last set up for them */
   let followed = new Map<string, string>();
 
   async function checkAccess(manifest: Manifest): Promise<void> {

@@ -1,4 +1,4 @@
-import { isLoopback } from "../network/leadsToThisMachine";
+import { isLoopbackURL } from "../network/leadsToThisMachine";
 
 /**
  * Where a request to a model provider really goes. VANTRE_PROVIDER_HOSTS sends hosts elsewhere, for tests
@@ -9,7 +9,7 @@ export function providerAddress(address: string, rules = process.env.VANTRE_PROV
   const url = new URL(address);
   for (const rule of rules?.split(",") ?? []) {
     const [host, target] = rule.trim().split("=");
-    if (target && (host === url.host || (host === "*" && !isLoopback(url))))
+    if (target && (host === url.host || (host === "*" && !isLoopbackURL(url))))
       return new URL(url.pathname + url.search, target);
   }
   return url;

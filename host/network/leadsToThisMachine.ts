@@ -13,7 +13,7 @@ export const bareHost = ({ hostname }: URL): string =>
       .join("."),
   );
 
-export const isLoopback = (url: URL): boolean =>
+export const isLoopbackURL = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
 /**
@@ -28,7 +28,7 @@ const isOwnAddress = (host: string): boolean =>
     : host === machineName().toLowerCase();
 
 /** Whether the address names this machine without a look-up of its name. */
-export const namesThisMachine = (url: URL): boolean => isLoopback(url) || isOwnAddress(bareHost(url));
+export const namesThisMachine = (url: URL): boolean => isLoopbackURL(url) || isOwnAddress(bareHost(url));
 
 /**
  * Whether an address leads to this machine, also through a look-up of its name. The name's owner hears of the look-up,
@@ -45,6 +45,6 @@ export async function leadsToThisMachine(url: URL): Promise<boolean> {
   ]);
   return found.some(
     ({ address, family }) =>
-      isOwnAddress(address) || isLoopback(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
+      isOwnAddress(address) || isLoopbackURL(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
   );
 }

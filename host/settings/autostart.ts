@@ -28,7 +28,7 @@ export async function setAutostart(
   return true;
 }
 
-/** Quotes an argument for an entry's Exec line. What quotes and field codes would change there is escaped, twice. */
+/** Quotes an argument for an entry's Exec line, where backslashes are read twice and "%" begins a field code. */
 const quote = (argument: string) =>
   `"${argument
     .replace(/[\\"`$]/g, "\\$&")

@@ -20,7 +20,7 @@ const PLATFORM = ["--platform", "linux/amd64"];
 const STEP_MS = 10 * 60_000;
 const TRUST_CHECKOUT = "git config --global --add safe.directory /app";
 
-/** What follows a container's name for it to run a script. */
+/** The arguments that `docker create` takes after the container's name, for a container that runs this script. */
 export const scriptIn = (image: string, script: string, options: string[] = []): string[] => [
   ...[...PLATFORM, ...options, "-w", "/app", "--entrypoint", "/bin/bash"],
   ...[image, "-c", script],
@@ -66,7 +66,7 @@ export async function startSandbox({ image }: Instance, name: string, workDir: s
   await docker(execIn(name, TRUST_CHECKOUT), { timeoutMs: STEP_MS });
 }
 
-/** Starts the sandbox again, which an engine that was restarted has stopped. */
+/** Starts the sandbox again if Docker was restarted meanwhile, which stops all containers. */
 export const wakeSandbox = (name: string): Promise<string> => docker(["start", name], { timeoutMs: STEP_MS });
 
 export const execIn = (name: string, script: string): string[] => [

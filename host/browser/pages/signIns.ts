@@ -34,7 +34,7 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
     /**
      * Whether a page that was opened at one address now goes on to another site, on which the user may be signed in.
      */
-    leadToUser: async (opened: string, url: string): Promise<boolean> =>
+    leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>
       !areKin(hostOf(opened), hostOf(url)) && knowUser(url),
     noteUserVisit(url: string): void {
       const domain = domainOf(hostOf(url));

@@ -119,7 +119,7 @@ export class WebPage {
     guardDocuments(
       session,
       () => !this.actsFreely && !this.isOfThisMachine,
-      (url, frameId) => this.leadsToUser(url, frameId),
+      (url, frameId) => this.isForbidden(url, frameId),
     );
     session.on("Page.frameAttached", ({ frameId }) => void this.frameIds.add(frameId));
     session.on("Page.frameDetached", ({ frameId, reason }) => {
@@ -150,10 +150,10 @@ export class WebPage {
     ]);
   }
 
-  private async leadsToUser(url: string, frameId: string): Promise<boolean> {
+  private async isForbidden(url: string, frameId: string): Promise<boolean> {
     const { signIns } = this.shared;
     if (frameId !== this.targetId) return false;
-    if (!this.actsFreely) return signIns.leadToUser(this.opened, url);
+    if (!this.actsFreely) return signIns.leadsToSignedInSite(this.opened, url);
     signIns.noteUserVisit(url);
     return false;
   }

@@ -59,7 +59,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       reactions.clicks.has(id) || reactions.drags.has(id) || reactions.drops.has(id);
     const holdsOperable = (node: Node): boolean =>
       partsOf(node).some((part) => reacts(part) || isOperable(part, roleOf(part)) || holdsOperable(part));
-    /** without that of controls inside it */
+    /** the text of an element, without that of the controls inside it */
     const textIn = (node: Node): string =>
       partsOf(node)
         .filter((part) => !reacts(part) && !isOperable(part, roleOf(part)))
