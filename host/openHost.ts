@@ -15,7 +15,7 @@ import { readStart } from "./startReads";
 import type { Log } from "./storage/log";
 import { realFolder } from "./storage/realFolder";
 import type { EarlyWindow } from "./windows/earlyWindow";
-import { prepareAppWindow } from "./windows/openBrowser";
+import { prepareAppWindow } from "./windows/prepareAppWindow";
 import { FIRST_WINDOW } from "./windows/windowProjects";
 
 /** Puts the program together behind a server that has its port already. */

@@ -1,4 +1,4 @@
-/** The longest that one step of background work holds the host's loop. Those of several works can meet. */
+/** How long background work may hold up the host at a time. It's short, since several works can do so in a row. */
 const STEP_MS = 4;
 
 /**

@@ -3,7 +3,7 @@ import type { Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
-import { prepareAppWindow } from "./openBrowser";
+import { prepareAppWindow } from "./prepareAppWindow";
 
 /** The first window of a start. Its browser starts while the host still loads, since it takes longer. */
 export interface EarlyWindow {

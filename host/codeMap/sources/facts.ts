@@ -30,7 +30,7 @@ export interface Import {
   all?: boolean;
   /** others can import these names from here */
   isReexport?: boolean;
-  /** names a package: only those of its files count that something is used from */
+  /** names a package: the import leads only to those of its files that define what is used */
   isPackage?: boolean;
   /** the project's files that it leads to, once they were looked for */
   targets?: string[];
