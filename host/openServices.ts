@@ -99,7 +99,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   ending.before(routines.close);
   const targets = createTargets({
     ...ground,
-    async makeRoomFor(folder) {
+    async leaveStudioFor(folder) {
       // The studio shows its own projects only, and would close any other.
       if (settings.preferences().workspaceMode !== "studio" || studio.find(known.at(folder))) return;
       await settings.set("preferences", {

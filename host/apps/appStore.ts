@@ -29,7 +29,7 @@ export interface Owner {
 
 /** What belongs to an id. It outlives an uninstall, as the app's data does. */
 interface AppState {
-  /** names the app's origin: its storage in the browser, and its secret */
+  /** the secret random name of the app's origin, to which its storage in the browser belongs */
   label: string;
   owner?: Owner;
   disabled?: boolean;

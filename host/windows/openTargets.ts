@@ -15,12 +15,12 @@ interface Services {
     countOf(page: Caller): number;
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
-  /** has the windows show this folder, whatever they showed before */
-  makeRoomFor(folder: string): Promise<void>;
+  /** leaves the studio if that wouldn't show this folder */
+  leaveStudioFor(folder: string): Promise<void>;
 }
 
 /** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
-export function createTargets({ windows, projects, known, turns, makeRoomFor }: Services) {
+export function createTargets({ windows, projects, known, turns, leaveStudioFor }: Services) {
   /** files that no window could take yet */
   const waiting: string[] = [];
   const ready = new Set<string>();
@@ -33,8 +33,8 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * Pages that have to be loaded anew, since their project has left the folder that they name. Each waits until its
-   * replies are written, and stands here with the function that then frees the folder's name for other projects.
+   * Pages to load anew once their replies are written, since their project's folder was renamed or replaced. Each has
+   * the function that then lets other projects use the folder's old name.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {
@@ -80,7 +80,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
     /** Has the first window of a start show this folder. */
     async startWith(given: string): Promise<void> {
       const { folder } = await known.open(given);
-      await makeRoomFor(folder);
+      await leaveStudioFor(folder);
       await projects.startWith(folder);
     },
     /** Answers the window that has to be opened for it; null when an open one took it. */
@@ -88,7 +88,7 @@ export function createTargets({ windows, projects, known, turns, makeRoomFor }: 
       if (given !== undefined && !(await stat(given)).isDirectory())
         return openFile(given) ? null : windows.expectPage(null);
       const target = given && (await known.open(given)).folder;
-      if (target) await makeRoomFor(target);
+      if (target) await leaveStudioFor(target);
       const showing = (folder: string | null) =>
         windows.list().find(({ windowId }) => (projects.of(windowId)?.folder ?? null) === folder);
       const idle = target && (showing(target) ?? showing(null));

@@ -8,7 +8,7 @@ import { askOnce } from "../conversation/askOnce";
 import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
-/** A model that runs here, or thinks first, takes its time, and only its answer tells a teacher from a programmer. */
+/** Long enough for a local model, or one that thinks first. Only the model can tell programming from other work. */
 const NAMING_MS = 30_000;
 
 const wordsOf = (text: string) =>
