@@ -2,7 +2,7 @@ import http from "node:http";
 import https from "node:https";
 import { hostText } from "../../contract";
 
-/** Long enough for the pauses between the rounds of an agent. */
+/** A connection stays open through the pauses between two requests to a model. */
 const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, Promise<http.Agent>>();
 

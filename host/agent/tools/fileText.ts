@@ -25,7 +25,7 @@ export async function readTextFile(path: string, label: string): Promise<string 
 }
 
 /** Gives a rewritten text the byte-order mark and line ends of the old one, since the model doesn't see them. */
-export function keepUnseenSigns(before: string | null, text: string): string {
+export function keepTextFormat(before: string | null, text: string): string {
   if (!before) return text;
   const hasOnlyWindowsEnds = /\n/.test(before) && !/(?<!\r)\n/.test(before);
   const lines = hasOnlyWindowsEnds && !text.includes("\r") ? text.replaceAll("\n", "\r\n") : text;

@@ -1,5 +1,5 @@
 import { prepareFileChange, type WriteKeeper, withReadingConsent } from "./fileChange";
-import { keepUnseenSigns, readTextFile } from "./fileText";
+import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
 export function createWrite(fileChanges: WriteKeeper): Tool {
@@ -39,7 +39,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
             ? `File successfully created: ${label}`
             : `File written with its new text: ${label}`;
         const call = await prepareFileChange(
-          { path, before, after: keepUnseenSigns(before, content), what, why, done },
+          { path, before, after: keepTextFormat(before, content), what, why, done },
           context,
           fileChanges,
         );

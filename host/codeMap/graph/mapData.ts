@@ -4,7 +4,7 @@ export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
 export interface FileGraph {
   files: string[];
-  /** between places in `files` */
+  /** their sources and targets are indexes in `files` */
   edges: Int32Array;
 }
 
@@ -23,9 +23,9 @@ export interface Area {
 export interface MapData extends FileGraph {
   /** each before those that it holds */
   areas: Area[];
-  /** the place in `areas` of each file's area; -1 at the top */
+  /** for each file, the index in `areas` of its area; -1 at the top */
   fileAreas: Int32Array;
-  /** changes with everything that is drawn */
+  /** differs whenever the drawn map would */
   digest: string;
 }
 
