@@ -16,8 +16,8 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * A container's script in bash ends with this exit code when its disk is full, which others may have done. A
- * program under test can print any error, so the disk itself is asked.
+ * Lines for a container's bash script, which end it with `DISK_FULL` when the disk is full. They look at the disk
+ * itself, since a program under test can print any error.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
@@ -79,8 +79,8 @@ export async function removeContainer(name: string): Promise<void> {
 
 /**
  * A container outlives a host that is killed, and an endless loop in it would run for ever. So a shell waits
- * for a line from the host, and removes the container when its input ends without one. For a day it asks an
- * engine that doesn't answer again. It goes by a label, since the next container may have the same name.
+ * for a line from the host, and removes the container when its input ends without one. If Docker doesn't answer, it
+ * tries again for a day. It goes by a label, since the next container may have the same name.
  */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do

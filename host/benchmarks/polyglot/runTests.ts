@@ -31,8 +31,8 @@ const REPORTS: Record<string, RegExp> = {
 };
 
 /**
- * Gradle takes a solution that ends the program for success, even in the midst of the tests. But its count of the
- * whole run, which alone has no parent, holds only what ended in order.
+ * Has Gradle print how many tests passed, since it reports success even if the solution ends the program in the midst
+ * of them. The suite without a parent is the whole run.
  */
 const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
