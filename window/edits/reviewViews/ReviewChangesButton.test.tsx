@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { render, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { RevertedFile } from "../../../contract";
+import { lastReplyOf, type RevertedFile } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 
@@ -17,7 +17,9 @@ test("only what was taken back is called reverted, also while the host still cou
     calls: [],
   };
   host.answer("fcs:stats", () => none);
-  host.answer("fcs:reverts", ({ chatId }: { chatId: string }) => (chatId === "reverted" ? [revert] : []));
+  host.answer("fcs:reverts", ({ chatId }: { chatId: string }) =>
+    chatId === lastReplyOf("reverted") ? [revert] : [],
+  );
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   const { ReviewChangesButton } = await import("./ReviewChangesButton");
   const { getReviewSession } = await import("../review/reviewSessions");
@@ -29,6 +31,6 @@ test("only what was taken back is called reverted, also while the host still cou
 
   rerender(<ReviewChangesButton chatId="reverted" messageId="reply" />);
   await waitFor(() =>
-    expect(screen.getByTestId("review-changes").textContent).toBe("Review Changes reverted"),
+    expect(screen.getByTestId("review-changes").textContent).toBe("Review Changes revertedUndo"),
   );
 }, 60_000);
