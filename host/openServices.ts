@@ -34,7 +34,7 @@ interface Doors {
   showWindow(windowId: string): Promise<void>;
 }
 
-/** Opens what works for the windows, each part with those that it needs. */
+/** Opens the parts of the host that serve the windows, and gives each the others that it needs. */
 export async function openServices(ground: Ground, { content, addresses, showWindow }: Doors) {
   const { dataDir, windows, tellUser, vault, settings, known, log, chats, turns } = ground;
   const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);

@@ -54,7 +54,7 @@ export function packParts(frame: HostFrame): Uint8Array[] {
   return [...before, rest];
 }
 
-/** Lines that lie behind one another, as those of one file do, are one part. */
+/** Joins lines that lie side by side in memory, as those of one file do. */
 export function joinAdjacent(lines: Uint8Array[]): Uint8Array[] {
   const parts: Uint8Array[] = [];
   for (let next = 0; next < lines.length; ) {

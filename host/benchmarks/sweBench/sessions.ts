@@ -32,7 +32,7 @@ interface Session extends SweBenchSessionInfo {
   rounds: number;
   /** since its first turn; a window that reloads must not begin again */
   chatId?: string;
-  /** who ended the turn that the user may continue */
+  /** why it waits for the user's "Continue", if it does */
   waitsAfter?: "stop" | "trouble";
   /** the one verdict, once it is being found */
   concluded?: Promise<void>;
@@ -44,7 +44,7 @@ interface SessionNeeds extends BenchmarkNeeds {
   makeFolder(name: string): Promise<string>;
 }
 
-/** One instance, one checkout, one container, one window and one verdict. */
+/** In a session a model solves one instance, in a checkout, a container and a window of its own, and is judged. */
 export function createSessions(needs: SessionNeeds) {
   const { windows, projects, turns, agent, chats } = needs;
   const sessions = new Map<string, Session>();
@@ -123,7 +123,7 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** A turn usually ends without a report, waiting for a user who isn't there. */
+  /** Has the work judged, since most turns end without a report, waiting for a user who isn't there. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
@@ -190,7 +190,8 @@ export function createSessions(needs: SessionNeeds) {
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });
-  // The folder decides, never a request's flag. The rule is asked before every round, so it also counts them.
+  // A session's chat is known by its folder, never by a request's flag. The rule is asked before every round, so it
+  // also counts them.
   agent.tools.addRule((tools, user) => {
     const session = inFolder(user.project);
     if (!session) return tools;

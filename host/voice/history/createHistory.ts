@@ -24,7 +24,7 @@ export interface HistoryServices {
 }
 
 /**
- * Records what is said while the system-wide shortcut is held, so that what couldn't be transcribed at once is
+ * Records each hold: what is said while the system-wide shortcut is held. What couldn't be transcribed at once is
  * transcribed from the disk.
  */
 export function createHistory(services: HistoryServices) {
