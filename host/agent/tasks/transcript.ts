@@ -10,7 +10,7 @@ export class Transcript {
   private isBrokenOff = false;
 
   take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {
-    // A first attempt only tells of a long silence, after which the answer may still go on.
+    // The notice with attempt 1 only reports a long silence, after which the answer may still go on.
     if (transientRetry && transientRetry.attempt > 1) this.isBrokenOff = true;
     if (delta?.type === "content") this.addText(delta.text);
     if (delta?.type === "reasoning") this.addReasoning(delta.text);
