@@ -15,7 +15,7 @@ export function createPause(): () => Promise<void> | undefined {
   };
 }
 
-/** One immediate isn't enough: work that began with a file's or a socket's news would go on in the same round. */
+/** Waits for two immediates: the first still runs in the round of the event loop that began the present work. */
 export const letOthersRun = (): Promise<void> =>
   new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
 

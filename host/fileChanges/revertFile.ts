@@ -23,8 +23,7 @@ interface Revert {
 async function beginRevert(chat: ReviewedChat, filePath: string, at: number): Promise<Revert> {
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
-  // Somebody may have changed the file and changed it back. It's what the user saw then, but its baseline may still
-  // hold the change in between.
+  // Brings the baseline up to date: somebody may have taken back a change of theirs that it still holds.
   await noteOthersWork(chat, row);
   const current = await readUntouched(chat, row);
   const accepted = await readAccepted(chat, row).catch(() => {
@@ -93,8 +92,8 @@ async function isChanged(chat: ReviewedChat, row: Snapshot): Promise<boolean> {
 }
 
 /**
- * Reverts all files but those that the user has finished reviewing. When it's done unseen, files that also hold
- * somebody else's work are left alone.
+ * Reverts all files but those that the user has finished reviewing. When the user doesn't see the changes, files that
+ * also hold somebody else's work are left alone.
  */
 export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const rows: Snapshot[] = [];

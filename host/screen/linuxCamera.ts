@@ -37,7 +37,7 @@ export function linuxCamera(env: NodeJS.ProcessEnv): Camera | null {
   };
 }
 
-/** The tree also holds frames, helpers and what is folded away; those have no class or aren't viewable. */
+/** Lists the windows on screen. The tree also holds frames and helpers, which have no class, and minimized windows. */
 async function listWindows(xwininfo: string): Promise<ScreenWindow[]> {
   const tree = await runProgram(xwininfo, ["-root", "-tree"]);
   const named = [...tree.matchAll(/^\s+(0x[\da-f]+) "(.*)": \(".*"\)\s+(\d+)x(\d+)/gm)].filter(

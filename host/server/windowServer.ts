@@ -46,7 +46,7 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** takes over what a later start was asked to do; answers the address for its user */
+  /** opens what a second start of Vantre was asked to open; answers the address that it tells its user */
   open(request: string): Promise<string>;
 }
 
@@ -119,7 +119,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // Streamed: each run of a routine loads the window anew, and the allocator keeps what whole files took.
+    // Streamed, since the memory for whole files isn't given back, and each run of a routine loads the window anew.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );
@@ -266,8 +266,8 @@ function redirect(response: ServerResponse, location: string): void {
 }
 
 /**
- * Sends a page that leads on, not a redirect: that would keep the request's origin, and the page that opens a window
- * is a file.
+ * Sends a page that leads on to the window. After a redirect, the browser would still name the local file that opened
+ * the address as the origin, and the window would be refused.
  */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });

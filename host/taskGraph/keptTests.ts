@@ -17,8 +17,8 @@ const MOST_RUNS = 3;
 /**
  * Protects the tests of tasks that are being built: an agent may format or clean the whole project, and so change the
  * tests of tasks that others work on. A folder is remembered as it was before the commands that run now, and put back
- * after them. Commands overlap, so they share one memory of it. That takes in what the tests themselves leave there,
- * and ends when somebody works there who may write.
+ * after them. Commands overlap, so they share one memory of it. Files that the tests themselves make there are kept
+ * too. The memory ends when somebody writes there who may.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();

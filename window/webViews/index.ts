@@ -1,4 +1,4 @@
-// The window's live web views by tab, and the answers to what the host asks of them. It lies below the tabs,
-// which ask whether a page is still there; `window/browser` makes the views.
+// The window's live web views by tab, and the answers to what the host asks of them. `window/browser` makes the views.
+// They are kept here since the tabs, which that folder builds on, ask whether a page is still there.
 export { installBrowserBridge } from "./browserBridge";
 export { type WebView, webviewRegistry } from "./webviewRegistry";

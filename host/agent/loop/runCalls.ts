@@ -27,7 +27,7 @@ import { resultText } from "./tokenSize";
 /** How long a stopped command may take to end. The window expects the run's end within three seconds. */
 const COMMANDS_END_MS = 2500;
 
-/** What the model is told of the output of a call that was stopped. */
+/** How many characters of a stopped call's output the model is told. */
 const MOST_PRINTED = 4000;
 
 export interface CallServices {

@@ -46,11 +46,11 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   const caseChats = createCaseChats(needs);
   const works = new Map<Run, Work>();
 
-  /** Whatever isn't a verdict ends here: the run waits for the user, and tells why. */
+  /** Pauses the run until the user resumes it, and tells them why. */
   const pauseBecause = (run: Run) => async (error: Error) => {
     log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
     const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;
-    // A disk that is full keeps it from being stored, which a restart makes up for.
+    // On a full disk this isn't stored, but the host's next start pauses the run too.
     await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
 

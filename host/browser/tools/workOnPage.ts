@@ -7,7 +7,7 @@ import type { WebPage } from "../pages/webPage";
 export const TIME_LIMIT_MS = 30_000;
 const turns = new WeakMap<WebPage, Promise<unknown>>();
 
-/** The page closed or showed a dialog during the work. The click that led to this did happen. */
+/** Ends the work when the page closes or shows a dialog. A click that led to this has still worked. */
 export class Interruption extends ToolError {}
 
 function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {
@@ -32,7 +32,7 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
-/** How large the page is shown. The model must hear when it's shrunk on a phone, since it wasn't made for one. */
+/** How large the page is shown. One that wasn't made for phones is shrunk on them, which the model must hear. */
 export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
   const shown = `Viewport: ${size.width}×${size.height}`;
   if (!isHandheld) return shown;

@@ -32,7 +32,7 @@ export function useWebviewEvents(
   const follow = useCallback(
     (view: RemoteWebView) => {
       view.on((event) => {
-        // The first load goes out before the report takes the correlation id.
+        // Before the report, which takes away the correlation id that the first load needs.
         load.hear(event);
         reportToHost(tabId, view, event);
         if (event.type === "closed") actions.closePageTab(tabId);
@@ -43,7 +43,7 @@ export function useWebviewEvents(
       const { reload, goBack, goForward, clearHistory } = view;
       let isFirst = true;
       function loadURL(url: string, isRequested: boolean): Promise<void> {
-        // A later request may only change the fragment, and then no document gets ready to take the id.
+        // The first load leaves the id to the report. A later one may only change the fragment, and no report takes it.
         const read = isFirst ? peekTabCorrelationId : takeTabCorrelationId;
         isFirst = false;
         return view.loadURL(url, isRequested ? read(tabId) : undefined);

@@ -19,8 +19,8 @@ import type { Submission } from "./submission";
 const DOCS_COMMAND = "docs";
 
 /**
- * The command that the program itself carries out for this message. One with more words than the command takes is for
- * the model: "/docs lacks an index" would be lost, and a title has one line.
+ * The command that the program itself carries out for this message. With more text than the command takes, the message
+ * is for the model: "/docs lacks an index", or several lines after "/rename".
  */
 export function findOwnCommand(
   text: string,

@@ -12,7 +12,7 @@ import type { StoreAccess } from "../state";
 
 /** The chosen models: for chats, for side work, and for the task graph. */
 export interface PresetActions {
-  /** the helper model; kept with the open project and for all others */
+  /** the helper model; stored for the open project, and for all that have none of their own */
   setSelectedMergeModelPreset(preset: ModelPreset | null): void;
   /** the model that new chats start with */
   setDefaultMainModelPreset(preset: ModelPreset | null): void;

@@ -59,7 +59,7 @@ export function takeStoredProviders(value: unknown, current: readonly ModelProvi
   const unsent = changesBetween(known(), storedPart(current));
   told = readProviders(value);
   const stored = unsent ? withChanges(known(), unsent) : known();
-  // The server on this machine starts without any settings, or what another window took back would stay here.
+  // The local server begins with its defaults again, or a setting that another window has removed would stay.
   const builtIn = current
     .filter((provider) => !isCustom(provider))
     .map((provider) => (provider.id === LOCAL_PROVIDER.id ? LOCAL_PROVIDER : provider));
