@@ -28,7 +28,7 @@ import type { QuitExchange } from "./windows/quit";
 import type { WindowProjects } from "./windows/windowProjects";
 import type { Windows } from "./windows/windows";
 
-/** What the families share; each is handed the ones it uses. */
+/** What the host's families of channels share. Each is handed what it uses. */
 export interface Services {
   /** where the program keeps its own files */
   dataDir: string;

@@ -53,7 +53,7 @@ export function readStart({
   };
 }
 
-/** A window without this part is better than no window; its user is told apart from that. */
+/** A window without this part is better than no window. The user hears of the failure in another way. */
 function orNothing<T>(read: () => T): T | undefined {
   try {
     return read();

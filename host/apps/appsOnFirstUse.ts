@@ -14,7 +14,7 @@ export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
     return opened;
   });
   agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
-  // A local copy may be a link into a project. Nobody is asked about its rights, and its server starts for a tool list.
+  // A local app may lie in a project. Its manifest and its server take effect unasked, so writing these files asks.
   agent.addFilesThatRun(() =>
     store
       .all()

@@ -61,7 +61,7 @@ function soundLayout(stored: unknown): Partial<SavedTabState> | null {
 
 /** by message */
 type WorkflowStates = Record<string, PersistedWorkflowState>;
-/** A message takes up the run of the one before, so few are needed. */
+/** How many messages keep the state of their run. The next message takes up the latest, so few are needed. */
 const KEPT_WORKFLOWS = 10;
 
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {

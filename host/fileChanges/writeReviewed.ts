@@ -69,8 +69,8 @@ async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | n
 }
 
 /**
- * Notes what the review of the last reply has written to this review's files, so that it doesn't count as somebody
- * else's work.
+ * Notes in the chat's review what the user has decided in the separate review of its last reply, or those writes would
+ * count as somebody else's work.
  */
 export async function takeOver(
   chat: ReviewedChat,

@@ -92,7 +92,7 @@ async function nameProjectsById(dataDir: string): Promise<void> {
     const found = await lstat(path, { bigint: true }).catch(() => null);
     return found ? `${found.ino} ${found.birthtimeNs}` : "";
   };
-  // Of several in one folder, the last one was there last.
+  // Of several projects in one folder, the last in the list counts as the present one, so replaced ones come first.
   const inOrder = former.sort((a, b) => Number(b.isReplaced ?? false) - Number(a.isReplaced ?? false));
   const projects = inOrder.map(async ({ key, path, id }) => ({
     id: key,
@@ -102,7 +102,10 @@ async function nameProjectsById(dataDir: string): Promise<void> {
   await replaceFile(list, JSON.stringify({ projects: await Promise.all(projects) }, null, 2));
 }
 
-/** Reads a mark of the former form, which named the project's folder and the disk's number for it. */
+/**
+ * Reads the file in a project's folder that says which project it is. In the former form, it named the folder and the
+ * disk's number for it.
+ */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,
   seal: Seal,

@@ -3,8 +3,8 @@
  *
  * - `gallery/`: finding, installing and managing apps.
  * - `shell/`: one open app. It runs in a frame on an origin of its own, which `AppWebviewHealth` keeps alive.
- *   What holds it is never its own page: `showApp.ts` and the host's policies say where that can go, and
- *   `guardKeyboard.ts` when it has the keyboard.
+ *   `showApp.ts` and the host's policies limit where the frame can go, and `guardKeyboard.ts` keeps it from taking the
+ *   keyboard.
  * - `notifications/`: what apps tell the user, and what is still unread.
  */
 export { initAppNotificationListener, useAppUnreadCount } from "./notifications/attentionStore";

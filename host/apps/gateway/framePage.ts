@@ -1,4 +1,4 @@
-/** Holds an app that is served from an address of its own, which comes as `URL.href` writes it. */
+/** A page with an app from an address of its own in a frame. `URL.href` writes the address, so it holds no quotes. */
 export const framePage = (address: string) => `<!doctype html><style>
 :root { color-scheme: light dark; }
 html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0; }

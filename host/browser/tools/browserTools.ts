@@ -18,7 +18,10 @@ const ON_A_PAGE = [
   browserSetViewport,
 ];
 
-/** Agents get none: they open nothing on the screen. Without a browser, a plan can still be shown. */
+/**
+ * Agents that a chat has started get none, since they open nothing on the screen. Without a browser, there's only the
+ * tool that opens tabs, which also shows plans.
+ */
 export function browserTools(tabs: BrowserTabs): ToolSource {
   const open = openBrowserTab(tabs);
   const all = [open, ...ON_A_PAGE.map((make) => make(tabs))];

@@ -20,6 +20,7 @@ export interface Reader {
    * every answer
    */
   reasoning: "none" | "as it came" | "always";
+  // habits of some models, which `vendors.ts` describes
   numbersCalls: boolean;
   answersResults: boolean;
   hasPhases: boolean;

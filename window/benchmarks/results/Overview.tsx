@@ -44,7 +44,7 @@ const Swatch = ({ colour }: { colour: string }) => (
   <i className={styles.swatch} style={{ background: colour }} />
 );
 
-/** In per cent of the turn. Each edge is two arcs, since one can't draw a whole ring. */
+/** Both numbers are per cent of the ring. Each edge is two arcs, since one can't draw a whole ring. */
 function slicePath(from: number, length: number): string {
   const at = (radius: number, share: number) => {
     const angle = ((from + length * share) / 50) * Math.PI;

@@ -64,7 +64,7 @@ export interface PromptInputStore {
   turnModesOf(sessionId: string): TurnModes;
   /** as `turnModesOf`, but asks the host first: this window may never have shown the chat */
   recallTurnModes(sessionId: string): Promise<TurnModes>;
-  /** The chat lives there from now on, unless it lives somewhere already. */
+  /** Notes in which workspace mode, code or studio, the chat is at home, unless it has one already. */
   settleIn(sessionId: string, workspaceMode: WorkspaceMode): void;
 
   // of the active chat; without one they do nothing
@@ -85,8 +85,8 @@ export interface PromptInputStore {
   /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
   writeText(sessionId: string, text: string, projectPath?: string | null): void;
   /**
-   * Puts messages that weren't sent before whatever the user has begun to write since. `projectPath` is the chat's,
-   * where the window may show another project by now.
+   * Puts unsent messages back into the composer, above what the user has begun to write since. `projectPath` is the
+   * chat's, where the window may show another project by now.
    */
   giveBack(sessionId: string, messages: readonly ReturnedMessage[], projectPath?: string | null): void;
   /** Fetches what was left unsent in the chat, perhaps by another browser, and the chat's modes. */

@@ -4,8 +4,8 @@ import { isPathInside, pathSep } from "../../files";
 import type { FileDiffId } from "./types";
 
 /**
- * Where an edited file lies. Tools name files in full, also outside the project; the path of a file block
- * counts from the project, even when it begins with a separator.
+ * Where an edited file lies. Tools name files in full, also outside the project. An edit that stands in a reply's text
+ * names its file from the project's folder, even with a separator before it.
  */
 export function editedFilePath(
   projectPath: string | null | undefined,

@@ -26,7 +26,7 @@ export function mostSimilarLines(lines: readonly string[], sought: readonly stri
   }
 
   const pairs = lines.map(pairsOf);
-  /** pairs that the run lacks to have all of a kind; below zero when it has more */
+  /** how many more of each sought pair the run needs; below zero when it has more than were sought */
   const missing = new Map(wanted);
   let common = 0;
   let count = 0;

@@ -30,7 +30,7 @@ function writeDraft(id: string, text: string): void {
   persistEditorState(id, text ? "" : null, text);
 }
 
-/** The text stays in the page's draft until the new chat has it. */
+/** The host keeps the message for this page until the new chat has the text, so that it can't get lost between them. */
 function sendInNewChat(id: string, path: string, studioMode: StudioMode): void {
   const { getInput, discard, giveBack } = promptInputStore.getState();
   const draft = getInput(id);
