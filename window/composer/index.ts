@@ -14,10 +14,10 @@
 
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
+export { composerForContext, composerForTranscript } from "./forRoomsBelow";
 export { handleTerminalCapture, type TerminalOutput } from "./intake/handleTerminalCapture";
 export { handOverFile } from "./intake/handOverFile";
 export { connectComposer } from "./needs";
-export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
 export { followStops } from "./stop/followStops";
 export { stopChat } from "./stop/stopChat";

@@ -6,7 +6,7 @@ import { isEvictableToolResult } from "./tools/chatFolders";
 import { toolResultPayloadToText } from "./tools/payloadText";
 import { extractImagesFromToolResult, stubMediaInToolResult } from "./tools/resultImages";
 
-/** For `connectChat`: which tool results a prompt can do without. */
+/** Tells `window/chat` which tool results a prompt can do without. That lies below and can't import this room. */
 export const contextForChat = {
   collectToolCallsOfMessage,
   isNeverEvictedTool,

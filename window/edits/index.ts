@@ -13,6 +13,7 @@ export { editedFilePath } from "./fileDiffs/editedFilePath";
 export { fileStateStore } from "./fileDiffs/fileStateStore";
 export * from "./fileDiffs/types";
 export { useFileDiff } from "./fileDiffs/useFileDiff";
+export { editsForChat, editsForContext, editsForNotices } from "./forRoomsBelow";
 export { connectEdits, type EditsNeeds } from "./needs";
 export { listUndecidedFiles, takeBackReplacedReply } from "./review/lastReply";
 export { clearCompletedReviewSnapshots } from "./review/reviewChangesStore";
@@ -31,6 +32,5 @@ export { UnshownFileDiffRows, unshownFileDiffs } from "./rows/UnshownFileDiffRow
 export { type FileStatusDisplay, useFileStatusDisplay } from "./rows/useFileStatusDisplay";
 export * from "./saving/saveActions";
 export * from "./searchReplace/types";
-export { editsForChat, editsForContext, editsForNotices } from "./servicesBelow";
 export { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 export * from "./views";

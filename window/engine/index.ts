@@ -10,11 +10,10 @@
  */
 
 export { registerAgents } from "./agents/agentRegistry";
-
+export { engineForChat, engineForContext } from "./forRoomsBelow";
 export { connectEngine, type EngineNeeds } from "./needs";
 export { orchestrationService } from "./orchestration/orchestrationService";
 export { planTabHeaderAction } from "./outside/BuildPlanButton";
-
 export { deliverUserMessage } from "./outside/deliverUserMessage";
 export { executeMainPrompt } from "./outside/executeMainPrompt";
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
@@ -40,6 +39,5 @@ export {
 export { stripThinkTags } from "./reply/stripThinkTags";
 export { buildResponseContent, subagentAssistantId } from "./reply/subagentReply";
 export { toolCallIdOf } from "./reply/toolCallIds";
-export { engineForChat, engineForContext } from "./servicesBelow";
 export type { WorkflowEvents } from "./workflow/events";
 export { orchestratorEngine } from "./workflow/orchestratorEngine";

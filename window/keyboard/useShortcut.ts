@@ -4,7 +4,7 @@ import type { ShortcutId } from "./shortcuts";
 
 /**
  * Has a shortcut do something while the view is there. `run` answers false for a key that it leaves to others;
- * without it, the view doesn't listen. With a surface, the key is for when that holds the keyboard.
+ * without it, the view doesn't listen. With a surface, the shortcut only works while that holds the keyboard.
  */
 export function useShortcut(
   id: ShortcutId,

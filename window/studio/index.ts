@@ -9,8 +9,8 @@
  * - `landing/`: what the window for code shows without a project.
  */
 export { ProjectLanding } from "./landing/ProjectLanding";
+export { studioForRoomsBelow } from "./store/forRoomsBelow";
 export { newLooseChat, openStudioTab } from "./store/projectActions";
-export { studioForRoomsBelow } from "./store/servicesBelow";
 export { useStudioSidebarStore } from "./store/sidebarStore";
 export { useAreTabsCovered, useStudioPage, useStudioProjectsStore } from "./store/studioProjectsStore";
 export * from "./views";

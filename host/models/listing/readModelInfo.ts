@@ -5,7 +5,7 @@ import { askForJson } from "./askForJson";
 
 const ANSWER_MS = 10_000;
 
-/** What a gateway tells of prices and windows, as it stands; null when it tells nothing. */
+/** What a gateway tells of its models' prices and context windows, unchanged; null when it tells nothing. */
 export async function readModelInfo(endpoint: Checked<string>, apiKey?: string): Promise<unknown> {
   const headers = apiKey ? { authorization: `Bearer ${apiKey}` } : undefined;
   for (const base of modelInfoUrlCandidates(endpoint)) {

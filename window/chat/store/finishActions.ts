@@ -53,7 +53,7 @@ export interface FinishActions {
     call: NonNullable<PermissionRequest["toolCall"]>,
     result: ToolPayload,
   ): Promise<string | undefined>;
-  /** removes a reply that holds nothing; false keeps it, for example when its cost would get lost */
+  /** removes a reply that holds nothing; answers false if it stays, for example since its cost would get lost */
   discardEmptyAssistantMessage(chatId: string, messageId: string, usage?: DiscardedUsage): Promise<boolean>;
   /** lays values over a reply that the host has stored already */
   applyCommittedTurnOutcome(chatId: string, messageId: string, outcome: Partial<TurnOutcome>): boolean;

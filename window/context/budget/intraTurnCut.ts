@@ -2,7 +2,7 @@ import type { AssistantMessageData, IntraTurnSummary } from "../../../contract";
 import { listContextUnits } from "./contextUnits";
 import type { ContentSplit, ContextUnit } from "./types";
 
-/** Where a reply that outgrows the window is cut in two: a summary stands for what comes before. */
+/** Where a reply that outgrows the model's context window is cut: a summary takes the place of what comes before. */
 
 export const DEFAULT_COVER_FRACTION = 0.8;
 export const MAX_COVER_FRACTION = 0.95;

@@ -16,7 +16,7 @@ export interface HistoryOptions {
   requestIds?: ReadonlySet<string>;
 }
 
-/** What a turn without tools is made of. */
+/** What a manual turn is made of. Most have no tools. */
 export interface ManualTurn {
   currentPath: string | null | undefined;
   appDescription?: string;

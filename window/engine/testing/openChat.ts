@@ -4,8 +4,8 @@ import { chatStore, connectChat } from "../../chat";
 import { answerChats } from "../../chat/testing/fakeChatHost";
 import { connectContext, contextForChat } from "../../context";
 import { editsForChat, editsForContext } from "../../edits";
+import { engineForChat } from "../forRoomsBelow";
 import { connectEngine } from "../needs";
-import { engineForChat } from "../servicesBelow";
 
 connectContext.some({
   ...editsForContext,

@@ -39,8 +39,8 @@ export function debouncedValidateApiKey(providerId: string): void {
 }
 
 /**
- * Checks a provider at once: by loading its models where it lists them, else by its key alone. A check that the user
- * didn't ask for tells nothing to a server that another account has replaced.
+ * Checks a provider at once: by loading its models where it lists them, else by its key alone. Where another account of
+ * this machine has taken a local server's port, only a check that the user asks for (`isUsers`) reaches that server.
  */
 export async function validateApiKey(providerId: string, isUsers = true): Promise<void> {
   clearTimeout(timers.get(providerId));

@@ -52,7 +52,7 @@ export const CODE_EDITOR_OPTIONS: editor.IStandaloneEditorConstructionOptions = 
   overviewRulerBorder: false,
   overviewRulerLanes: 0,
   hideCursorInOverviewRuler: true,
-  // Files keep their signs as they are, without a question.
+  // The editor would ask whether to replace rare signs that end a line. Files keep them.
   unusualLineTerminators: "off",
   fixedOverflowWidgets: true,
 };

@@ -7,7 +7,8 @@ import { readPrompt } from "./prompts/expandPrompt";
 import { logHeapUsage } from "./runner/heapUsage";
 import { parseResponseText } from "./stream/text/parseResponseText";
 
-/** For `connectChat`. */
+/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+
 export const engineForChat = {
   readPrompt,
   handleUserMessage,
@@ -16,5 +17,4 @@ export const engineForChat = {
   getGroupNamingAgent: async () => agentRegistry.get("GroupNameGenerationAgent"),
 } satisfies Partial<ChatNeeds>;
 
-/** For `connectContext`. */
 export const engineForContext = { logHeapUsage } satisfies Partial<ContextNeeds>;

@@ -6,7 +6,8 @@ import { useReviewChangesStore } from "./review/reviewChangesStore";
 import { disposeReviewSession, findReviewSession } from "./review/reviewSessions";
 import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 
-/** For `connectChat`. */
+/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+
 export const editsForChat = {
   ensureFileDiffSync: (...chats) => fileStateStore.getState().ensureFileDiffSync(...chats),
   setFileDiffProject: (projectPath) => fileStateStore.getState().setCurrentPath(projectPath),
@@ -20,10 +21,8 @@ export const editsForChat = {
   resetReviewScroll: (chatId) => findReviewSession(chatId)?.setLastScrollTop(0),
 } satisfies Partial<ChatNeeds>;
 
-/** For `connectContext`. */
 export const editsForContext = { editOutcome };
 
-/** For `connectNotices`. */
 export const editsForNotices = {
   reconcileTaskFromMain: (taskId: string) => useTaskRegistryStore.getState().reconcileTaskFromMain(taskId),
 };

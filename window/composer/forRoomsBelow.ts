@@ -7,10 +7,10 @@ import { ChatInput } from "./chatInput/ChatInput";
 import { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
 import { EmptyChatView } from "./suggestions/EmptyChatView";
 
-/** For `connectContext`. */
+/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+
 export const composerForContext = { abortSessionWorkflow } satisfies Partial<ContextNeeds>;
 
-/** For `connectTranscript`. */
 export const composerForTranscript = {
   ChatInput,
   EmptyChatView,

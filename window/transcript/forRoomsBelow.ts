@@ -3,7 +3,8 @@ import { useQuestionDraftStore } from "./questions/questionDraftStore";
 import { useQuestionHostStore } from "./questions/questionHostStore";
 import { QuestionDialog } from "./views";
 
-/** For `connectEngine`. */
+/** What rooms below this one need of it. They can't import it, so `window/shell/connect.ts` hands it to them. */
+
 export const transcriptForEngine = {
   QuestionDialog,
   useQuestionHostCount: (key) => useQuestionHostStore(({ hosts }) => hosts.get(key) ?? 0),
