@@ -1,6 +1,6 @@
 /**
- * Text that can't be UTF-8 is mostly written as Windows does in western Europe: Excel saves its CSV files so. One with
- * other letters that are right is UTF-8 and damaged.
+ * Text that can't be UTF-8 is mostly written as Windows does in western Europe: Excel saves its CSV files so. If some
+ * letters beyond ASCII can be read as UTF-8, it's damaged UTF-8.
  */
 export function encodingOf(bytes: Uint8Array): "utf-8" | "windows-1252" {
   const text = new TextDecoder().decode(bytes);

@@ -67,7 +67,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         .join(" ");
     const holdsText = (node: Node) =>
       partsOf(node).some((part) => roleOf(part) === "StaticText" && textOf(part.name) !== "");
-    /** A screen reader passes over a grip that only the cursor shows, and an empty box that takes what is dragged. */
+    /** Whether a screen reader passes over the element, though it can be clicked or takes what is dragged. */
     const isPassedOver = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
       ignored === true &&
       (reactions.clicks.has(id) || (reactions.drags.size > 0 && reactions.drops.has(id))) &&

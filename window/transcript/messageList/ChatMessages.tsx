@@ -136,7 +136,7 @@ function MessageList({ chatId }: { chatId: string }) {
   );
 }
 
-/** Everything about scrolling lives outside of what is drawn. */
+/** Keeps the state of scrolling out of React's, so that nothing is drawn anew when the user scrolls. */
 function useListScroll(
   list: RefObject<HTMLElement | null>,
   rows: RefObject<HTMLElement | null>,
