@@ -16,7 +16,7 @@ const TASKS: Record<string, Task> = {
   ...studioTasks,
 };
 
-/** Ends this process when it takes too much memory, or outlives the host while its own thread is busy. */
+/** Ends this process if it takes too much memory or outlives the host, even with a busy main thread. */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;
 setInterval(() => {

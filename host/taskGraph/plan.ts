@@ -16,9 +16,9 @@ export type Tell = <C extends keyof TaskGraphEvents>(channel: C, change: Change<
 /** The tasks of one chat, and which of them may start. It lives in memory; the window saves it. */
 export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
-  /** the chats that have given the report they were opened for */
+  /** child chats that have reported, so need no reminder */
   readonly reported = new Set<string>();
-  /** the user has approved the plan, with the tasks that it had then */
+  /** the user has approved the plan, so a further task needs consent */
   hasBegun = false;
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
@@ -46,10 +46,7 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /**
-   * Changes a task's text without an event, since the window has the new words already. What agents add goes below
-   * them.
-   */
+  /** Changes a task's text without an event, since the window gets the new words with the decision. */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }
@@ -108,12 +105,12 @@ export class Plan {
     for (const listener of [...this.briefListeners]) listener();
   }
 
-  /** Why a task waits for the user. Its brief can change while the window still carries a decision out. */
+  /** Why a task waits for the user; the rest of its brief can change while a decision is carried out. */
   reasonOf(taskId: string): string | undefined {
     return this.briefOf(taskId)?.match(/<reason>(.*?)<\/reason>/s)?.[1];
   }
 
-  /** Resolves when the task waits no longer, or for another reason, or when the signal ends the wait. */
+  /** Resolves when the task stops waiting, its reason to wait changes, or the signal aborts. */
   reasonChanged(taskId: string, signal: AbortSignal): Promise<void> {
     const before = this.reasonOf(taskId);
     return new Promise((resolve) => {

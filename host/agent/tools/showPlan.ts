@@ -4,7 +4,7 @@ import { planSeedOfFile } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
-/** Shows a plan of the project as a file, with the button that approves it. Nothing for any other address. */
+/** Opens a plan's file with the button that approves it; undefined when the address isn't a plan's. */
 export function showPlan(address: string, context: ToolContext, windows: Windows): PreparedCall | undefined {
   if (/^https?:/i.test(address)) return undefined;
   const { paths, page, chatId } = context;

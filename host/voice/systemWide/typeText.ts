@@ -4,7 +4,7 @@ import { findProgram } from "../../system/findProgram";
 import { type CommandLine, feedProgram, powershell, readProgram } from "../../system/pipeProgram";
 import type { KeyboardHook } from "./keyboardHook";
 
-/** The program in front has so long to fetch the text. */
+/** Wait for the paste before restoring the clipboard. */
 const PASTE_MS = 500;
 const READ_LIMIT_MS = 3000;
 const PICTURE = "image/png";
