@@ -1,7 +1,7 @@
 import type { WebSocket } from "ws";
 import type { PageSocket } from "../windows/windows";
 
-/** The system copies all that a socket takes at once, and for many megabytes that would hold the host's loop. */
+/** A large frame is sent in pieces of this size, since copying it all at once would hold the host's loop. */
 const PIECE_BYTES = 1024 * 1024;
 
 /** Sends frames in their order, a large one piece by piece. */

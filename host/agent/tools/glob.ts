@@ -9,10 +9,7 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** More files than this aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
-/**
- * Leaves out what chats store, which would always be the newest: outside a repository no ignore file does that. A
- * pattern that names their folder still finds it.
- */
+/** Leaves out the files of chats, which would always be the newest where no repository ignores them. */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {
@@ -64,7 +61,7 @@ export const globTool: Tool = {
 
 const isInChats = (glob: string): boolean => /(^|\/)\.vantre\/(chats|artifacts\/\.temp)/.test(glob);
 
-/** Makes a pattern count from the searched folder, since models often write it with the whole path. */
+/** Makes a pattern relative to the searched folder, since models often write the whole path. */
 function countFrom(folder: string, glob: string, label: string): string {
   if (glob.startsWith("!")) return glob;
   const counted = relative(folder, writtenPath(folder, glob));

@@ -17,7 +17,7 @@ const TYPES: Record<string, (value: unknown) => boolean> = {
 export function findMistake(schema: unknown, input: Record<string, unknown>): string | undefined {
   if (!isRecord(schema)) return undefined;
   const properties = isRecord(schema.properties) ? schema.properties : {};
-  // Some schemas list what has a default among the required, though the server fills it in.
+  // A required argument with a default may be left out, since the server fills it in.
   const isMissing = (name: unknown) => {
     const wanted = properties[String(name)];
     return name && input[String(name)] === undefined && !(isRecord(wanted) && "default" in wanted);
