@@ -2,10 +2,6 @@ import { runRipgrep } from "../../files/search/runRipgrep";
 import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
-const NOTHING_FOUND = 1;
-/** Turns off complaints about ignore files: they quote the file, which may be a link to any other one. */
-const QUIET = ["--no-ignore-messages"];
-
 export interface FoundLines {
   /** each begins with a path; a NUL separates it from whatever follows */
   lines: string[];
@@ -25,7 +21,7 @@ export async function findLines(
   const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(
-    ["--color=never", "--path-separator=/", ...QUIET, ...filter.args, ...args],
+    ["--color=never", "--path-separator=/", ...filter.args, ...args],
     { cwd: project.folder, signal },
     () => {
       lines = [];
@@ -39,8 +35,8 @@ export async function findLines(
     },
   ).catch((error: Error) => ({ code: null, complaint: error.message }));
   signal.throwIfAborted();
-  if (code !== 0 && code !== NOTHING_FOUND && !lines.length)
-    throw new ToolError(`The search failed: ${complaint.trim() || `exit code ${code}`}`);
+  if (!lines.length && (complaint || code === null))
+    throw new ToolError(`The search failed: ${complaint.trim() || "it was ended"}`);
   const cut = lines.length > most;
   return { lines: lines.slice(0, most), cut };
 }

@@ -9,7 +9,6 @@ const ALWAYS = [
   ...[".git", ".vantre", "node_modules"].flatMap((name) => ["--glob", `!${name}`]),
 ];
 const LONGEST_SEARCH_MS = 30_000;
-const NOTHING_FOUND = 1;
 
 /**
  * Searches a folder. `begin` returns the function that takes the output as it comes. That returns what it couldn't use
@@ -35,8 +34,6 @@ export async function ripgrep(
       };
     },
   );
-  // After an unreadable folder, ripgrep reports an error too. What it found elsewhere still counts.
-  if (code !== null && code > NOTHING_FOUND && rest === "" && complaint.includes("error"))
-    throw new Error(complaint.trim());
+  if (code !== null && complaint && rest === "") throw new Error(complaint.trim());
   return code !== null || rest === null;
 }

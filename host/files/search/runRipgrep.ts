@@ -8,9 +8,13 @@ const WITH_MEMORY_LIMIT = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
  */
 const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"]];
 
+/** What can't be read, such as a database's folder in the project, doesn't spoil what is found elsewhere. */
+const WITHOUT_UNREADABLE = ["--no-messages", "--no-ignore-messages"];
+
 interface Ending {
   /** null for a search that was ended */
   code: number | null;
+  /** what is wrong with the search itself; empty when it went well */
   complaint: string;
 }
 
@@ -26,7 +30,7 @@ export async function runRipgrep(
   const { rgPath } = await import("@vscode/ripgrep");
   const attempt = (more: string[]) =>
     new Promise<Ending & { signal: NodeJS.Signals | null }>((resolve, reject) => {
-      const whole = [rgPath, "--no-config", "--null", ...more, ...args];
+      const whole = [rgPath, "--no-config", "--null", ...WITHOUT_UNREADABLE, ...more, ...args];
       const [command, ...rest] =
         process.platform === "win32" ? whole : ["/bin/sh", "-c", WITH_MEMORY_LIMIT, ...whole];
       const search = spawn(command, rest, { ...options, stdio: ["ignore", "pipe", "pipe"] });

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { MOST_SEARCH_HITS, OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
+import { ripgrep } from "./ripgrep";
 import { searchContents } from "./searchContents";
 import { searchInOrder } from "./searchInOrder";
 import { searchNames } from "./searchNames";
@@ -48,6 +49,16 @@ it("finds patterns, and says what is wrong with a broken one", async () => {
   expect(await contents("a.b", true)).toHaveLength(2);
   expect(await contents("int (?=main)", true)).toEqual(["src/Main.c:1:int main;"]);
   await expect(contents("(", true)).rejects.toThrow("unclosed group");
+});
+
+it("finds what there is when something can't be read", async () => {
+  let found = "";
+  const begin = () => (output: string) => {
+    found += output;
+    return "";
+  };
+  expect(await ripgrep(root, ["--files-with-matches", "int main", "src", "unreadable"], begin)).toBe(true);
+  expect(found).toBe("src/Main.c\0");
 });
 
 it("gives the same first results whenever there are more than it shows", async () => {
