@@ -24,14 +24,14 @@ interface RunningHost {
 const identityOf = async (dataDir: string) => (await stat(dataDir, { bigint: true })).ino.toString();
 
 const RETRY_MS = 100;
-/** An earlier start may be ending, which takes it up to 5 s. */
+/** How long a start waits for the data folder. A program that is just ending needs up to 5 s to leave it. */
 const GIVE_UP_MS = 8000;
 
 const runningFile = (dataDir: string) => join(dataDir, "running.json");
 
 /**
- * Makes sure that one program at a time works on a data folder. Answers the server for this one, or the
- * address at the one that runs already and has taken the request over.
+ * Makes sure that one program at a time works on a data folder. Answers this program's server. If another one runs
+ * already, that gets the request, and the answer is its address.
  */
 export async function takeDataFolder(
   dataDir: string,
@@ -50,7 +50,7 @@ export async function takeDataFolder(
   );
 }
 
-/** Lets later starts on the same data folder find this one. Answers how to take that back. */
+/** Lets later starts on the same data folder find this host. Returns the function that ends this. */
 export async function announce(dataDir: string, host: RunningHost): Promise<() => Promise<void>> {
   const record = { ...host, folder: await identityOf(dataDir) };
   await replaceFile(runningFile(dataDir), JSON.stringify(record), { mode: 0o600 });

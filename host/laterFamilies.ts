@@ -27,7 +27,7 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      // A window closes the tabs of cases that a killed host has left under way.
+      // With "swe-bench:listening" a window asks which interrupted cases' tabs to close: none without stored runs.
       {
         requests: {},
         messages: ignore(
@@ -81,7 +81,7 @@ function dictation(needs: Needs) {
     needs.settings.get("voiceConfig"),
     process.platform === "darwin",
   );
-  // The key must work without a window, and the last run may have left a recording without its text.
+  // Loaded at once if the dictation key must work without a window, or recordings of the last run await their text.
   if (globalDictation.enabled || existsSync(join(needs.dataDir, "dictation"))) void open();
   return familyOnFirstUse(["dictation:", "global-dictation:", "realtime-"], open);
 }

@@ -4,7 +4,7 @@ import { takeDataFolder, wasKilled } from "./instance";
 import { type Options, readOptions, USAGE } from "./options";
 import { openEarlyWindow } from "./windows/earlyWindow";
 
-/** Has only what a start needs at once. The rest is loaded while the browser starts. */
+/** Starts the host. This file imports only what is needed at once; the rest is loaded while the browser starts. */
 async function main(options: Options): Promise<void> {
   const { dataDir, port, target, openWindow } = options;
   if (target && !existsSync(target)) throw new Error(`There is no file or folder ${target}.`);
@@ -23,7 +23,7 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
-/** Names the data folder in an error about it. Of a full disk, for example, the system doesn't say which one. */
+/** Adds the data folder's path to an error about it: of a full disk, for example, the system doesn't say which. */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
   const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);

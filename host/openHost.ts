@@ -89,7 +89,7 @@ export async function openHost(
   console.log(`Ready: ${address}`);
   if (openWindow) void showWindows(projects.windows());
 
-  /** The other windows follow once the first has loaded: browsers that start together with one profile fail. */
+  /** Opens the first window, and the others once it has loaded: browsers that start together with one profile fail. */
   async function showWindows([first = FIRST_WINDOW, ...others]: string[]): Promise<void> {
     let hasCome = false;
     const stop = windows.onPageReady(({ role }) => {
@@ -105,9 +105,9 @@ export async function openHost(
   }
 }
 
-/** A fault in one corner must not end the commands and agents that work elsewhere. */
+/** Logs errors that nothing caught. They must not end the host, in which commands and agents may be at work. */
 function keepRunningAfterErrors(log: Log): void {
-  // A terminal that was closed can't show anything any more.
+  // Writing to a terminal that was closed fails. That error can be ignored.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
   for (const kind of ["uncaughtException", "unhandledRejection"] as const)
     process.on(kind, (error: unknown) => {

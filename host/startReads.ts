@@ -53,7 +53,7 @@ export function readStart({
   };
 }
 
-/** A window without this part is better than no window. The user hears of the failure in another way. */
+/** Answers nothing if the reading fails, since a window without this part is better than no window. */
 function orNothing<T>(read: () => T): T | undefined {
   try {
     return read();

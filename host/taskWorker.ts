@@ -16,7 +16,7 @@ const TASKS: Record<string, Task> = {
   ...studioTasks,
 };
 
-/** Ends this process if it takes too much memory or outlives the host, even with a busy main thread. */
+/** Code for a thread that ends this process, even a busy one, if it takes too much memory or outlives the host. */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;
 setInterval(() => {
@@ -30,7 +30,7 @@ if (!parentPort)
     workerData: { host: process.ppid, mostMemory: Number(process.argv[2]) },
   }).unref();
 
-/** This runs as a thread of the host, or as a process of its own. */
+/** Where tasks come from: this file runs as a thread of the host, or as a process of its own. */
 const orders = parentPort ?? process;
 
 orders.on("message", async ({ name, args }: TaskOrder) => {

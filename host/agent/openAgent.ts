@@ -1,12 +1,13 @@
 /**
- * One "llm:request" is a whole run. `runs/` takes it, and `loop/runToolLoop.ts` asks the model, runs the calls
- * of its answer and asks again, until there are none. Before each round the conversation is made to fit the
- * model's window (`loop/fitContext.ts`), and messages that the user sent meanwhile enter it.
+ * The agent answers a chat's message in one run, which a window starts with "llm:request". `runs/` takes the
+ * request, and `loop/runToolLoop.ts` asks the model, runs the calls of its answer and asks again, until there are
+ * none. Before each round the conversation is cut to fit the model's window (`loop/fitContext.ts`), and messages
+ * that the user sent meanwhile are added.
  *
  * A tool is one file in `tools/`: what the model reads about it, and `prepare`, which checks the arguments and
- * says what the call would do before it does it. Which ones a chat gets is worked out before every round in
- * `tools/toolTable.ts`. What a call may do is decided in `permissions/`, by the chat's mode, by what the user
- * allowed before, or by asking.
+ * says what the call would do before it does it. `tools/toolTable.ts` works out before every round which tools the
+ * chat gets. What a call may do is decided in `permissions/`, by the chat's mode, by what the user allowed before,
+ * or by asking.
  *
  * Commands run in `commands/`, each in a process group that ends as one; a guard process ends them when the
  * host dies. Agents and commands in the background are `tasks/`; an agent runs the same loop with a chat of
@@ -60,7 +61,7 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
-  /** tells that a chat uses a model server; small tasks then wait if it's on this machine */
+  /** notes that a chat works with a model server; if that runs on this machine, small tasks such as titles wait */
   beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
   /** what the commands of all chats find in their environment */
@@ -72,7 +73,7 @@ export interface AgentNeeds {
 
 type FilesThatRun = (project: Project) => string[] | Promise<string[]>;
 
-/** Model requests, their tools, and all that works for chats beside them. */
+/** What the rest of the host uses of the agent. */
 export interface Agent {
   runs: Runs;
   /** the chats at work now */
@@ -85,7 +86,7 @@ export interface Agent {
   notifications: Notifications;
   /** other parts of the program add their tools here */
   tools: ToolTable;
-  /** names files that run in a project without a question; writing one then asks as a command does */
+  /** adds files of a project that the host runs without asking; writing one then asks as a command does */
   addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
@@ -93,7 +94,7 @@ export interface Agent {
   close(): Promise<void>;
 }
 
-/** For how many chats the files they know are remembered. A forgotten chat no longer notices changes by others. */
+/** For this many chats, the host remembers which files they have read, to notice when others change them. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
@@ -126,7 +127,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** Each chat's paths, with the files it has read. They outlast a turn, for the chats that worked last. */
+  /** Which places each chat may use and which files it has read, kept between turns for the chats that worked last. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

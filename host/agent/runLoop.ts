@@ -10,7 +10,7 @@ import type { Consent } from "./permissions/consent";
 import type { Errands } from "./tasks/errands";
 import type { ToolTable } from "./tools/toolTable";
 
-/** Runs a tool loop with all that loops share. Without an actor the model gets no tools. */
+/** Runs a tool loop, and adds the services that all loops share. Without an `actor` the model gets no tools. */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
     /** takes over when the provider no longer has the model in `preset` */
@@ -22,7 +22,7 @@ export type RunLoop = (
   },
 ) => Promise<LoopEnd>;
 
-/** A chat at work, itself or through an agent, and the model that does it. */
+/** A chat that is working, itself or through an agent, and the model that it uses. */
 export interface Working {
   preset: ModelPreset;
   chatId: string;

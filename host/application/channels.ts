@@ -22,7 +22,7 @@ interface ApplicationServices {
 export function applicationChannels({ dataDir, docsDir, log, chats, known }: ApplicationServices) {
   const requests = {
     "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
-    // Windows drop what is below their own level before they send it.
+    // There is nothing to set: a window sends only what its own log level lets through.
     "logger:setLogLevel": () => {},
     "error:getRecentLogs": (_caller, lines) => log.recent(lines),
     "error:getAppVersion": () => version,
@@ -38,7 +38,7 @@ export function applicationChannels({ dataDir, docsDir, log, chats, known }: App
     "window:set-native-theme": () => {},
     "get-user-data-path": () => dataDir,
     "get-temp-path": () => tmpdir(),
-    // There is one line of versions, and it is updated by hand.
+    // There is nothing to set, since there are no beta versions.
     "updater:apply-beta-preference": () => {},
     ...refuse("Updating from within the program", ["updater:download", "updater:restart"]),
     ...refuse("A notification of the system", ["error:showNotification"]),

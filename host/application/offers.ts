@@ -1,4 +1,4 @@
 import type { HostOffers } from "../../contract";
 
-/** No service stands behind this program. */
+/** Each of these features needs an online service, and this program has none. */
 export const HOST_OFFERS: HostOffers = { account: false, reports: false, updates: false, phoneAccess: false };

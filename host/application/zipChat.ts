@@ -21,7 +21,7 @@ export async function zipChat(
   const files = await listFiles(chatFolder);
   const media = files.filter(({ name }) => name.startsWith("media/"));
   const others = files.filter((file) => !media.includes(file));
-  // Media hardly get smaller in an archive.
+  // Media hardly get smaller in an archive, so their size on disk tells whether they fit.
   const mediaExcluded = media.reduce((sum, { size }) => sum + size, 0) > MAX_ARCHIVE_BYTES / 2;
   const archive = await zipFiles(mediaExcluded ? others : files, withoutSecrets);
   if (archive.length > MAX_ARCHIVE_BYTES)
@@ -55,7 +55,7 @@ async function zipFiles(
     const clean = withoutSecrets(await readFile(path, "latin1"));
     contents[name] = Buffer.from(clean, "latin1");
   }
-  // Loaded when it's needed, since hardly any run does.
+  // Loaded only here, since chats are rarely archived.
   const { zip } = await import("fflate");
   return new Promise((resolve, reject) =>
     zip(contents, (error, archive) => (error ? reject(error) : resolve(archive))),

@@ -19,7 +19,7 @@ const NOTICE_GAP_MS = 1000;
 const cut = (value: unknown, most: number) =>
   typeof value === "string" && value ? value.slice(0, most) : undefined;
 
-/** What an app may ask of Vantre, from its page or its server. Each needs its declared capability, or throws. */
+/** What an app's page or server may ask of Vantre. A request that the app's manifest doesn't declare throws. */
 export function createAppApi(
   windows: Pick<Windows, "broadcast">,
   routines: Routines,

@@ -17,7 +17,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
       Object.fromEntries(of(appId).map(({ name, enabled }) => [name, enabled === 1])),
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
-    /** Matches an app's routines by name, so that an update keeps the user's switches and the runs. */
+    /** Makes an app's routines those of its manifest. One that keeps its name keeps its runs and the user's switch. */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {
         const app = store.get(appId);
@@ -34,8 +34,8 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // A local copy's routine that runs commands without asking is switched off when it gets that right or new
-            // instructions, since nobody has agreed to them.
+            // Nobody agrees to changes of an app in `apps/local/`. So its routine is switched off if it may run
+            // commands without asking, and that right or its instructions are new.
             const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);
@@ -43,7 +43,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
             continue;
           }
           const { id } = await routines.create(input, appId);
-          // A local copy was never installed, so nobody has agreed to its routines.
+          // An app in `apps/local/` was never installed, so nobody has agreed to its routines.
           if (app.isLocal || switches[input.name] === false) await routines.setEnabled(id, false);
         }
       }),

@@ -20,14 +20,14 @@ interface Installation {
   addedAt: number;
 }
 
-/** whose data it is; the publisher is "" for a package that named none */
+/** The app to which the data under an id belongs. The publisher is "" if its package names none. */
 export interface Owner {
   publisher: string;
   name: string;
   version: string;
 }
 
-/** What belongs to an id. It outlives an uninstall, as the app's data does. */
+/** What is kept for an app's id. Like the app's data, it stays after an uninstall. */
 interface AppState {
   /** the secret random name of the app's origin, to which its storage in the browser belongs */
   label: string;
@@ -43,7 +43,7 @@ interface TrashEntry {
   at: number;
   /** absent where only data was thrown away */
   installation?: Installation;
-  /** the origin that the app had */
+  /** the app's label at that time */
   label: string;
   /** whether each of its routines was switched on, by name */
   switches?: Record<string, boolean>;
@@ -75,7 +75,7 @@ export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
 /**
  * The id under which the user's consent to an app's tools is kept. It holds a hash of the app's label, which is secret
- * and changes when another publisher's app takes the app's place. Without a label, all ids of the app begin like this.
+ * and changes when another publisher's app takes the app's place. Without `label`: what all ids of the app begin with.
  */
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;
@@ -88,7 +88,7 @@ export const ownerOf = ({ name, version, detail }: Manifest): Owner => ({
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 
-/** Which apps there are. `apps.json` decides: a change counts from the moment it's written. */
+/** Opens the list of apps, which is stored in `apps.json`. A change counts from the moment it's written there. */
 export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
   const root = join(await realpath(dataDir), "apps");
   const file = join(root, "apps.json");
@@ -151,8 +151,8 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
   }
 
   /**
-   * Puts an app's data aside for another app that takes its id. That is noted first, so that no end of the host between
-   * the two loses the data.
+   * Moves an app's data to the trash when another app takes its id. The trash's entry is stored first, so that the data
+   * isn't lost if the host ends in between.
    */
   async function putDataAside(appId: string, label: string): Promise<void> {
     const trashId = randomUUID();
@@ -162,7 +162,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /** Data was put aside for another app of the same id. If that was never installed, it goes back to its own app. */
+  /** Moves data that was put aside back to its app, if the other app of the same id wasn't installed after all. */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;
@@ -176,7 +176,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
   async function tidy(): Promise<void> {
     await giveBackData();
     await removeFolder(join(root, "incoming"));
-    // An id without a record may be one of a list that was damaged, and is left to be rescued.
+    // Folders of apps that the list lacks are left alone: if the list was damaged, they can still be rescued.
     for (const [id, { installation }] of states)
       for (const name of await namesIn(join(root, "installed", id)))
         if (name !== String(installation?.number)) await removeFolder(join(root, "installed", id, name));

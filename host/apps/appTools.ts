@@ -58,7 +58,8 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // Counting tokens is no reason to start anything. A local copy may have changed since the last start.
+    // Without a signal, tokens are only counted, which is no reason to start a server. A local app is asked even if its
+    // tools are known, since its files may have changed.
     const unknown = apps.filter(
       ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
     );

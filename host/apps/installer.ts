@@ -34,7 +34,7 @@ const isSamePublisher = (owner: Owner, manifest: Manifest) => owner.publisher ==
 const isAppOf = (owner: Owner, manifest: Manifest) =>
   isSamePublisher(owner, manifest) && (owner.publisher !== "" || owner.name === manifest.name);
 
-/** Everything that the user is asked about, each as a text of its own. */
+/** Everything that the user must allow the app, each as a text of its own. */
 function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
   const { notifications, ...lists } = {
     ...capabilities,
@@ -51,12 +51,12 @@ async function move(from: string, to: string): Promise<void> {
   await rename(from, to);
 }
 
-/** Puts apps on the machine and takes them off. What it refuses throws, in words for the user. */
+/** Installs, updates and removes apps. A refusal is thrown as an error with words for the user. */
 export function createInstaller(needs: InstallerNeeds) {
   const { store, servers, appRoutines, mcpRules, checkAccess, changed } = needs;
   const { folders, states, trash } = store;
   const inOrder = createQueues();
-  /** the hash of each package as the user was shown it */
+  /** by path: the hash of the package whose preview the user saw */
   const previewed = new Map<string, string>();
 
   const change = <Result>(id: string, work: () => Promise<Result>) => inOrder(id, work).finally(changed);
@@ -98,8 +98,8 @@ export function createInstaller(needs: InstallerNeeds) {
   }
 
   /**
-   * Puts a package in the place of the app with its id. `isUpdate`: the user has said that it's the same app, which may
-   * have another name by now.
+   * Installs a package in place of the app that has its id. `isUpdate`: the user has said that it's the same app, so
+   * its data stays even if its name has changed.
    */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id } = manifest;

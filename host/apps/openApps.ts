@@ -52,7 +52,7 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  /** each local copy's folder and manifest, as its server and routines were last set up for them */
+  /** each local copy's folder and manifest when `followLocalCopies` last looked, by the app's id */
   let followed = new Map<string, string>();
 
   async function checkAccess(manifest: Manifest): Promise<void> {
@@ -76,7 +76,7 @@ export function openApps({
     for (const id of new Set([...before.keys(), ...followed.keys()])) {
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
-      // A manifest that is being edited mustn't cost the routines their runs.
+      // An app may be missing only because its manifest is being edited. Its routines stay then.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }
@@ -145,7 +145,7 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /** Releases come twice and late, so none is counted: a server stops when nobody has used it for a while. */
+    /** Notes that a page has left the app. Such news comes late or twice, so only an idle time ends the server. */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

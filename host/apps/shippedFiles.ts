@@ -7,7 +7,7 @@ const shipped = (path: string) => fileURLToPath(new URL(`../../apps/${path}`, im
 
 export const APP_PRELOAD = shipped("preload.cjs");
 
-/** Puts the packer in place. Answers the variables by which an agent's shell finds it and the template. */
+/** Writes the command that packs apps. Answers the variables by which an agent's shell finds it and the template. */
 export async function appBuildingVariables(dataDir: string): Promise<Record<string, string>> {
   const packer = join(dataDir, "bin", "pack-app");
   await writeLauncher(packer, [fileURLToPath(new URL("./packCommand.js", import.meta.url))]);

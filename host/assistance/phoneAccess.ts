@@ -1,7 +1,6 @@
 import { hostname } from "node:os";
 import type { RemoteAccessStatus } from "../../contract";
 
-/** Phones would connect through a relay on the internet, and there is none to connect to. */
 export const phoneAccessStatus = (): RemoteAccessStatus => ({
   isEnabled: false,
   isForcedByEnv: false,

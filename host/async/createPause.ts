@@ -1,9 +1,9 @@
-/** How long background work may hold up the host at a time. It's short, since several works can do so in a row. */
+/** How long background work may hold up the host at a time. It's short, since several tasks can do so in a row. */
 const STEP_MS = 4;
 
 /**
- * For long work in small steps: awaited after each of them, it lets everything else run whenever the
- * steps have taken long enough.
+ * Gives a function to await after each small step of long work. It lets everything else run once the steps have taken
+ * `STEP_MS`.
  */
 export function createPause(): () => Promise<void> | undefined {
   let since = performance.now();
@@ -15,11 +15,11 @@ export function createPause(): () => Promise<void> | undefined {
   };
 }
 
-/** Waits for two immediates: the first still runs in the round of the event loop that began the present work. */
+/** Lets waiting work run. One immediate isn't enough, since it can still run in the event loop's present round. */
 export const letOthersRun = (): Promise<void> =>
   new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
 
-/** Does the work for each item, in steps. Looking at the clock costs more than a small item does. */
+/** Does the work for each item, with pauses. It looks at the clock only every `lookEvery` items, to save time. */
 export async function inSteps<Item>(
   items: Iterable<Item>,
   work: (item: Item) => void,

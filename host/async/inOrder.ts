@@ -1,4 +1,4 @@
-/** Runs the work of each key one after the other, in the order of the calls. */
+/** Returns a function that runs work with the same key one after the other, in the order of the calls. */
 export function createQueues(): <Result>(key: string, work: () => Promise<Result>) => Promise<Result> {
   const last = new Map<string, Promise<unknown>>();
   return (key, work) => {

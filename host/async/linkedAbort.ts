@@ -1,6 +1,6 @@
 import { setMaxListeners } from "node:events";
 
-/** An abort of its own that also follows another; release it when the work is over. */
+/** An abort controller that also follows a parent's signal; release it after the work. */
 export interface LinkedAbort {
   signal: AbortSignal;
   abort(reason: unknown): void;
@@ -9,7 +9,7 @@ export interface LinkedAbort {
 
 export function linkedAbort(parent: AbortSignal): LinkedAbort {
   const controller = new AbortController();
-  // Many calls of one answer can run side by side.
+  // Otherwise Node warns when many calls listen at once.
   setMaxListeners(0, controller.signal);
   const follow = () => controller.abort(parent.reason);
   if (parent.aborted) follow();
@@ -21,7 +21,7 @@ export function linkedAbort(parent: AbortSignal): LinkedAbort {
   };
 }
 
-/** Waits, but no longer than the signal lets it. */
+/** Waits, and rejects as soon as the signal aborts. */
 export function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) return reject(signal.reason);
@@ -36,7 +36,7 @@ export function pause(ms: number, signal: AbortSignal): Promise<void> {
   });
 }
 
-/** Once the signal has come, the work has only so long to end by itself; then nobody waits for it any more. */
+/** Waits for the work. Once the signal aborts, it waits only `graceMs` more, then rejects. */
 export function endsWithin<Result>(
   graceMs: number,
   signal: AbortSignal,

@@ -24,7 +24,7 @@ export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 
 const QUICK_MS = 60_000;
 
-/** Answers however the command ended. */
+/** Runs a Docker command, and answers also when it failed. */
 export const tryDocker = (args: string[], call?: ProgramCall): Promise<ProgramEnd> =>
   runProgram("docker", args, call).catch((error: NodeJS.ErrnoException) => {
     if (call?.signal?.aborted) throw error;
@@ -62,15 +62,15 @@ async function limits(): Promise<string[]> {
   return [
     ...["--memory", memory, "--memory-swap", memory, "--pids-limit", "1024"],
     ...["--ulimit", `fsize=${4 * GIB}`],
-    // What is printed is read as it comes. Kept, it would fill the engine's disk.
+    // The output is read as it comes, and a log of it would fill Docker's disk.
     ...["--log-driver", "none"],
   ];
 }
 
-/** By container: lets its guard go, or has it remove the container. */
+/** For each container's name, a function that ends its guard, which first removes the container if it's still there. */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
-/** Ending the client would leave the container running. */
+/** Ends and removes a container. It would go on running if only Docker's client were ended. */
 export async function removeContainer(name: string): Promise<void> {
   const end = await tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => null);
   guards.get(name)?.(end?.exitCode === 0 || /No such container/i.test(end?.stderr ?? ""));
@@ -78,9 +78,8 @@ export async function removeContainer(name: string): Promise<void> {
 }
 
 /**
- * A container outlives a host that is killed, and an endless loop in it would run for ever. So a shell waits
- * for a line from the host, and removes the container when its input ends without one. If Docker doesn't answer, it
- * tries again for a day. It goes by a label, since the next container may have the same name.
+ * A script that removes a container whose host was killed: its input then ends without a line. If Docker doesn't
+ * answer, it tries again for a day. It finds the container by a label, since the next one may have the same name.
  */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do
@@ -88,7 +87,7 @@ for ((i = 0; i < 8640; i++)); do
   sleep 10
 done`;
 
-/** The only place that makes a container. It has limits, and is gone after every end. */
+/** Creates a container with limits, and a guard that removes it if the host is killed. All containers are made here. */
 export async function createContainer(name: string, create: string[]): Promise<void> {
   const given = await limits();
   const label = `vantre=${randomUUID()}`;

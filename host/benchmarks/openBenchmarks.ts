@@ -1,10 +1,9 @@
 /**
- * Runs of benchmarks, which this folder carries out for the windows. Every verdict is found in a container
- * (`docker.ts`, which gives each its limits and its end). A verdict says something about the model, or there is
- * none: trouble of the provider, the engine or the machine pauses the work with its reason. `polyglot/` takes
- * each exercise through its attempts and has one window send the prompts; such a chat has no tools, and only
- * its edits of the solution files are taken. `sweBench/` gives each instance a checkout, a container and a
- * window. What a chat may do there follows from its folder, never from a request's flag.
+ * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task; `docker.ts`
+ * limits and ends the containers. Trouble with the provider, the engine or the machine never counts against the
+ * model: it pauses the work. `polyglot/` takes each exercise through its attempts, in chats without tools. One
+ * window sends the prompts, and only edits of the solution files count. `sweBench/` gives each instance a
+ * checkout, a container and a window. What its chats may do follows from their folder, never from a request's flag.
  */
 
 import { mkdir, rm } from "node:fs/promises";

@@ -20,7 +20,7 @@ export interface ProgramEnd {
   timedOut: boolean;
 }
 
-/** Code under test may print without end; the last of it says most. */
+/** How many characters of a long output are kept: its end, which says most. Code under test may print without end. */
 const MOST_KEPT = 1_000_000;
 const append = (kept: string, text: string) =>
   kept.length > 2 * MOST_KEPT ? kept.slice(-MOST_KEPT) + text : kept + text;

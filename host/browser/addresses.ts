@@ -3,10 +3,10 @@ import type { ContentServer } from "../server/contentServer";
 
 const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 
-/** A load that failed, by the browser's name for the reason. */
+/** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/** The path that an address of a local file names. Some of them are percent-encoded and some aren't. */
+/** Splits a local file's address into the path and what follows it. Not every such address is percent-encoded. */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;
@@ -18,11 +18,14 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
   }
 }
 
-/** What the browser is to load. Files come from the content server, so that they can't read beyond their project. */
+/**
+ * The address that the browser really loads for `url`. Local files come from the content server, so that a page among
+ * them can't read files outside its project.
+ */
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    // Only a chat's links may name a file from the project's folder.
+    // A path may be relative to the project's folder in a chat's links, but not in a "file:" address.
     const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;

@@ -12,7 +12,7 @@ export type EditorTarget =
       reason?: "no_project" | "outside_project";
     };
 
-/** Finds the file that a link of a chat names, in the project or by its full path. `known`: all projects of the user. */
+/** Finds the file that a link in a chat names, in the project or by its full path. `known`: all the user's projects. */
 export async function findEditorFile(
   project: string | null,
   path: string,
@@ -20,7 +20,7 @@ export async function findEditorFile(
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = writtenPath(project, path);
-  // The report of a routine's run names files of the project that it worked in, or of its worktree.
+  // Other projects and worktrees count too, since a routine's report links to files where it worked.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
     filePath.startsWith(folder + sep),
   );
@@ -32,7 +32,7 @@ export async function findEditorFile(
   return { success: true, filePath };
 }
 
-/** A file with a zero byte near its start isn't text, as for git; one in UTF-16 is, and begins with a mark. */
+/** Judges like git, by a zero byte near the start. Text in UTF-16 has these too, but begins with a mark. */
 async function holdsNoText(filePath: string): Promise<boolean> {
   const file = await open(filePath).catch(() => null);
   if (!file) return false;

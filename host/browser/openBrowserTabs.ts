@@ -1,8 +1,8 @@
 /**
- * The pages of browser tabs run in one browser that has no screen (`pages/`), never in a frame: there an app's
- * own sign-in would fail. A window draws a page's pictures and sends it input, over a view that belongs to it
- * (`views/`). The agent's tools (`tools/`) ask the window which tab is the chat's, then work on the same page.
- * Where no window shows the chat, they get a page without a tab.
+ * The web pages of browser tabs run in one browser without a screen (`pages/`). In a frame of the window, the sign-in
+ * of some sites would fail. Each window has views (`views/`), which bring it pictures of the pages and take the user's
+ * input. The agent's tools (`tools/`) ask the window for the chat's tab and work on the same page. If no window shows
+ * the chat, they get a page without a tab.
  */
 
 import { join } from "node:path";

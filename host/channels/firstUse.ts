@@ -33,9 +33,9 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
   Object.hasOwn(family[kind], channel) ? Reflect.get(family[kind], channel) : undefined;
 
 /**
- * A family that is loaded by the first call on a channel with one of its prefixes; it must answer all of those.
- * Calls that come meanwhile keep their order. What every window asks at its start would load it for nothing,
- * so `atHand` answers that, unless the family is loaded and has an answer of its own.
+ * A family for all channels that begin with one of the prefixes. The first call loads it, and later calls keep their
+ * order. `atHand` has handlers for what every window asks at its start, so that this loads nothing; the family's own
+ * handlers replace them once it's loaded.
  */
 export function familyOnFirstUse<
   Prefix extends string,

@@ -12,7 +12,7 @@ type WithProject<Handler> = Handler extends (
 
 type ProjectHandlers = { [C in RequestChannel]: WithProject<RequestHandlers[C]> };
 
-/** For requests about a project: a window names it by its path, which becomes the project here, before any work. */
+/** Wraps handlers of requests about a project: turns the path that a window sends into the `Project`. */
 export function inProject<Handlers extends Partial<ProjectHandlers>>(
   known: Pick<KnownProjects, "at">,
   handlers: Handlers,

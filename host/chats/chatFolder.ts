@@ -1,6 +1,6 @@
 import { join } from "node:path";
 
-/** Each data profile keeps its own conversations in a project. */
+/** Whose chats are meant: each profile has its own in every project. */
 export type DataProfile = "default" | "guest";
 
 export interface ChatFolder {
@@ -9,11 +9,11 @@ export interface ChatFolder {
   media: string;
   /** tool results that are too long for the conversation */
   toolOutput: string;
-  /** the calls of a turn for as long as its reply isn't stored */
+  /** the tool calls of the last turn, in case its reply wasn't stored completely */
   calls: string;
 }
 
-/** The folder of all chats of the project in this folder. */
+/** The folder that holds all chats of a project. `project` is the project's own folder. */
 export const chatsFolder = (project: string, profile: DataProfile): string =>
   join(project, ".vantre", profile === "guest" ? "chats.guest" : "chats");
 

@@ -6,7 +6,6 @@ import type { ChatFolder } from "./chatFolder";
 
 /** What is kept about a chat beside its messages. */
 export interface ChatRecord extends ChatMetadata {
-  /** counts among the project's open chats */
   isOpen: boolean;
   permissionMode: PermissionMode;
   /** what the user allowed for the rest of the chat; commands stand in `allowedCommands` */
@@ -15,7 +14,7 @@ export interface ChatRecord extends ChatMetadata {
   seal?: string;
 }
 
-/** An entry of the project's list, in which nobody has looked at the seals. */
+/** A chat in the project's list. It has no rights, since the list is read without checking the seals. */
 export type ListedChat = Omit<ChatRecord, "permissionMode" | "allowedCommands" | "grants" | "seal">;
 
 export interface ChatGrant {
@@ -32,7 +31,7 @@ export interface NewChat {
   permissionMode?: PermissionMode;
 }
 
-/** What has become of a chat, for whoever shows it. */
+/** What has changed about a chat, as listeners are told. */
 export interface ChatChange {
   project: Project;
   chatId: string;
@@ -52,11 +51,10 @@ export interface ChatChange {
 
 /** The conversations of all projects, for the families of the host that work with them. */
 export interface Chats {
-  /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
-  /** where a chat keeps its files; asking makes nothing */
+  /** where a chat keeps its files; the folder may not exist yet */
   folder(project: Project, chatId: string): ChatFolder;
-  /** vouches for whatever else gives a right or starts something and lies in the project's folder */
+  /** vouches for other files in the project's folder that give a right or start something */
   seal(project: Project): Seal;
   /** null for a chat without a record */
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
@@ -76,7 +74,7 @@ export interface Chats {
     text: string,
     page: Caller,
   ): Promise<{ chatId: string; sentAs: string }>;
-  /** "bash" keeps the first words of a command; a grant that is there already changes nothing */
+  /** for the kind "bash", `value` is how a command begins; a grant that is there already changes nothing */
   grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
   /** null when there is no such chat */
   setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;

@@ -10,8 +10,8 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * The edits of a chat's replies, with what the user decided on them. A decision changes files and this record. It's
- * noted before the first file is written, so that a host which was killed in between still knows what to record.
+ * The record of the edits in a chat's replies, and of what the user decided on them. A decision is noted before its
+ * files are written. If the host is killed meanwhile, the next host completes the record from that note.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;

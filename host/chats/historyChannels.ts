@@ -22,14 +22,14 @@ import { checkLineage, pathForSelections, selectionsOn } from "./history/lineage
 import { StoredMessage } from "./history/storedMessage";
 import type { OpenChats } from "./openChats";
 
-/** The message history of a chat: read, extended by one message, or changed under its revision. */
+/** The channels that read and change a chat's messages. */
 export function historyChannels(chats: OpenChats, known: KnownProjects) {
   const append = async (by: Caller, request: AppendConversationNodeRequest) => {
     const { projectPath, chatId, message } = request;
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // Not waited for: if this fails, the record is dropped later, since the chat has the message.
+      // The message isn't unsent any more. Nothing waits for this: if it fails, the record is dropped later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;
@@ -46,7 +46,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     return chats.edit(project, chatId, checked, by);
   };
 
-  /** Changes that come without a revision, from callers that don't know about revisions. */
+  /** Changes a history whatever its revision is, for channels whose callers name none. */
   const replace = async (by: Caller, project: Project, chatId: string, next: HistoryEdit) => {
     await chats.edit(project, chatId, next, by);
     return true;
@@ -111,7 +111,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
   } satisfies Partial<RequestHandlers>;
 }
 
-/** What a window that knows a revision needs to get to `history`. */
+/** What a window needs to have `history`: the changes since the revision that it knows, or else everything. */
 export async function historyUpdate(
   chats: OpenChats,
   project: Project,

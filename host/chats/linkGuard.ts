@@ -10,11 +10,11 @@ import { INDEX_FILE } from "./records/recordIndex";
 const LOOK_AGAIN_MS = 5000;
 
 /**
- * Chats are read and written without a question, so no link among them may lead out of their folder. Vantre makes
- * none; one that came with the project is removed, which leaves its target as it is, and the user is told.
+ * Removes symbolic links among the chats, but not their targets, and tells the user. Chats are read and written without
+ * asking, so a link that came with the project could lead to any file.
  */
 export interface LinkGuard {
-  /** removes links on the way to the folder of all chats, and one in place of their list */
+  /** removes a link in place of the folder of all chats, its parent folder or the list of chats */
   clearProject(chats: string): void;
   /** removes links in place of a chat's folder and within it */
   clearChat(folder: string): void;

@@ -48,7 +48,7 @@ export async function makeFolder(path: string): Promise<void> {
     await makeFolder(dirname(path));
     return makeFolder(path);
   }
-  // Keeps chats out of reach of a careless commit; a file that the user wrote stays.
+  // Keeps chats out of commits. A `.gitignore` that is there already stays as it is.
   if (basename(dirname(path)) === OWN_FOLDER)
     await writeFile(join(dirname(path), ".gitignore"), IGNORED, { flag: "wx" }).catch(() => {});
 }
@@ -56,7 +56,7 @@ export async function makeFolder(path: string): Promise<void> {
 /** Closes the chats' folders to other accounts; an earlier version left them open. */
 export async function closeToOthers(chats: string): Promise<void> {
   for (const folder of [dirname(chats), chats]) {
-    // A link would lead the change elsewhere.
+    // Through a link, `chmod` would change a folder elsewhere.
     if (!(await lstat(folder).catch(() => null))?.isDirectory()) return;
     await chmod(folder, 0o700).catch(() => {});
   }

@@ -26,7 +26,7 @@ import { changeRecord } from "./sideRecords/sideRecords";
 export interface MovedProjects {
   /** Call it before a project's chats are read. */
   settle(project: Project, chats: string): Promise<void>;
-  /** Call it before a chat's history is read: it may name files where its project was before. */
+  /** Call it before a chat's history is read. It corrects the paths in there after the project was moved. */
   prepareHistory(folder: string): Promise<void>;
 }
 
@@ -100,13 +100,13 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
       await renameIn(layoutsIn(chats), changeOwn);
       await moved?.(ids, from, to);
     }
-    // Without the mark, a project on a full or read-only disk can still be read.
+    // On a full or read-only disk the mark can't be written, but the project can still be read.
     await known.leaveMark(project).catch(() => {});
   }
 
   /**
-   * Those of the chats that another project has too. A folder without a mark may be a copy that was made before the
-   * original was first opened.
+   * The ids that chats of another project have too. They show that a folder without a mark is a copy, made before the
+   * original got its mark.
    */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
@@ -134,7 +134,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
       await rename(folder, join(chats, CHAT + newId));
     });
     await renameIn(layoutsIn(chats), change);
-    // The list is made again from the folders.
+    // The index is made again from the chats' folders.
     await rm(join(chats, INDEX_FILE), { force: true });
   }
 
@@ -156,7 +156,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 
-/** The disk takes most of the time, and several at once share it. */
+/** Works on a few items at a time, since most of the time goes into waiting for the disk. */
 async function severalAtOnce<Item>(items: Item[], work: (item: Item) => Promise<void>): Promise<void> {
   const left = [...items];
   while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(work));
@@ -171,7 +171,7 @@ async function idsIn(chats: string): Promise<string[]> {
   return names.filter((name) => name.startsWith(CHAT)).map((name) => name.slice(CHAT.length));
 }
 
-/** The files of what windows keep beside a chat's messages. */
+/** The files in a chat's folder `records`, where windows keep such things as the chosen model. */
 export async function recordsIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => []);
   return entries.flatMap((entry) =>
@@ -185,7 +185,7 @@ const LOCAL_PAGES = ["file://", "vantre-file://local"];
 /** Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`, also in pages' addresses. */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
-  // A space is "%20" there.
+  // An address has "%20" for a space.
   const inAddress = (path: string) => pathToFileURL(path + sep).pathname;
   return LOCAL_PAGES.reduce<(text: string) => string>(
     (change, start) => (text) =>

@@ -1,9 +1,9 @@
 /**
  * Each chat lies in a folder of its project. Its history is a tree of messages in "history.jsonl": a line for
  * each accepted change, written before anybody is told that it was accepted. Now and then the file starts anew
- * with the messages as they stand. `history/` holds the histories in use; a message stays the line it was read
- * from until somebody looks into it, so a long chat costs little. The list of chats is an index that
- * `records/` makes again from the folders when it's lost.
+ * with the messages as they stand. `history/` keeps the histories in use in memory, and parses a message only when
+ * somebody looks into it, so a long chat costs little. The list of chats is an index that `records/` makes again
+ * from the folders when it's lost.
  */
 
 import { randomUUID } from "node:crypto";
@@ -41,14 +41,13 @@ import type { UnsentMessages } from "./unsentMessages";
 
 export interface ChatsOptions {
   profile: DataProfile;
-  /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
   /** only for a host with windows, which write messages */
   unsent?: UnsentMessages;
   /** only for a host that runs chats, which need rights */
   seals?: Seals;
   reportDamage(what: string): void;
-  /** without them, chats are only read */
+  /** notices moved and copied projects; not needed where chats are only read */
   movedProjects?: Pick<MovedProjectsOptions, "path" | "known" | "moved">;
 }
 
@@ -129,7 +128,7 @@ export class OpenChats implements Chats {
     return makeFolder(this.projectFolder(project));
   }
 
-  /** Makes the chats in a project's folder its own. If the folder is a copy, they get new ids. */
+  /** Corrects the paths in a moved project's chats, and gives those of a copied project new ids. */
   async settle(project: Project): Promise<void> {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
@@ -170,7 +169,7 @@ export class OpenChats implements Chats {
 
   async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
-    // A copy of the project is told from it by this mark, which lies beside the chats.
+    // By this mark, which lies beside the chats, a copy of the project is recognised later.
     await this.options.movedProjects?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
@@ -185,7 +184,7 @@ export class OpenChats implements Chats {
     return { chatId, sentAs };
   }
 
-  /** Chats that `start` has made, if a layout with these tabs lacks them: its page may have gone before it had them. */
+  /** Open chats made by `start` that have none of these tabs: their page may have closed before it saved its tabs. */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
     const all = (await this.of(project)).list();
@@ -258,7 +257,7 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.edit(project, chatId, () => content));
   }
 
-  /** Changes a chat's history; with its first message a chat becomes one of the project's. */
+  /** Changes a chat's history. A chat that isn't in the project's list yet is added to it. */
   async edit(project: Project, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
     const records = await this.of(project);
     records.refuseDeleted(chatId);
@@ -302,7 +301,7 @@ export class OpenChats implements Chats {
     await (await this.of(project)).clearRemains(chatId);
   }
 
-  /** Removes a chat in which nothing was ever sent, unless another window needs it. Answers whether it did. */
+  /** Removes a chat in which nothing was ever sent, unless another window needs it. Answers whether it was removed. */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
     if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;
@@ -316,7 +315,7 @@ export class OpenChats implements Chats {
     return isUnsent;
   }
 
-  /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */
+  /** Copies a chat under a new id, with all that was said and attached, but without the user's grants. */
   async fork(project: Project, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
     const source = await this.record(project, chatId);
     if (!source) return null;
@@ -336,8 +335,8 @@ export class OpenChats implements Chats {
 
   /**
    * Takes chats to another project. All are copied before any is removed, so a failure loses nothing. What
-   * was allowed in them stays behind, since it was allowed for the other folder. `rename` gives the messages with the
-   * new names of what moves along.
+   * was allowed in them stays behind, since it was allowed for the other folder. `rename` puts the new
+   * names of files that move along into a text.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
@@ -354,7 +353,7 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // Agents' chats go before the chat that they worked for; without it they would count as left behind.
+    // Agents' chats are removed before the chat that they worked for: without it they would count as left behind.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -370,8 +369,8 @@ export class OpenChats implements Chats {
     const [records, record] = [await this.of(to), await this.record(from, id)];
     if (!record) throw new Error(`There is no chat ${id} in ${from.folder}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
-    // The record and the history are made anew below. The files through which they are written begin with their
-    // names.
+    // The record and the history are written anew below, so they aren't copied, and neither are their temporary files,
+    // whose names begin the same.
     const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {
@@ -412,7 +411,7 @@ export class OpenChats implements Chats {
     this.listeners.push(listener);
   }
 
-  /** Called when a project's chats are there for the first time. */
+  /** The listener is called each time a project's chats have been opened. */
   onOpen(listener: (project: Project) => void): void {
     this.openListeners.push(listener);
   }

@@ -101,7 +101,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return isOwn ? (value as Value) : harmless(value);
     },
   });
-  /** Sealed, since a plan's tasks run with every permission, and it names the scripts that test them. */
+  /** Sealed, since a plan names test scripts to run, and its tasks run with every permission. */
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
@@ -118,8 +118,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return paths.filter((_path, index) => inside[index]);
     });
   /**
-   * Sealed, since most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a
-   * file.
+   * Sealed, since most tabs start something as soon as they are restored: they run a page's scripts, build a map or
+   * read a file.
    */
   const layout = (project: Project, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
@@ -137,7 +137,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** Corrects paths of the project's former folder: a window uses that until its reply is complete. */
+  /** Corrects the old paths of a renamed project, which a window uses until its replies are complete. */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));

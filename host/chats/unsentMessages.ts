@@ -12,9 +12,9 @@
  * - given: The turn's model is being asked with it. If that ends without an answer, it's waiting again.
  * - in the chat: The stored message names the id in `sentAs`, and the record goes.
  *
- * A draft or sent message is looked after by the page that has it. The record says by which, and the queue
- * (`turns/chatTurns.ts`) how far a sent one has come. What a page leaves behind is a draft again: for the next page
- * of its window or, once that is closed, for whoever opens the chat.
+ * The page that has a draft or sent message looks after it, and the record names that page. How far a sent message has
+ * come stands in the queue (`turns/chatTurns.ts`). What a page leaves behind is a draft again: for the next page of its
+ * window or, once that window is closed, for whoever opens the chat.
  *
  * A second window shows another one's draft as a copy. The copy is the same message: it's sent and given up with the
  * draft, until somebody changes either of them.
@@ -92,7 +92,7 @@ export class UnsentMessages {
     });
   }
 
-  /** Has the page go on with a message that was sent, and answers what it was. */
+  /** Makes a sent message a draft again, which now belongs to the calling page, and answers that draft. */
   async takeBack(chatId: string, id: string, { windowId, pageId }: Caller): Promise<MessageDraft | null> {
     let draft: MessageDraft | null = null;
     await this.change(chatId, (messages) => {
@@ -105,8 +105,8 @@ export class UnsentMessages {
   }
 
   /**
-   * Hands what pages have left behind over to this one. `findInChat` answers which of these ids the chat has: host or
-   * browser may have ended just when a message had come into it.
+   * Hands the messages that closed pages left behind to the calling page. `findInChat` answers which of them are in the
+   * chat already: host or browser may have ended before their records were removed.
    */
   async findDrafts(
     chatId: string,
@@ -117,7 +117,7 @@ export class UnsentMessages {
     const left: UnsentMessage[] = [];
     let elsewhere: UnsentMessage | null = null;
     await this.change(chatId, async (messages) => {
-      // In their order, since a later one can hold an earlier one that came back.
+      // Oldest first, since a later draft can include an earlier message that came back into the composer.
       for (const copy of copies.toSorted((a, b) => a.modifiedAt - b.modifiedAt))
         addBrowserCopy(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));
@@ -185,7 +185,7 @@ export class UnsentMessages {
     });
   }
 
-  /** The file is named after the chat's id alone, which stays the same in another project. */
+  /** The file is named after the chat's id alone, which the chat keeps when it moves to another project. */
   private placeOf(chatId: string): string {
     return join(this.folder, `${createHash("sha256").update(chatId).digest("hex").slice(0, 32)}.json`);
   }
@@ -208,7 +208,7 @@ function put(
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // A page that isn't known here is noted when it writes the next letter.
+  // A browser's copy doesn't name its page. The page's id is added when the draft is next written.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

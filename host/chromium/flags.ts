@@ -7,9 +7,8 @@ import { basename, join } from "node:path";
 export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
 
 /**
- * No window of ours has an address bar, yet each would load two pages for its suggestions, in a process of their own.
- * None fills in forms either, yet each would ask the browser's maker what its text fields are for. And each would keep
- * a database of what its user does, to tell what kind of user that is.
+ * Turns off what our windows don't need: two pages for an address bar's suggestions, questions to the browser's maker
+ * about text fields, and a database of what the user does.
  */
 export const WITHOUT_NEEDLESS_WORK =
   "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication,SegmentationPlatform";
@@ -35,7 +34,7 @@ export function commonFlags(browser: string, profileDir: string): string[] {
 
 const ENOUGH_SHARED_BYTES = 256 * 1024 * 1024;
 
-/** Containers often have little or none. Large pages crash there, or the browser doesn't start at all. */
+/** Without enough shared memory, as in many containers, large pages crash or the browser doesn't start. */
 function hasSharedMemory(): boolean {
   try {
     accessSync("/dev/shm", constants.W_OK | constants.X_OK);
@@ -46,7 +45,7 @@ function hasSharedMemory(): boolean {
   }
 }
 
-/** A browser installed as a snap can't see hidden folders in the user's home, but has one of its own there. */
+/** The profile's folder, or another for a snap, which can't see hidden folders in the user's home. */
 export function reachableProfile(browser: string, profileDir: string): string {
   if (!browser.startsWith("/snap/bin/")) return profileDir;
   const name = createHash("sha256").update(profileDir).digest("hex").slice(0, 12);

@@ -25,7 +25,7 @@ export interface Chromium extends Connection {
   pid: number | undefined;
   /** Opens a page in a window of its own, so that it counts as visible whatever else is open. */
   openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage>;
-  /** Whether `openPage` made this page. The browser reports a page before it answers who asked for it. */
+  /** Whether `openPage` made this page. Waits for calls under way, since the browser reports a page before they end. */
   isOurs(targetId: string): Promise<boolean>;
   /** Settles once the process is gone, and its profile free. */
   end(): Promise<void>;
@@ -42,7 +42,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     "--headless",
     "--remote-debugging-pipe",
     "--no-startup-window",
-    // The toolbar is drawn though nobody sees it, and would soon invite to sign in with a moving button.
+    // Without this, the browser would soon draw a moving button that invites to sign in, though nobody sees it.
     "--disable-signin-promo-on-avatar-pill-for-testing",
   ];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {

@@ -32,7 +32,7 @@ export class MapView {
 
   areaOf = (file: number): string | null => this.data.areas[this.data.fileAreas[file]]?.id ?? null;
 
-  /** From the project's folder; nothing for what is no file of the map. */
+  /** A file's path within the project; undefined if the id isn't that of a file. */
   pathOf = (id: string): string | undefined => (this.files.has(id) ? id.slice(FILE.length) : undefined);
 
   labelOf = (id: string): string =>
@@ -45,7 +45,7 @@ export class MapView {
     return file === undefined ? (this.areas.get(id)?.parentId ?? null) : this.areaOf(file);
   }
 
-  /** From the top down to the node itself. */
+  /** The ids of the areas around a node, from the top down, and its own. */
   wayTo(id: string | null): string[] {
     return id === null ? [] : [...this.wayTo(this.parentOf(id)), id];
   }
@@ -72,8 +72,8 @@ export class MapView {
   }
 
   /**
-   * The files' edges summed up to nodes, without loops. Each node comes with the nodes that it stands for; a
-   * file in two of them belongs to the later. Only edges with an end among the first `inner` nodes count.
+   * Adds up the edges between files to edges between the given nodes. Each node comes with the ids whose files count as
+   * its own; a file of two nodes belongs to the later. Only edges with an end among the first `inner` nodes count.
    */
   edgesAmong(
     nodes: [id: string, standsFor: string[]][],

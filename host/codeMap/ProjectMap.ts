@@ -65,7 +65,7 @@ export class ProjectMap {
     };
   }
 
-  /** Somebody looks at the map. Only that starts anything: opening a project alone costs nothing. */
+  /** Called when somebody looks at the map. No build starts before that, so opening a project costs nothing. */
   show(): void {
     if (this.wasShown) return;
     this.wasShown = true;
@@ -99,7 +99,7 @@ export class ProjectMap {
     return Boolean(running) && this.state.build?.state === "paused";
   }
 
-  /** Without paths: too much has changed to name it. */
+  /** `paths` is empty when it isn't known which files have changed. */
   noteChanges(paths: string[]): void {
     if (!this.view && !this.running) return;
     const wasStale = this.changed.size > 0;
@@ -122,7 +122,7 @@ export class ProjectMap {
     if (!this.mayUpdate()) return;
     this.isUnsure = false;
     const { root, store } = this.place;
-    // A failure shows when the update tries again.
+    // After a failure the update below searches again, and reports it if that fails too.
     const sources = await this.services.threads
       .run(codeMapTasks.findSources, root, store, 0)
       .catch(() => undefined);
@@ -213,7 +213,7 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // Without a map there is no banner for the failure. A build that can go on shows it on its card.
+    // Only a map with names has a banner for the failure. Without one, a resumable build shows it on its card.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

@@ -1,4 +1,4 @@
-/** Works through a list in batches, a few at a time. The first failure ends it, once those under way have ended. */
+/** Works through a list, `atOnce` batches at a time. After a failure, it only waits for those that are running. */
 export async function inBatches<Item>(
   items: Item[],
   { size, atOnce }: { size: number; atOnce: number },

@@ -3,7 +3,7 @@ import type { Threads } from "../threads/threads";
 import { fileId, type MapView } from "./MapView";
 import { codeMapTasks } from "./threadTasks";
 
-/** Plain reads of a map, for a caller who knows the project by the path `project`. */
+/** Answers questions about a map. The files in the answers get paths that begin with `project`. */
 export function mapReader(view: MapView, project: string) {
   const nodeOf = (id: string) => view.nodeOf(id, project);
   const graphOf = (ids: string[]): CodeMapGraph => ({

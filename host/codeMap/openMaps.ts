@@ -1,8 +1,8 @@
 /**
  * The code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, one file for each language),
  * links and groups them (`graph/`) in threads, and has a model name the areas (`naming/`). `ProjectMap` decides
- * when builds run, `MapView` answers from the finished map. What the files say never passes the host's loop:
- * the threads hand it on through the map's folder in the data folder, which also lets a stopped build go on.
+ * when builds run, `MapView` answers from the finished map. The threads hand their results on as files in the
+ * map's folder: so the host's own thread stays free, and a stopped build can go on.
  */
 import { constants } from "node:fs";
 import { access, mkdir } from "node:fs/promises";
@@ -33,7 +33,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   const { windows, folders, dataDir, threads, log } = services;
   const spending = await openSpending(dataDir);
   const byRoot = new Map<string, Promise<ProjectMap>>();
-  /** by the paths under which pages know them */
+  /** the same maps, by the project's path as pages give it */
   const byPath = new Map<string, ProjectMap>();
   const viewers = new Map<string, { page: Caller; project: string }>();
 
@@ -77,14 +77,14 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // While no page had the project open, its changes weren't watched.
+  // Nobody watches a project's files while no page has it open, so any of them may have changed.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);
     if (!map) return;
     const paths = changes?.map(({ path }) => relative(project, path).replaceAll(sep, "/"));
     const sources = paths?.filter(isSourceName) ?? [];
-    // A folder or an ignore file can bring sources, or take them away.
+    // A path without an extension can be a folder or an ignore file, which may add or remove sources.
     if (!paths || sources.length > 0 || paths.some((path) => !extname(path))) map.noteChanges(sources);
   });
 

@@ -6,12 +6,12 @@ import {
 } from "../../contract";
 import type { MapView } from "./MapView";
 
-// With the hull and the entry for the rest, a level shows 60 nodes at most. More would take the window's layout far
-// longer.
+// How many of an area's members, and of the nodes around it, one level shows. With more, the window would take far
+// longer to lay them out.
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 
-/** By focus (empty at the top), then by node. */
+/** Where the user has put nodes: by the level's focus (empty at the top), then by node. */
 export type Positions = Record<string, Record<string, { x: number; y: number }> | undefined>;
 
 interface Asked {
@@ -90,7 +90,7 @@ export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
 const membersOf = (view: MapView, areaId: string | null) =>
   (view.members.get(areaId) ?? []).toSorted((a, b) => view.sizeOf(b) - view.sizeOf(a));
 
-/** A file leads to its area, and what the map doesn't have to the top. */
+/** Finds the level to show: for a file that of its area, and for an unknown id the top. */
 function findFocus(
   view: MapView,
   id: string | null,

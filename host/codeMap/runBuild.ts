@@ -17,12 +17,12 @@ export interface Build {
   stored: StoredMap;
   kind: CodeMapBuild["kind"];
   signal: AbortSignal;
-  /** the project's files, when an update has listed them before it began */
+  /** the project's files, if they were already listed to see whether an update is needed */
   sources?: { files: string[]; unread: string[] };
   /** whether files have changed since this was last asked */
   takeChanges(): boolean;
   report(progress: Partial<CodeMapBuild>): void;
-  /** puts the draft and its names in the place of the map that is served */
+  /** replaces the map that users see with the new one and its names */
   publish(data: MapData, change?: Partial<MapState>): Promise<void>;
 }
 
@@ -64,7 +64,7 @@ function enter({ signal, report }: Build, phase: CodeMapPhase) {
     });
 }
 
-/** Every step keeps its work on disk, so a build goes on after a pause by running again. */
+/** Builds or updates the map. Every step keeps its work on disk, so a paused build goes on when this runs again. */
 export async function runBuild(build: Build): Promise<void> {
   const { services, place, stored, kind } = build;
   let files = await readProject(build, build.sources);

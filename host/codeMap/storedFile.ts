@@ -10,7 +10,7 @@ export function toStored(content: unknown): string {
   return `{"format":${FORMAT},"digest":"${digestOf(text)}"${CONTENT}${text}}`;
 }
 
-/** All of a map can be made again, so a damaged or older file counts as absent. */
+/** Reads a stored part of the code map. A damaged or older file counts as absent, since the map can be made again. */
 export async function readStored<Content>(path: string): Promise<Content | undefined> {
   try {
     const text = await readFile(path, "utf8");

@@ -5,7 +5,7 @@ import type { MapServices } from "./services";
 import { hasFacts, placeOf } from "./services";
 import { codeMapTasks } from "./threadTasks";
 
-/** Has Grep tell the model who calls what it found, where the user wants that. It never starts a build. */
+/** Has Grep tell the model who calls the code it found, if the user wants that and the Code Map is built. */
 export function withCallers(services: Pick<MapServices, "dataDir" | "threads">): ToolRule {
   async function callsAround(found: string, project: Project): Promise<string> {
     const { root, store } = await placeOf(services, project);

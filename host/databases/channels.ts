@@ -17,14 +17,14 @@ interface Services {
 }
 
 export function databasesChannels({ known, folders, projects, vault, localServers }: Services) {
-  /** where each page last read a structure, until it leaves its project */
+  /** by page: the database that it last connected to, until it leaves its project */
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  /** the servers of which a page was told that another account has them now */
+  /** page and server, where the page was told that another account has taken the server's port */
   const warnings = new Set<string>();
 
-  /** Nothing is sent to a server that another account has replaced, unless the user connects once more. */
+  /** Refuses a server whose port another account has taken. If the user then connects once more, it's accepted. */
   async function check(
     { pageId }: Caller,
     address: Address,
@@ -48,7 +48,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
     return { rows, execution };
   }
 
-  /** what the passwords are kept under */
+  /** The id under which the passwords of the window's project are kept. Fails for any other folder. */
   function keyOfOwn(caller: Caller, path: string): string {
     const own = folders.current(caller) ?? projects.of(caller.windowId)?.folder;
     if (!own || resolve(own) !== resolve(path)) throw new Error("This isn't the window's project.");

@@ -7,7 +7,7 @@ const TABLES = `
     table_schema = database(),
     table_schema not in ('mysql', 'sys', 'information_schema', 'performance_schema'))`;
 
-/** The errors for a table that the user may not read, or that has gone meanwhile. It's left out. */
+/** Errors for a table that the user may not read, or that is gone meanwhile. Such tables are left out. */
 const SKIPPED = new Set(["ER_TABLEACCESS_DENIED_ERROR", "ER_COLUMNACCESS_DENIED_ERROR", "ER_NO_SUCH_TABLE"]);
 
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
@@ -22,7 +22,7 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     // A server may not ask for files of this machine.
     flags: ["-LOCAL_FILES"],
   });
-  // The statement under way fails too; unheard, this would end the host.
+  // Without a listener, a lost connection would end the host. The statement under way reports the error.
   connection.on("error", () => {});
   const client = connection.promise();
   return {

@@ -39,14 +39,14 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     ssl: ssl ?? false,
     connectionTimeoutMillis: CONNECT_MS,
   });
-  // A lost connection fails the statement under way as well. Without a listener, this event would end the host.
+  // Without a listener, this event would end the host. The running statement reports a lost connection itself.
   client.on("error", () => {});
   const query = async (sql: string, parameters?: unknown[]) => {
     await client.connect();
     return [await client.query(sql, parameters)].flat().at(-1);
   };
   return {
-    // PostgreSQL can't print a table's CREATE statement. It has one column a line, since the window reads the lines.
+    // PostgreSQL can't print CREATE statements, so they're written here: a column a line, as the window reads them.
     readStructure: async () =>
       Object.fromEntries(
         ((await query(TABLES))?.rows ?? []).map(({ name, quoted, lines }) => [

@@ -2,12 +2,12 @@ import { hostText } from "../../contract";
 import type { Checked } from "../models/localServers";
 import type { Address, Database } from "./database";
 
-/** How long the whole work may take, since the form can't cancel it. */
+/** Time limit for connecting and the work together, since the user can't cancel them. */
 const ALL_MS = 30_000;
 
 const DRIVERS = { postgres: () => import("./postgres"), mysql: () => import("./mysql") };
 
-/** One connection for one piece of work. What it throws has words, and never the password. */
+/** Opens a connection for one piece of work. Errors always have a message, in which the password is blanked out. */
 export async function withDatabase<Result>(
   address: Checked<Address>,
   work: (database: Database) => Promise<Result>,
@@ -27,7 +27,7 @@ export async function withDatabase<Result>(
   } catch (error) {
     const { message, code } = error as NodeJS.ErrnoException;
     const words = message || code || "The connection failed.";
-    // A very short one would be cut out of ordinary words.
+    // A very short password would be cut out of ordinary words too.
     throw new Error(address.password.length > 3 ? words.replaceAll(address.password, "***") : words);
   } finally {
     clearTimeout(timer);

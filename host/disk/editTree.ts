@@ -4,7 +4,7 @@ import { NAME_PROBLEMS } from "../../contract";
 import { rename } from "../storage/rename";
 import { isFolder } from "./readFile";
 
-/** What the file browser does to the tree. Nothing is ever written over: what is there stays. */
+/** How the file browser makes and renames files and folders. Nothing that exists is ever overwritten. */
 
 const isThere = (error: unknown) => (error as NodeJS.ErrnoException).code === "EEXIST";
 
@@ -26,7 +26,7 @@ export const createFolder = (path: string): Promise<boolean> => unlessThere(mkdi
 export async function renameEntry(from: string, to: string): Promise<boolean> {
   if (from === to) return true;
   const [entry, inTheWay] = await Promise.all([lstat(from), lstat(to).catch(() => null)]);
-  // Where letter case doesn't count, an entry stands in its own way.
+  // Where letter case doesn't count, a rename that changes only the case finds the entry itself at the new name.
   const isItself =
     from.toLowerCase() === to.toLowerCase() && inTheWay?.ino === entry.ino && inTheWay.dev === entry.dev;
   if ((inTheWay && !isItself) || !(await isFolder(dirname(to)))) return false;

@@ -3,13 +3,13 @@ import { isAbsolute, join, parse, sep } from "node:path";
 
 import { writtenPath } from "./writtenPath";
 
-/** More than any system follows, so nothing can be reached behind them. */
+/** How many links of one path are followed. No system follows more, so a longer chain leads nowhere. */
 const MOST_LINKS = 64;
 
 export const isInside = (path: string, folder: string): boolean =>
   path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 
-/** Whether a path lies in a folder with its links followed. A link can come with a clone, and lead anywhere. */
+/** Whether a path still lies in a folder once all links are followed. A cloned project's links can lead anywhere. */
 export const staysInside = (path: string, folder: string): Promise<boolean> =>
   Promise.all([followLinks(path), followLinks(folder)]).then(
     ([place, root]) => isInside(place, root),
@@ -20,7 +20,7 @@ export const staysInside = (path: string, folder: string): Promise<boolean> =>
 export const followLinks = (path: string): Promise<string> =>
   realpath(path).catch(async () => writtenPath("", await walk(path)));
 
-/** Name by name, as the system does: ".." leaves the folder that a link has led to. */
+/** Follows a path name by name, as the system does: ".." behind a link is the folder above the link's target. */
 async function walk(path: string): Promise<string> {
   let place = "";
   const names: string[] = [];
@@ -46,7 +46,7 @@ async function targetOf(path: string): Promise<string | null> {
   const target = await readlink(path).catch(({ code }: NodeJS.ErrnoException) =>
     code === "ENAMETOOLONG" ? undefined : null,
   );
-  // The system would follow these, where we can't: a way too long to name, or a name that is no text.
+  // The system can follow some links that can't be read here: their path is too long, or their target isn't text.
   if (target === undefined || target?.includes("\uFFFD"))
     throw new Error("It can't be told where this path leads.");
   return target;

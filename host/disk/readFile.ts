@@ -35,7 +35,7 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
-/** More would hold up everything else that goes to the window. */
+/** The largest file that is read as a data URL. A larger one would hold up all else that goes to the window. */
 const LARGEST_DATA_URL = 32 * 1024 * 1024;
 
 export async function readAsDataUrl(path: string): Promise<string> {

@@ -19,23 +19,23 @@ import { replaceFile } from "../storage/replaceFile";
 import { fullPath } from "./fullPath";
 import { readText } from "./readFile";
 
-/** For `check`: throws unless the file still holds the text that the new one goes on from. */
+/** Throws unless the file still holds this text. Meant for the `check` of `writeProjectFile`. */
 export async function expectText(path: string, text: string | null): Promise<void> {
   if ((await readText(path)) !== text) throw new Error(hostText("fileChanged", { name: basename(path) }));
 }
 
-/** Each file's writes follow one another, whoever asks for them. */
+/** One queue for each file, so that two writes to it never overlap. */
 const inOrder = createQueues();
 
 interface WriteOptions {
   mode?: number;
-  /** Throws if the file isn't what the writer takes it for. No other write comes between this and its own. */
+  /** Called right before the write, with no other write in between. Throws if the file isn't as expected. */
   check?(): Promise<unknown>;
 }
 
 /**
- * Writes a file of the user whole or not at all, through symbolic links and with its permissions, and
- * makes the folders that are missing. Null deletes it; one that isn't there stays away.
+ * Writes a file of the user whole or not at all, and makes missing folders. It follows symbolic links and keeps the
+ * file's permissions. If `content` is null, it deletes the file.
  */
 export const writeProjectFile = async (
   path: string,
@@ -48,7 +48,7 @@ export const writeProjectFile = async (
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(missingAsNull);
     if (target === null) {
-      // A link to nothing gets its target made.
+      // If the path is a link whose target is missing, writing through it makes the target.
       const isLink = await lstat(path).catch(missingAsNull);
       return isLink ? writeFile(path, content) : replaceFile(path, content, { mode });
     }
@@ -56,8 +56,8 @@ export const writeProjectFile = async (
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     if (!there.isFile()) return writeFile(target, content);
-    // A file with further names, or of another owner, must stay the same file. On Windows that holds for all: a new
-    // one would lose who may read and write it.
+    // A new file in its place would lose the hard links or the owner, so the file itself is overwritten. On Windows
+    // that goes for every file, since a new one would lose the access rights.
     if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
@@ -69,10 +69,10 @@ export const writeProjectFile = async (
     }
   });
 
-/** What the file grows by is written first, so that a full disk fails before anything of it is lost. */
+/** Writes into the existing file. What it grows by comes first, so that a full disk fails before old text is lost. */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
-  // While it's open for writing, no other program can lock it and leave it half written.
+  // While this handle is open, no other program can lock the file, which would leave it half written.
   const file = await patiently(() => open(path, constants.O_WRONLY));
   try {
     if (bytes.length > size)

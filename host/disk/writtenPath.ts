@@ -3,8 +3,8 @@ import { basename, dirname, join, resolve } from "node:path";
 import { fromHome } from "./fromHome";
 
 /**
- * Windows has backslashes, and its Explorer copies a path in quotes. For its C:\, Git's bash writes /c/, and addresses
- * have /C:/.
+ * A path in the system's own form. On Windows, it gets backslashes, loses the quotes in which the Explorer copies
+ * paths, and begins with C:\ instead of Git Bash's /c/ or the /C:/ of addresses.
  */
 export const inFormOfSystem = (path: string): string =>
   process.platform === "win32"
@@ -15,8 +15,8 @@ export const inFormOfSystem = (path: string): string =>
     : path;
 
 /**
- * The absolute path for one that a user, a model or a program has written, in the one form that the host knows it by.
- * On Windows and macOS, capitals and small letters lead to the same file.
+ * Makes a path absolute that a user, a model or a program has written. On Windows and macOS, where capitals and small
+ * letters lead to the same file, it's spelt as on the disk, so that each file has one path.
  */
 export function writtenPath(folder: string, written: string): string {
   const path = fromHome(written);
@@ -24,7 +24,7 @@ export function writtenPath(folder: string, written: string): string {
   return inLettersOfDisk(resolve(folder, inFormOfSystem(path)));
 }
 
-/** Links stay as they are named. */
+/** The path with its capitals and small letters as on the disk. Links in it aren't followed. */
 function inLettersOfDisk(path: string): string {
   try {
     const real = realpathSync.native(path);

@@ -23,7 +23,7 @@ export function fileChangesChannels({
   windows: Windows;
 }) {
   const { review, decide } = fileChanges;
-  /** what each page watches, by chat; a page may watch a chat more than once */
+  /** for each page and chat, the functions that end its watches; a page may watch a chat more than once */
   const watches = new Map<string, Map<string, (() => void)[]>>();
   windows.onPageGone(({ pageId }) => {
     for (const ends of watches.get(pageId)?.values() ?? []) for (const end of ends) end();

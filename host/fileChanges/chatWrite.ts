@@ -8,7 +8,6 @@ import type { Snapshot } from "./snapshots";
 import { headOf } from "./takeUpCommits";
 import { hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
-/** A write of the chat that has begun. */
 export interface BegunWrite {
   /** the snapshot that covers it */
   row: Snapshot;
@@ -16,7 +15,7 @@ export interface BegunWrite {
   before: string | null;
   /** the snapshot was taken for this write */
   isNew: boolean;
-  /** the reviewed snapshot whose place it took; it comes back when nothing is written */
+  /** the file's earlier snapshot, whose review was finished; it comes back when nothing is written */
   replaced?: Snapshot;
 }
 
@@ -30,7 +29,7 @@ export async function beginChatWrite(
   newContent: string | Buffer | null,
 ): Promise<BegunWrite> {
   const { snapshots, beingWritten } = chat;
-  // Notes the write before it's made, so that a host killed right after it still knows that the chat made it.
+  // Notes the write before it's made. If the host is killed right after, its next start knows who made the write.
   const willBeWritten = (row: Snapshot) => noteWrite(row, hashOfBytes(newContent), {});
   const known = openRows(chat).find((row) => row.filePath === filePath);
   const content = await readContent(filePath);

@@ -5,7 +5,7 @@ export interface ChangedLines {
   removed: number;
 }
 
-/** Two texts that have little in common would take minutes to compare line by line. */
+/** When the comparison is given up: for two texts with little in common, it would take minutes. */
 const PATIENCE_MS = 2000;
 
 /** Counts the added and removed lines as the review shows them. */

@@ -1,6 +1,6 @@
 /**
- * What was taken back with a reply can be undone in the review of the whole chat, and until the user's next message
- * beside that reply too.
+ * Undoes reverts that the user made in the review of a reply. That review offers it until the user's next message, the
+ * whole chat's review also later.
  */
 
 import { lastReplyOf, type RevertedFile, type ReviewUndo } from "../../contract";
@@ -13,8 +13,8 @@ import { undoReview } from "./writeReviewed";
 type Reviews = Pick<FileChanges, "review" | "decide">;
 
 /**
- * Empties the review of the last reply for the next one. Its reverts stay, so that the whole chat's review can undo
- * them.
+ * Empties the last reply's review, which the next reply will use. The reverts in it are kept, so that the whole chat's
+ * review can undo them.
  */
 export async function beginAnew(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
@@ -32,7 +32,7 @@ async function listWithReplies({ review }: Reviews, id: string): Promise<Reverte
 export async function listUndoable(reviews: Reviews, id: string): Promise<RevertedFile[]> {
   const own = await reviews.review(id, (chat) => listReverts(chat));
   const reverts = [...own, ...(await listWithReplies(reviews, id))];
-  // The agents of a task have one review, so both lists hold the same reverts.
+  // All agents of a task share one review, also for their replies. Both lists then hold the same reverts.
   return [...new Map(reverts.map((revert) => [revert.snapshotId, revert])).values()];
 }
 

@@ -35,13 +35,13 @@ import { takeOver } from "./writeReviewed";
 
 /** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
-  /** Carries out a write of a chat. The file as it was is stored before, durably. */
+  /** Carries out a write of a chat, once the file's old bytes are safely stored. */
   writeForChat(file: WrittenFile, write: () => Promise<void>): Promise<void>;
-  /** Carries out a write of the user, which stays the user's also while a command of a chat runs. */
+  /** Carries out a write of the user, which doesn't count as a chat's, even while a command of the chat runs. */
   writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
   /**
-   * Has to be called before a command of the chat starts, so that earlier changes don't count as the command's, and
-   * `checkAfterCommand` after it.
+   * Has to be called before a command of the chat starts, so that earlier changes don't count as the command's. Call
+   * `checkAfterCommand` when it has ended.
    */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -64,18 +64,18 @@ export interface FileChanges {
   beginReply(chatId: string): void;
   /** Gives both chats one review, since their agents work on the same task. */
   share(chatId: string, firstChatId: string): Promise<void>;
-  /** Tells the windows of changes by others for as long as one watches. Answers the function that ends this. */
+  /** Tells the windows when others change the chat's files, until the function that it answers is called. */
   watch(chatId: string): () => void;
-  /** The files that the chats changed were moved: `rename` replaces the old paths in the JSON of a stored list. */
+  /** Has to be called when the chats' files were moved. `rename` replaces the old paths in a stored list's JSON. */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
-  /** Deletes the copies of files in which there is nothing left to take back, in reviews that have rested for a week. */
+  /** Deletes stored copies of files whose changes are all accepted or committed, in reviews unused for a week. */
   clearSettled(): Promise<void>;
 }
 
 interface WriteFollower {
-  /** the chat's next write or command waits for it */
+  /** Called before each write or command of a chat, which waits until this has ended. */
   mayWrite(chatId: string): Promise<void>;
   written(file: ChatFile): void;
 }
@@ -87,9 +87,9 @@ interface ChatFile {
 }
 
 interface WrittenFile extends ChatFile {
-  /** what it will hold; null if it goes */
+  /** what the file will hold; null if it's deleted */
   content: string | Buffer | null;
-  /** of the agent's call that writes it */
+  /** the agent's tool call that writes the file */
   callId?: string;
 }
 
@@ -102,7 +102,7 @@ interface Options {
   reportDamage(what: string): void;
 }
 
-/** Several changes in a row ask the windows for one new list. */
+/** Changes are gathered for this long, so that windows ask for the new list only once. */
 const GATHER_MS = 100;
 const REST_MS = 7 * 24 * 60 * 60 * 1000;
 /** How many chats stay in memory, those used last. Agents and routines leave many that nobody reviews. */
@@ -122,7 +122,7 @@ const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() =>
 export function createFileChanges(options: Options): FileChanges {
   const { dataDir, windows, threads, reportDamage } = options;
   const inOrder = createQueues();
-  /** Writes of one file follow one another: only between them can be told which chat has changed what. */
+  /** Runs the writes of one file one by one. If they overlapped, nobody could tell which chat changed what. */
   const inFileOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
@@ -184,8 +184,8 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * What the user has decided in the chat's review, or has undone there, holds for the last reply too: reverting the
-   * reply leaves decided files alone.
+   * Applies what the user has decided or undone in the chat's review to that of its last reply too, so that reverting
+   * the reply leaves decided files alone.
    */
   async function tellLastReply(id: string, files: ReadonlyMap<string, boolean>): Promise<void> {
     const [, reply] = await whichReview.allOf(id);
@@ -209,7 +209,7 @@ export function createFileChanges(options: Options): FileChanges {
     chats.set(chatId, chat);
   }
 
-  /** Drops a chat from memory, since it's all on disk; not while it's watched or something of it is under way. */
+  /** Drops a chat from memory, unless it's watched or at work. All of it is on disk too. */
   const letGo = (chatId: string) =>
     inOrder(chatId, async () => {
       const opened = chats.get(chatId);
@@ -236,7 +236,7 @@ export function createFileChanges(options: Options): FileChanges {
     const watchers = whichReview.namesOf(id).flatMap((name) => watched.get(name)?.watcher ?? []);
     if (!watchers.length) return;
     const folders = new Map(openRows(chat).map(({ filePath }) => [dirname(filePath), filePath]));
-    // A commit accepts the changes in it, so the review has to hear of it.
+    // Git's logs are watched too, since a commit accepts the changes that it holds.
     const logs = await Promise.all([...folders.values()].map(logFolderOf));
     for (const watcher of watchers) watcher.watch([...folders.keys(), ...logs.flat()]);
   }
@@ -400,7 +400,7 @@ export function createFileChanges(options: Options): FileChanges {
         const id = entry.name;
         const list = entry.isDirectory() && (await stat(listOf(folderOf(id))).catch(() => null));
         if (!list || Date.now() - list.mtimeMs < REST_MS || chats.has(id)) continue;
-        // What the user has committed meanwhile counts as accepted, and old reverts go when the review is opened.
+        // Opening the review also accepts what the user has committed meanwhile, and drops old reverts.
         await review(id, forgetSettled).catch(() => {});
         await letGo(id);
         await letOthersRun();

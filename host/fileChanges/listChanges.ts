@@ -14,8 +14,8 @@ export interface ChangeList {
 }
 
 /**
- * Lists the files that differ from before the chat or were reviewed. A later decision only writes to a file that is
- * still as it was listed here.
+ * Lists the files that were changed since the chat began, and those that were reviewed. The user's decision on a file
+ * is carried out only while the file is still as listed here.
  */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
@@ -40,7 +40,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
 }
 
-/** Asked for after every edit of a chat, so only the files that have changed since are compared again. */
+/** Counts changed files and lines. It's called after every edit, so only files that changed since are compared. */
 export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
   const rows = openRows(chat);
   const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
@@ -78,10 +78,10 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
   return count;
 }
 
-/** File times are coarse: two changes in quick succession can leave the same time. */
+/** How coarse a file's time can be: two changes within this span can leave the same time. */
 const CLOCK_TICK_MS = 100;
 
-/** A text that differs whenever the file does; nothing just after a change, when the file's time can't tell yet. */
+/** A text that changes with the file. Nothing just after a change, since the next one could leave the same time. */
 async function stampOf(filePath: string): Promise<string | undefined> {
   const stats = await stat(filePath, { bigint: true }).catch(() => null);
   if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;

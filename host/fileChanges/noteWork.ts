@@ -6,7 +6,7 @@ import { readContent } from "./readContent";
 import { hashOf, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
-/** The file is now as the chat or its review has made it; what differs later is somebody else's. */
+/** Notes that the chat or its review has just written the file. Later changes then count as somebody else's. */
 export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): Promise<void> {
   const content = await readContent(row.filePath);
   row.lastSeen = hashOf(content);
@@ -42,8 +42,8 @@ const MOST_LOOKS = 5;
 
 /**
  * Moves the changes since the chat last wrote the file into its baseline, so that the review neither shows them nor
- * takes them back. Where they can't be told from the chat's own lines, the file counts as mixed. Only for changes that
- * are certainly somebody else's.
+ * takes them back. Where they can't be told from the chat's own lines, the file counts as mixed. Call it only for
+ * changes that are certainly somebody else's.
  */
 export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 1): Promise<void> {
   const { snapshots } = chat;
@@ -73,7 +73,7 @@ export async function moveToBaseline(chat: ReviewedChat, row: Snapshot, looks = 
   await snapshots.save();
 }
 
-/** A deleted file has no time, so its folder's is taken. */
+/** Uses the folder's time of change for a deleted file, which has none. */
 async function wasJustChanged(filePath: string): Promise<boolean> {
   const stats = await stat(filePath).catch(() => stat(dirname(filePath)).catch(() => null));
   return stats !== null && Math.abs(Date.now() - stats.ctimeMs) < SAVE_MS;

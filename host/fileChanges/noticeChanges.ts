@@ -4,9 +4,9 @@ import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Compares the chat's files with the disk, and tells the windows of those that have changed. With "currentChatWrite", a
- * command of the chat was running, so the change may be its work. A changed file whose review was finished is no longer
- * kept. `told` holds the hashes of others' changes that the windows were told of, so that each is told once.
+ * Tells the windows which of the chat's files have changed on disk. The reason "currentChatWrite" means that a command
+ * of the chat was running and may have changed them. If a changed file's review was finished, its snapshot is dropped.
+ * `told` holds the hashes of external changes that were already reported, so that each is reported once.
  */
 export async function noticeChanges(
   chat: ReviewedChat,

@@ -35,7 +35,7 @@ export async function putBack(
   const { existed, mode } = row.reverted;
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
   const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
-  // If the text is the same, the kept bytes are written: a text alone can't restore a file that isn't plain UTF-8.
+  // If the kept bytes hold the wanted text, they are written: text alone can't restore a file that isn't plain UTF-8.
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;

@@ -44,7 +44,7 @@ async function finishRevert(
   await carryOut(chat, row, { content: accepted, mode, becomes });
   chat.reviewed.add(filePath);
   row.lastSeen = hashOf(await readContent(filePath));
-  // The model only hears of it if the file has changed: all its changes may have been rejected before.
+  // The model only hears of a revert that changed the file: all changes may have been rejected one by one before.
   if (isAcceptedInPart(row)) chat.snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);
   else if (hashOf(current) !== row.lastSeen) chat.snapshots.noteReview(filePath, false);
   const baselineContent = (await readBaseline(chat, row))?.text ?? "";

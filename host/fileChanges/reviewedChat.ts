@@ -13,7 +13,7 @@ export interface ReviewedChat {
   fileCaptured(filePath: string, reason: "currentChatWrite" | "externalChange"): void;
   /** Has the windows ask for the list of changes again, a moment later. */
   changed(): void;
-  /** Files on which the user has just decided, as a whole or in part, or has undone that. */
+  /** Files on which the user has just made or undone a decision, as a whole or in part. */
   reviewed: Set<string>;
   acceptedText(baseline: string, proposed: string, decisions: AcceptedMap): Promise<string>;
   countChangedLines(before: CountedText | null, after: CountedText | null): Promise<ChangedLines>;
@@ -30,7 +30,7 @@ export const hashOf = (content: Content | null): string | null => content?.hash 
 export const openRows = ({ snapshots }: ReviewedChat): Snapshot[] =>
   snapshots.rows.filter((row) => !row.reverted);
 
-/** Throws for a file that the chat hasn't changed, so that a review never writes to one. */
+/** The file's snapshot. Throws for a file that the chat hasn't changed, so that a review never writes to one. */
 export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
   const row = openRows(chat).find((known) => known.filePath === filePath);
   if (!row) throw new Error(`${filePath} isn't among the files that this chat changed.`);

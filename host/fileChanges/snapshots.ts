@@ -25,7 +25,7 @@ export interface Snapshot {
   lastSeen: string | null;
   /** hash of the file as the chat or its review left it */
   written?: string | null;
-  /** holds `written` while the file is as it was before the chat, as after `git stash` */
+  /** hash of the chat's text while the file is back at its baseline, as after `git stash` */
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert takes their work too */
   isMixed?: boolean;
@@ -35,14 +35,13 @@ export interface Snapshot {
   reverted?: {
     existed: boolean;
     mode?: number;
-    /** when */
     at?: number;
-    /** with an earlier reply, so the review of the whole chat offers the undo */
+    /** it belongs to an earlier reply, so only the whole chat's review offers the undo */
     isEarlier?: true;
   };
-  /** what the user decided on each change from the baseline to the "proposed" text; the file has it already */
+  /** the user's decisions on the changes from "baseline" to "proposed"; the file follows them already */
   decisions?: AcceptedMap;
-  /** the review is writing the file: what the snapshot becomes when the file has this hash */
+  /** while the review writes the file: what the snapshot becomes once the file has this hash */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }
 
@@ -61,9 +60,9 @@ export interface ChatSnapshots {
   /** in the order in which they were taken */
   rows: Snapshot[];
   save(): Promise<void>;
-  /** Notes for the model that the user has taken a file's changes back, or has put them back. */
+  /** Notes for the model that the user has reverted a file's changes, or undone the revert. */
   noteReview(filePath: string, isPutBack: boolean): void;
-  /** Notes that the review has left some of a file's changes; both are hashes of its text. */
+  /** Notes that a review kept some of a file's changes; `before` and `after` are hashes of its text. */
   notePartialReview(filePath: string, before: string | null, after: string | null): void;
   /** Drops the news of a file that the model has written anew, since it knows the text now. */
   dropNews(filePath: string): void;
@@ -71,7 +70,7 @@ export interface ChatSnapshots {
   takeNews(turnToken: string): Promise<ReviewNews[]>;
   /** Drops the news that this turn took. Call it when the message that tells them is in the chat. */
   noteTold(turnToken: string): Promise<void>;
-  /** a turn has taken something that isn't in the chat yet */
+  /** a turn has taken news that the chat doesn't hold yet */
   isTelling(): boolean;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
@@ -172,7 +171,7 @@ export async function openSnapshots(
     },
     noteTold: async (turnToken) => {
       if (telling?.turnToken !== turnToken) return;
-      // What was changed back meanwhile is news again.
+      // What the user has undone meanwhile is news again.
       for (const [filePath, isPutBack] of telling.news)
         if (news.get(filePath) === isPutBack) news.delete(filePath);
         else news.set(filePath, !isPutBack);

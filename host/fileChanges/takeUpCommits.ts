@@ -24,7 +24,7 @@ async function findRoot(filePath: string): Promise<string | undefined> {
 const NO_COMMIT = "0".repeat(40);
 const heads = new Map<string, { stamp: string; head: Promise<string | null> }>();
 
-/** Only a log older than this is relied on: Git writes it a moment before the commit counts. */
+/** Git's log is relied on only when it's older than this, since Git writes it a moment before the commit counts. */
 const SETTLED_MS = 1000;
 
 /** The present commit. Git is only asked again when its log has grown. */

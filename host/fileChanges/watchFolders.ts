@@ -1,6 +1,6 @@
 import { type FSWatcher, watch } from "node:fs";
 
-/** Watches a set of folders, which may change; `onChange` follows a burst of changes once. */
+/** Watches the folders that `watch` was last given. A burst of changes in them calls `onChange` once. */
 export function createFolderSetWatcher(onChange: () => void): {
   watch(folders: Iterable<string>): void;
   close(): void;
@@ -29,7 +29,7 @@ export function createFolderSetWatcher(onChange: () => void): {
         watcher.on("error", () => drop(folder));
         watchers.set(folder, watcher);
       } catch {
-        // The folder is gone, and its files with it: the next list shows that.
+        // The folder is gone, so there is nothing to watch.
       }
     }
   };

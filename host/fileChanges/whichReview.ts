@@ -5,9 +5,9 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
 /**
- * What a chat writes is kept by two reviews: that of the chat, which goes back to what the user has accepted, and that
- * of its last reply, which begins anew with each message of the user. All agents of a task have one review in place
- * of these, from the state before the task.
+ * Tells which reviews keep what a chat writes. Mostly there are two: the chat's, which goes back to what the user has
+ * accepted, and its last reply's, which begins anew with each message of the user. All agents of a task share one
+ * instead, which goes back to the state before the task.
  */
 export interface WhichReview {
   /** the chat's, and after it its last reply's */

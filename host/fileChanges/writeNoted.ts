@@ -11,7 +11,7 @@ interface ReviewWrite {
   /** null deletes the file */
   content: string | Buffer | null;
   mode?: number;
-  /** what the snapshot becomes with it */
+  /** the snapshot's fields once the file is written */
   becomes: Pick<Snapshot, "decisions" | "reverted">;
 }
 
@@ -19,8 +19,8 @@ export const hashOfBytes = (content: string | Buffer | null): string | null =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
 /**
- * Notes what the snapshot becomes when its file is written. If the host is killed after that was saved, its next
- * start can tell by the file's hash whether the write was made.
+ * Notes a coming write in the file's snapshot. If the host is killed meanwhile, its next start compares the file's
+ * hash with the note, and so knows whether the write was made.
  */
 export function noteWrite(row: Snapshot, hash: string | null, becomes: ReviewWrite["becomes"]): void {
   row.underWay = { hash, ...becomes };
@@ -58,7 +58,7 @@ export async function writeNoted(chat: ReviewedChat, row: Snapshot, write: Revie
   await carryOut(chat, row, write);
 }
 
-/** Finds out which of the writes that a killed host had begun were made: each was made whole, or not at all. */
+/** Brings the snapshots up to date after a crash: a write that was under way was made whole, or not at all. */
 export async function settleWrites(chat: ReviewedChat): Promise<void> {
   const { snapshots } = chat;
   const cutOff = snapshots.rows.filter(({ underWay }) => underWay);

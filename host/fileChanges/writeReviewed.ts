@@ -12,7 +12,7 @@ import { writeNoted } from "./writeNoted";
 
 const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
 
-/** Writes the text that the user's decisions leave of a file. */
+/** Writes a file as the user's decisions on its changes leave it. */
 export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
   const result = await write(chat, reviewed);
   await chat.snapshots.save();
@@ -59,7 +59,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
   return { written: true, filePath, previousOnDiskContent };
 }
 
-/** Notes for the model what a write of the review has made of the file. */
+/** Notes what the review has done to a file, so that the model is told. */
 async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | null): Promise<void> {
   const { filePath, lastSeen } = row;
   const baseline = hashOf(await readBaseline(chat, row));
@@ -69,8 +69,8 @@ async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | n
 }
 
 /**
- * Notes in the chat's review what the user has decided in the separate review of its last reply, or those writes would
- * count as somebody else's work.
+ * Brings the chat's review up to date after the user has decided in the separate review of its last reply. Otherwise
+ * the files written there would count as somebody else's work.
  */
 export async function takeOver(
   chat: ReviewedChat,
@@ -113,7 +113,7 @@ export async function writeAllReviewed(
   return results;
 }
 
-/** Takes files back to before an action of the review, all at once. */
+/** Undoes an action of the review in all of its files. */
 export async function undoReview(
   chat: ReviewedChat,
   items: ReviewUndo[],

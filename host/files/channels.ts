@@ -1,7 +1,7 @@
 /**
- * `project/` keeps the tree of each open project in a thread of its own, which watches its folders one by one.
- * Small changes go to the windows singly; the whole tree goes as text (`contract/treeText.ts`) when ignored
- * entries come or very much changes. Every write to a user's file goes through `disk/writeFile.ts`.
+ * The windows' access to the user's files. `project/` keeps each open project's tree up to date in a thread. Windows
+ * get a few changes one by one; after many, or when ignored entries appear, they get the whole tree as text
+ * (`contract/treeText.ts`). Files are overwritten only through `disk/writeFile.ts`.
  */
 
 import { lstat } from "node:fs/promises";
@@ -78,7 +78,7 @@ export function filesChannels({
   const discard = async (path: string) => {
     const place = fullPath(path);
     await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
-      // The same code comes when the trash itself is missing.
+      // ENOENT can also mean that the trash itself is missing.
       if (error.code !== "ENOENT" || (await lstat(place).catch(() => null))) throw error;
     });
     return true;
@@ -115,7 +115,7 @@ export function filesChannels({
     },
     "open-folder-dialog": (caller) => picker.pick(caller),
     "folder-picker:list": (_caller, path, files) => listFolders(path ?? undefined, files),
-    // An open project is watched as a whole.
+    // Nothing to do: an open project is watched as a whole.
     "watch-file": () => {},
 
     createFile: (_caller, path, content) => createFile(fullPath(path), content),
@@ -148,12 +148,13 @@ export function filesChannels({
       if (project) folders.refresh(caller, project, true).catch(() => {});
     },
     "stop-token-counting": (caller) => tokens.stop(caller),
-    // Nothing summarises files yet, so there are none to give.
+    // Nothing summarises files yet, so there are no summaries.
     "update-project-summary": () => {},
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
-    // A renamed project still has its earlier path in its window. Only a file's path within the project counts.
+    // Unsaved texts are found by the file's path within the project, since a window may still name the folder that the
+    // project had before it was renamed.
     "unsaved-text:find": async (_caller, project, paths) => {
       const found = await unsaved.find(
         known.at(project),

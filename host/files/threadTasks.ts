@@ -1,8 +1,8 @@
 import { tasks } from "../threads/task";
 
 /**
- * Tasks that are `apart` run in processes of their own. They read pictures and documents, which can come from anywhere,
- * and some of those crash the libraries.
+ * The work on files that would hold up the host, and so runs in threads. Tasks that are `apart` run in processes of
+ * their own, since some pictures and documents crash the libraries that read them.
  */
 export const fileTasks = tasks({
   countTokens: {

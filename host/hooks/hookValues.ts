@@ -26,8 +26,8 @@ const KNOWN = new Set(
 );
 
 /**
- * The value of `{{name}}`. Undefined for an unknown word, whose double braces are the user's own, as in a Go
- * template.
+ * The value that replaces `{{name}}` in a hook's text. Undefined for an unknown name: such braces stay, since they may
+ * belong to something else, such as a Go template.
  */
 export function placeholderValue(payload: HookPayload, name: string): string | undefined {
   const texts = fieldTexts(payload, name);

@@ -3,7 +3,7 @@ import { extraHookConditions, type Hook, type HookPayload, selectedHookTool } fr
 import { fieldTexts } from "./hookValues";
 
 const LONGEST_MATCH_MS = 100;
-/** Texts up to this length are matched without a time limit, unless the pattern has a repeated group. */
+/** Texts up to this length have no time limit, unless the pattern has a repeated group or many repetitions. */
 const SHORT_TEXT = 200;
 const MAY_EXPLODE = /\)[*+{]|([*+?}].*){4}/s;
 
@@ -25,7 +25,7 @@ function matchesInTime(pattern: string, text: string): boolean {
 /** Throws for a regular expression that is broken or takes too long. */
 export function matchesHook(hook: Hook, payload: HookPayload): boolean {
   if (hook.event !== payload.event) return false;
-  // The chosen tool must have exactly this name, though it's stored as a "contains": "Write" doesn't mean TodoWrite.
+  // The stored condition says "contains", but the tool's name must be equal: "Write" doesn't mean TodoWrite.
   const tool = selectedHookTool(hook);
   if (tool && !fieldTexts(payload, "toolName").includes(tool)) return false;
   return extraHookConditions(hook).every(({ field, pattern, isRegex }) =>

@@ -28,8 +28,8 @@ import { LONGEST_HOOK_OUTPUT, runHookCommand } from "./runHookCommand";
 import { samplePayload } from "./samplePayload";
 
 /**
- * A hook only adds words; it never blocks or changes a call. Those of a project lie in the program's own
- * folder: kept in the project, they would come along with a clone and run.
+ * The user's hooks, which only add text for the model and never block or change a call. A project's hooks are kept in
+ * the data folder: in the project, they would come along with a clone and run.
  */
 export interface Hooks extends AgentHooks {
   /** tries a hook on a sample call of one of these tools, or on a sample prompt */
@@ -80,10 +80,7 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
     return { output: stdout.slice(0, LONGEST_HOOK_OUTPUT), truncated, exitCode, timedOut, complaint };
   }
 
-  /**
-   * The broken hooks that the user has heard of. Each is told once, since the user waits for hooks without seeing
-   * them.
-   */
+  /** The broken hooks that the user was told of, so that each is reported only once. */
   const toldOf = new Set<string>();
   function tellOf(hook: Hook, fault: "hookTookTooLong" | "hookDidntRun" | "hookFailed", reason = ""): void {
     const key = JSON.stringify([hook.id, hook.action]);

@@ -19,7 +19,7 @@ export interface CommandPlace {
   signal?: AbortSignal;
 }
 
-/** Reads to the end, and keeps one character more than is used, to tell that there was more. */
+/** Reads a stream to its end, but keeps only the beginning: one character above the limit shows that there was more. */
 async function beginningOf(stream: Readable): Promise<string> {
   let text = "";
   for await (const piece of stream.setEncoding("utf8"))

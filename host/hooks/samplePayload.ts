@@ -20,8 +20,8 @@ const PLAIN: Record<string, string> = {
 };
 
 /**
- * An event to try a hook on: a call of a tool that the agent has, with the inputs that this tool takes. They hold
- * what the hook's "contains" conditions look for. Of several tools, the first whose call the hook fits.
+ * An event to try a hook on, such as a call of the first tool that the hook fits. Its inputs hold what the hook's
+ * "contains" conditions look for.
  */
 export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters">[]): HookPayload {
   const conditions = extraHookConditions(hook);

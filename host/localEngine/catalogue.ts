@@ -7,7 +7,7 @@ export interface CatalogueModel {
   parameterLabel: string;
   repository: string;
   primaryFile: string;
-  /** shown before a download; the hub tells the exact size, and the checksum */
+  /** the download's approximate size, to show beforehand; the exact one comes from Hugging Face */
   roughBytes: number;
   /** what the model takes in memory with a full context */
   memoryBytes: number;

@@ -1,7 +1,6 @@
 /**
- * Downloads models and serves one with the user's `llama-server`. A file gets its name only when its checksum
- * is right. The server lists the model by its path, and that is how a window tells an installed model from any
- * other.
+ * Downloads models to this computer, and serves one of them with the user's own `llama-server`. Only a download uses
+ * the network. The server names a model by its file's path, from which windows know that it's an installed one.
  */
 
 import { hostText } from "../../contract";
@@ -31,7 +30,6 @@ interface LocalEngineServices {
   ending: Ending;
 }
 
-/** Models on this computer, served by the user's own `llama-server`. Only a download uses the network. */
 export function localEngineChannels({
   dataDir,
   localModels: { files, getProfile, getState },
@@ -62,7 +60,7 @@ export function localEngineChannels({
     onEnd: (port, why) => localServers.engines.set(port, why),
   });
 
-  /** The titles of the chats that would lose their model with the engine. */
+  /** The titles of the working chats that would lose their model if the engine stopped. */
   async function workingChats(): Promise<string[]> {
     const working = agent.working().filter(({ preset }) => localServers.runsEngine(preset.apiEndpoint));
     const projects = new Map(working.map(({ chatId, project }) => [chatId, project]));

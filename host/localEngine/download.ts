@@ -72,11 +72,11 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
-      // The hub has nothing beyond what lies here. That is removed, or every further try would end the same way.
+      // The server has nothing beyond the partial file. With that file kept, every further try would fail too.
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }
-    // A page instead of the file is the sign-in of a network. What has come of the file stays.
+    // A web page in place of the file is a network's sign-in page. The partial file is kept.
     if (headers.get("content-type")?.includes("text/html")) {
       await body.cancel();
       throw new Error(hostText("downloadIsPage"));
@@ -88,7 +88,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       throw error;
     });
     const written = opened.createWriteStream({ flush: true, ...BUFFER });
-    // A failure is awaited below, but may come before that.
+    // A failure is thrown where `closed` is awaited. If it comes earlier, it mustn't count as unhandled.
     const closed = finished(written);
     closed.catch(() => {});
     try {

@@ -10,7 +10,7 @@ export interface HubFile {
 
 const LISTING_LIMIT_MS = 60_000;
 
-/** Asks the hub for the address, size and checksum of a model's file. One without a checksum isn't taken. */
+/** Asks Hugging Face for the address, size and checksum of a model's file. Fails for a file without a checksum. */
 export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
   const { repository, primaryFile } = model;
   const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");
@@ -22,7 +22,7 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   });
   const listing: unknown = await response.json().catch(() => null);
   if (!response.ok) throw new Error(hostText("hubRefused", { host, status: response.status, repository }));
-  // The sign-in page of a hotel's network is no list, and neither is an answer that broke off.
+  // A network's sign-in page can come instead of the list, and an answer can break off.
   if (!Array.isArray(listing)) throw new Error(hostText("hubWithoutList", { host, repository }));
   const file = listing
     .filter(isRecord)

@@ -128,13 +128,13 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       return done;
     },
     async uninstall(modelId: string): Promise<void> {
-      // A model of the catalogue may lie there in part, and counts as installed only when it's whole.
+      // A model of the catalogue can always be removed: a part of it may be on the disk, which `find` doesn't count.
       if (!inCatalogue(modelId) && !(await files.find(modelId)))
         throw new Error(`There is no installed model "${modelId}".`);
       if (running?.modelId === modelId) await cancel();
       if (engine.state().modelId === modelId) await engine.stop();
       await files.remove(modelId);
-      // The windows read the list of models again when they hear of it.
+      // This news makes the windows read the list of models again.
       if (!running) tell(IDLE);
     },
   };

@@ -13,7 +13,7 @@ const QUANT = /(?<![a-z\d])(I?Q\d(_[A-Z\d]+)*|B?F16|F32|MXFP4)(?![a-z\d])/i;
 export const sizeOf = async (path: string): Promise<number> =>
   (await stat(path).catch(() => null))?.size ?? 0;
 
-/** Where a file lies until it's whole and checked. */
+/** Where a download lies until it's whole and checked. */
 export const partOf = (path: string): string => `${path}.part`;
 
 /** Models lie in `local-models/<id>/<file>.gguf`, also those that the user put there. */
@@ -27,7 +27,7 @@ export function openModelFiles(dataDir: string) {
     const known = inCatalogue(modelId);
     // macOS leaves a hidden "._" twin beside each file on a stick, and that sorts first.
     const files = (await namesIn(directory)).filter((name) => /^[^.].*\.gguf$/i.test(name));
-    // A model in several files is started by its first; a projector for pictures is no model.
+    // Of several files, the first starts the model. Those named mmproj only let it see pictures.
     const file =
       files.find((name) => name === known?.primaryFile) ?? files.find((name) => !/^mmproj/i.test(name));
     if (!file) return [];
@@ -44,7 +44,7 @@ export function openModelFiles(dataDir: string) {
     pathOf,
     /** Looks among the listed folders, so that an id can't name any other place. */
     find: async (id: string) => (await installed()).find(({ modelId }) => modelId === id),
-    /** The id must be a found one, or one of the catalogue. */
+    /** The id must come from `find` or from the catalogue. */
     remove: (id: string) => rm(join(root, id), { recursive: true, force: true, maxRetries: 3 }),
     async presentBytes(): Promise<Record<string, number>> {
       const present = async (model: CatalogueModel) =>

@@ -56,7 +56,7 @@ export interface ServerProcess {
   logTail: string[];
 }
 
-/** One process of the engine. The signal ends it; should the host die first, the guard does. */
+/** Starts the engine's server. It ends with the signal, and also when the host dies. */
 export function startServer(
   { program, flags, port }: { program: string; flags: string[]; port: number },
   signal: AbortSignal,
@@ -99,8 +99,8 @@ async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);
     await response?.arrayBuffer().catch(() => {});
-    // A server of another account doesn't count: it may have read the port on the engine's command line, and been
-    // there first.
+    // Another user of this machine can read the port on the engine's command line and take it first. Their server
+    // doesn't count.
     if (response?.status === 200 && !(await isForeign(port))) return !signal.aborted;
     await sleep(HEALTH_EVERY_MS, undefined, { signal }).catch(() => {});
   }

@@ -17,14 +17,14 @@ interface WarmingServices {
 type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 
 /**
- * How long after a chat's request no other prompt is read. The cache holds that chat then, which is worth more than a
- * bare beginning.
+ * How long after a chat's request no new prompt is read ahead, since that would push the chat out of the engine's
+ * cache.
  */
 const IN_USE_MS = 60_000;
 
 /**
- * Has the engine read the system prompt and the tools before the first message needs them. Its cache helps
- * only where a request begins identically, so this takes the road of a real one.
+ * Has the engine read the system prompt and the tools before the first message needs them. Its cache helps only a
+ * request that begins identically, so this one is built like a chat's.
  */
 export function createWarming({ tools, chats, known, callModel, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };

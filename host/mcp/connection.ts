@@ -40,7 +40,7 @@ export class Connection {
   /** the configuration of the last attempt */
   filled: FilledConfig;
   private session?: Reached;
-  /** ends the attempt under way, and makes the events of its session void */
+  /** ends the attempt under way; later events of its session are ignored */
   private life = new AbortController();
   private attempt?: Promise<void>;
   /** resolves when the attempt has ended, or waits for the user */
@@ -67,14 +67,14 @@ export class Connection {
     return this.answered;
   }
 
-  /** As `settled`, for a run, which gives up when it has waited for long enough. */
+  /** Like `settled`, but also resolves when the run ends or its patience is used up. */
   async settledFor(run: AbortSignal): Promise<void> {
     const start = Date.now();
     await Promise.race([this.settled(), pause(this.patience, run).catch(() => {})]);
     this.patience = Math.max(0, this.patience - (Date.now() - start));
   }
 
-  /** Joins an attempt that is under way. Only the user's own wish may open a browser. */
+  /** Connects, or joins the attempt under way. A browser for signing in opens only when the user asked to connect. */
   connect({ byUser = false, anew = false } = {}): Promise<void> {
     if (this.entry.state !== "on" || (this.record.status === "ready" && !anew)) return Promise.resolve();
     this.isWantedByUser = byUser || (this.attempt !== undefined && this.isWantedByUser);
@@ -125,7 +125,7 @@ export class Connection {
         answer();
         return needs.openSignIn(address);
       },
-      // A failed refresh leaves the lists as they were. A server that is gone tells that by closing.
+      // A failed refresh leaves the lists as they were. If the server is gone, `onClosed` is called.
       onListChanged: () => void (signal.aborted || this.refresh().catch(() => {})),
       onClosed: () => void (signal.aborted || (this.session && this.fail(this.session.lastWords()))),
     });

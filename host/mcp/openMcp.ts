@@ -125,7 +125,7 @@ export async function openMcp(needs: McpNeeds) {
     of,
     /** the project's servers if they run already; starts none */
     runningOf: (project: Project | null) => running.get(keyOf(project)),
-    /** as `of`, and they stay for a while, whether or not a window shows the project */
+    /** like `of`, but the servers then run on for a while, even if no window shows the project */
     forAgent(project: Project): Promise<ProjectServers> {
       const release = () => {
         usedByAgents.delete(project.id);

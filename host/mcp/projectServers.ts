@@ -11,17 +11,17 @@ import { Connection } from "./connection";
 
 export interface ProjectServerNeeds {
   store: ServerStore;
-  /** a working folder into which no project brings files */
+  /** the working folder of servers that mustn't start among a project's files */
   neutralDir: string;
   openSignIn(address: string): Promise<void>;
   localServers: LocalServers;
   /** the project's own folder, and those that the user allowed beside it */
   allowedDirectories(project: Project): Promise<string[]>;
-  /** sends an event to the project's windows, and answers whether there is one */
+  /** sends an event to the project's windows; false if it has none */
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
-/** The names of the notices, by which a later one takes their place or removes them. */
+/** What a notice is about. A later notice about the same replaces it, or removes it if its text is empty. */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
 
@@ -32,12 +32,12 @@ const isSame = (a: ServerEntry, b: ServerEntry) =>
 
 /** The servers of one project, kept equal to what is configured. Without a project none starts by itself. */
 export class ProjectServers {
-  /** resolves when the configuration was read and the servers are on their way */
+  /** resolves when the configuration has been read and its servers are starting */
   loaded: Promise<void>;
   private connections = new Map<string, Connection>();
   private projectFile: Record<string, unknown> = {};
   private addedRoots: McpRoot[] = [];
-  /** why the project's file can't be read */
+  /** why the project's .mcp.json can't be read; empty if it can */
   fileFault = "";
   /** a notice of entries that wait for approval is on screen */
   private showsNews = false;
@@ -66,17 +66,17 @@ export class ProjectServers {
     return connection;
   }
 
-  /**
-   * Connects failed servers again, and answers which. A turn begins with all of them; within it, `onlyLost` takes
-   * those that failed while they were in use.
-   */
+  /** Connects failed servers again and returns them. `onlyLost`: only those that failed while they were in use. */
   tryAgain({ onlyLost = false } = {}): Connection[] {
     const failed = this.all().filter((one) => one.record.status === "error" && (one.isLost || !onlyLost));
     for (const one of failed) one.connect();
     return failed;
   }
 
-  /** Restarts what changed, and the server of `restart` in any case: its secrets may be new. */
+  /**
+   * Reads the configuration again and restarts the servers whose entry changed. The one with the key `restart` starts
+   * anew in any case, since its secrets may have changed.
+   */
   reload(restart?: string): Promise<void> {
     this.loaded = this.loaded.then(() => this.load(restart));
     return this.loaded;
@@ -124,7 +124,7 @@ export class ProjectServers {
     }
   }
 
-  /** Tells the user of entries that wait for approval: once of each, also over a restart, as they may not want it. */
+  /** Tells the user once of each server that waits for approval, not again after a restart: they may not want it. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));

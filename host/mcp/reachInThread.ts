@@ -15,7 +15,7 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
 
 const openPort = portsTo("mcpWorker");
 
-/** Works in a thread, since loading the protocol's library alone would hold the host's loop far too long. */
+/** Connects to an MCP server in a thread: loading the protocol's library alone would block the host too long. */
 export async function reachInThread(
   reach: Reach & { config: Checked<McpServerConfig> },
 ): Promise<Reached | Failure> {

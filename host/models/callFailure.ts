@@ -2,7 +2,7 @@ import { parseJson, tellsOfFullWindow } from "../../contract";
 import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
-/** The fields that an error of the packages or of Node may have. Its classes differ, so any field can be missing. */
+/** The fields that errors of Node and of the providers' packages may have. Each kind of error has only some of them. */
 interface Failure {
   message?: string;
   code?: string | number | null;
@@ -15,7 +15,7 @@ interface Failure {
   responseHeaders?: Record<string, string>;
   value?: unknown;
   error?: unknown;
-  /** a gateway passes on what the vendor behind it answered */
+  /** from a gateway: what the vendor behind it answered */
   metadata?: { raw?: unknown };
 }
 
@@ -44,9 +44,8 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * Reads an error event that came in place of an answer, or inside one. A refusal counts like one in the response's
- * head: trying again would only cost another answer. The provider's own trouble can pass, and so can an error without
- * a known name.
+ * The error for a failure event that came in place of an answer, or inside one. A refusal gets a status, as if the
+ * whole request had been refused. The provider's own trouble may pass, and so may an error without a known name.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
@@ -66,13 +65,13 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
 
 const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
 
-/** The system's own codes, such as ECONNRESET, and Node's for a stream that broke off. */
+/** The codes of a lost connection: the system's own, such as ECONNRESET, and Node's for a stream that broke off. */
 const LOST = /^(?!ERR_)E[A-Z0-9_]+$|^ERR_STREAM_PREMATURE_CLOSE$/;
 const UNTRUSTED = /^(CERT|DEPTH_ZERO|SELF_SIGNED|UNABLE_TO|ERR_TLS|ERR_SSL)_/;
 
 /**
- * The words for a connection that failed or broke off. They begin with the code: by it the window tells
- * whether to send the request again.
+ * The words for a connection that failed or broke off. They hold the error's code, by which the window knows what went
+ * wrong.
  */
 function connectionError(failure: Failure): string | undefined {
   let error: Failure | undefined = failure;
@@ -80,7 +79,7 @@ function connectionError(failure: Failure): string | undefined {
     const { code, message, errors = [] } = error;
     const isUntrusted = UNTRUSTED.test(String(code));
     if (typeof code === "string" && (isUntrusted || LOST.test(code))) {
-      // an address with several numbers fails with an error for each
+      // A host name with several IP addresses fails with an error for each.
       const words = message || errors[0]?.message || "";
       return `${isUntrusted ? "Connection error: " : ""}${words.includes(code) ? words : `${code} ${words}`}`.trim();
     }
@@ -119,12 +118,12 @@ function withVendorWords(message: string, metadata: Failure["metadata"]): string
 }
 
 function limitsIn(body: string, headers: Record<string, string> = {}): ModelCallError["details"] {
-  // A gateway passes the vendor's JSON on as a text within its own.
+  // A gateway's JSON holds the vendor's as a text, with escaped quotes.
   const plain = body.replaceAll("\\", "");
   return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
-/** Tells a quota that is soon back from a spent one, by its name: Google words all its limits alike. */
+/** Whether the exceeded quota is soon free again or spent. Only its name says so: Google words all its limits alike. */
 function quotaOf(body: string): ModelCallError["details"]["quota"] {
   if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
   return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;

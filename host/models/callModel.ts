@@ -124,7 +124,7 @@ export function createCallModel(
     return suspects.length && (await isRefused(suspects)) ? suspects[0] : undefined;
   }
 
-  /** Finds the first way that the server takes. */
+  /** Sends the request in the first form that the server accepts. `found` is its protocol, if not the expected one. */
   async function reach(
     call: Checked<ModelCall>,
   ): Promise<{ parts: AsyncIterable<ModelPart>; found?: Protocol }> {

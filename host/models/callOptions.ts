@@ -23,19 +23,19 @@ export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Opt
   const { options, budget = 0 } = reasoningOptions(asked, maxOutputTokens);
   return {
     ...(refused.has("sampling") ? {} : samplingOptions(preset)),
-    // the package adds the budget of thinking to the limit
+    // the AI SDK adds the budget for thinking to this limit
     maxOutputTokens: maxOutputTokens && maxOutputTokens - budget,
     providerOptions: {
       [OPTION_KEYS[protocol]]: {
         ...options,
-        // leaves out a field of every tool that only the vendor itself is sure to know
+        // otherwise each tool gets the field `eager_input_streaming`, which other servers may refuse
         ...(protocol === "anthropic-messages" && !isServedByAnthropic(preset) && { toolStreaming: false }),
       },
     },
   };
 }
 
-/** Where the packages look for the options of their protocol. */
+/** The keys in `providerOptions` under which the AI SDK looks for each protocol's options. */
 const OPTION_KEYS: Record<Protocol, string> = {
   "anthropic-messages": "anthropic",
   "openai-responses": "openai",
@@ -43,7 +43,7 @@ const OPTION_KEYS: Record<Protocol, string> = {
   google: "google",
 };
 
-/** For `anthropic-messages` where the model's limit isn't known: the package's own is too short for a file. */
+/** The output limit over `anthropic-messages` for unknown models. The AI SDK's own is too short for a file. */
 const UNKNOWN_LIMIT = 32_000;
 
 const limitOf = ({ preset, protocol }: Asked): number | undefined =>

@@ -1,7 +1,7 @@
 /**
- * What a server may refuse in a request, which is then sent again without it. Two of them are gaps, which are filled
- * then: "bare answers" are earlier answers without their reasoning, and "words after results" are words of the user
- * that directly follow a call's result.
+ * What a server may refuse in a request, which is then sent again without it. Two of these are gaps that get filled:
+ * "bare answers" lack their reasoning, and "words after results" are words of the user that follow a call's result
+ * without an answer in between.
  */
 export type Extra =
   | "sampling"
@@ -14,7 +14,7 @@ export type Extra =
   | "words after results"
   | "pictures of tools";
 
-/** Words of refusals, the narrower ones first. */
+/** How servers word each refusal. The first match counts, so narrower patterns come first. */
 const REFUSALS: [Extra, RegExp][] = [
   // some accounts mayn't see summaries, though their vendor gives them to others
   ["summary", /reasoning.?summar/i],
@@ -47,8 +47,8 @@ export function refusedExtra(
 }
 
 /**
- * Finds the longest answer in a refusal, in the words of many servers. A number before a minus is a whole window,
- * from which the prompt is taken off, and tells nothing of the model's own limit.
+ * Finds how many tokens an answer may have, in the refusals of many servers. A number before a minus is skipped: it's
+ * the size of the whole context window.
  */
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
@@ -57,8 +57,8 @@ const MOST_TOKENS =
 const SHORTEST_ANSWER = 256;
 
 /**
- * The limit that the server would take after it refused a longer one: the credit doesn't cover that, or the model
- * can't write so much.
+ * The answer limit that a server would accept, read from its refusal of a higher one. It refuses what the model can't
+ * write or the user's credit doesn't cover.
  */
 export function acceptedLimit(status: number | undefined, text: string): number | undefined {
   if ((status === 400 || status === 422) && /max(_completion|_output|_new)?_tokens/.test(text)) {

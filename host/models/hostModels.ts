@@ -7,13 +7,13 @@ import type { Windows } from "../windows/windows";
 
 /** The models for work that the host starts by itself. Kept in memory only, since they carry keys. */
 export interface HostModels {
-  /** the model for small tasks: that of a page which shows the project, else the one told last */
+  /** the model for small tasks that a window of the project chose, else the one that any window chose last */
   helper(project?: Project): ModelPreset | undefined;
   setHelper(from: Caller, preset: ModelPreset | null, project?: Project): void;
-  /** whether a window has said yet which model that is, or that there is none */
+  /** whether a window has named the model for small tasks yet, or said that there is none */
   isHelperTold(project?: Project): boolean;
   whenHelperTold(project: Project): Promise<void>;
-  /** those whose key a window found valid, and the user's own, which can't always be checked */
+  /** the providers whose key a window found valid, and all that the user added, since those can't always be checked */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
 }

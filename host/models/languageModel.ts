@@ -10,7 +10,7 @@ import { withLines } from "./withLines";
 
 let last: { key: string; model: LanguageModelV3 } | undefined;
 
-/** The package's object for a model. The last one is kept: to make it would cost each round a millisecond. */
+/** The AI SDK's object for a model. The last one is kept, since making it takes a millisecond. */
 export async function languageModel(
   route: Route,
   preset: ModelPreset,
@@ -28,7 +28,7 @@ export async function languageModel(
   return last.model;
 }
 
-/** Each protocol's package is loaded at its first call, since most starts need none or one. */
+/** Loads a protocol's package only when it's needed, since the host seldom needs more than one. */
 async function makeModel(
   { protocol, base }: Route,
   preset: ModelPreset,
@@ -38,7 +38,7 @@ async function makeModel(
   switch (protocol) {
     case "anthropic-messages": {
       const { createAnthropic } = await import("@ai-sdk/anthropic");
-      // the vendor takes the key only in its own header, others may want either
+      // Anthropic takes the key only in "x-api-key"; other servers may want it in "Authorization"
       const headers = isServedByAnthropic(preset)
         ? undefined
         : { Authorization: `Bearer ${settings.apiKey}` };
@@ -57,7 +57,7 @@ async function makeModel(
       return createOpenAICompatible({
         ...settings,
         fetch: countingFetch as typeof fetch,
-        // the package looks under this name for the marks that Gemini models want back on their calls
+        // the package looks under this name for the thought signatures that Gemini models want back with their calls
         name: "google",
         includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,
@@ -72,7 +72,7 @@ const answerFetch: typeof providerFetch = (address, init) =>
 const mendingFetch: typeof providerFetch = (address, init) =>
   answerFetch(address, init).then(mendResponseEvents);
 
-/** Some servers tell their token counts as texts, for which the package would throw the answer away. */
+/** Turns token counts that some servers send as strings into numbers. The AI SDK would reject the answer otherwise. */
 const countingFetch: typeof providerFetch = async (address, init) =>
   withLines(await answerFetch(address, init), (line) =>
     line.replace(/("\w+_tokens":\s*)"(\d*)[^"]*"/g, (_all, name, count) => name + (count || null)),

@@ -1,4 +1,4 @@
-/** How a list differs from an earlier one: it keeps so many of the first items, and then come others. */
+/** How a list differs from an earlier one: how many of the first items are the same, and all items after those. */
 export interface ListChange<Item> {
   kept: number;
   added: Item[];

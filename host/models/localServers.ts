@@ -12,18 +12,17 @@ export function localPortOf(endpoint = ""): number | undefined {
 }
 
 declare const isChecked: unique symbol;
-/** A server that keys may be sent to. What sends takes only this type, and only the check below gives it. */
+/** A server that was checked, so that keys may be sent to it. Functions that send keys take only this type. */
 export type Checked<Server> = Server & { readonly [isChecked]: true };
 
-/** A server behind a socket's file needs no check, since another account can't take that. */
+/** Counts a server behind a socket file as checked, since no other account can take that file. */
 export const behindSocket = <Server>(server: Server) => server as Checked<Server>;
 
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
- * When a server of this machine ends, any account can take its port, and would get what was meant for it. So a model,
- * speech, MCP or database server that runs under another account than the one that was connected is told nothing until
- * the user connects it again.
+ * Checks servers on this machine before anything is sent to them. When one ends, any account can take its port. So a
+ * server that runs under another account than before gets nothing until the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
   /** The ports of the program's own engine, each with the reason why no model is served there any more. */
@@ -32,12 +31,12 @@ export const createLocalServers = (notes: ModelNotes) => ({
     const port = localPortOf(endpoint) ?? 0;
     return this.engines.has(port) && this.engines.get(port) === undefined;
   },
-  /** Why the program's own engine no longer serves a model there. Nothing while it runs, and for any other server. */
+  /** Why the program's own engine has ended at this endpoint. Nothing while it runs, and for any other server. */
   whyEnded(endpoint: string | undefined): Error | undefined {
     const why = this.engines.get(localPortOf(endpoint) ?? 0);
     return why === undefined ? undefined : new Error(why);
   },
-  /** Answers the server that has this address. Throws if another account has taken its port. */
+  /** Answers the server as checked. Throws if another account has taken its port, or the engine there has ended. */
   async check<Server>(server: Server, endpoint: string | undefined): Promise<Checked<Server>> {
     const port = localPortOf(endpoint);
     if (port === undefined) return server as Checked<Server>;

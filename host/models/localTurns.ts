@@ -3,8 +3,8 @@ import { localPortOf } from "./localServers";
 import type { CallModel, ModelPart } from "./modelCall";
 
 /**
- * A model server of this machine answers one request at a time, and keeps what it has read of one conversation. So
- * small tasks there, such as a chat's title, wait while a chat works with it, and begin anew when one comes.
+ * Lets chats go before small tasks, such as a chat's title, on model servers of this machine: these answer one request
+ * at a time, and remember one conversation. A task waits while a chat uses its server, and starts over if interrupted.
  */
 export function createLocalTurns(callModel: CallModel) {
   const working = new Map<number, number>();

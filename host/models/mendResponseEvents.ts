@@ -18,8 +18,8 @@ const SUMMARY = "response.reasoning_summary_text.delta";
 const REASONING = "response.reasoning_text.delta";
 
 /**
- * Changes other servers' streams of the Responses interface so that the package can read them: an item keeps the id
- * it began with, and reasoning in full comes as its summary would.
+ * Mends the events of servers that imitate OpenAI's Responses API, so that the AI SDK can read them: an item keeps its
+ * first id, and full reasoning gets the form of a summary.
  */
 export function mendResponseEvents(response: Response): Response {
   const items = new Map<number | undefined, Item>();

@@ -3,7 +3,7 @@ import type { ApiCompatibility, ModelPreset, ProviderMessage, TransientRetry } f
 /** One call of a model: messages and tools go in, parts of the answer come out as they arrive. */
 export interface ModelCall {
   preset: ModelPreset;
-  /** a message is the same object in every round, so that what was made of it can be kept */
+  /** each message stays the same object in all calls of a run, so results computed from it can be cached */
   messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
@@ -66,11 +66,11 @@ export class ModelCallError extends Error {
       status?: number;
       /** how long the provider wants to be left alone */
       retryAfterMs?: number;
-      /** a quota that the provider names: one that is back within a minute, or one that is not */
+      /** which quota is used up: a "passing" one is free again within a minute, a "spent" one isn't */
       quota?: "passing" | "spent";
       /** the connection failed or broke off */
       connectionLost?: boolean;
-      /** another try may do better, though no status says so */
+      /** why another try may succeed, where no status tells it */
       passing?: TransientRetry["kind"];
       /** it isn't known whether another try would help */
       isUnclear?: boolean;

@@ -3,7 +3,10 @@ import { type ListChange, withChange } from "./listChange";
 import type { ModelCallError, ModelPart } from "./modelCall";
 import { streamAnswer, type WireRequest } from "./streamAnswer";
 
-/** The thread that speaks with all providers. A request's long lists come as changes to the last request's. */
+/**
+ * The worker thread that calls all model providers. An order holds its prompt and its tools as changes to those of the
+ * order before, since whole lists can be long.
+ */
 
 type Options = Required<WireRequest["options"]>;
 

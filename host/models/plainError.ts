@@ -3,9 +3,9 @@ import { ModelCallError } from "./modelCall";
 import { refusalStatus } from "./refusalStatus";
 
 /**
- * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would drop its
- * words, so the response gets the status that it should have had. Any other JSON is an answer in one piece: that
- * throws, since each repetition would be billed again.
+ * Corrects the status of a refusal that a server sent with status 200, as plain JSON in place of a stream: the AI SDK
+ * would drop its text. Throws for a web page, and for an answer in one piece, since each repetition of that would be
+ * billed again.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))

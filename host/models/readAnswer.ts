@@ -12,7 +12,7 @@ import { readUsage } from "./readUsage";
 
 export interface AnswerSource {
   stateOwner: string;
-  /** the tools' own names by those that the provider knows */
+  /** from each tool's name in the request to its real name */
   toolNames: Map<string, string>;
   apiKey?: string;
 }
@@ -25,13 +25,13 @@ export async function* readAnswer(
   const collector = new StateCollector(stateOwner);
   const nameOf = (name: string) => toolNames.get(name) ?? name;
   /**
-   * Our ids of the calls that have begun, by the provider's ids. Several calls can share one of those, and end in the
-   * order they began.
+   * Our ids of the calls that have begun, by the provider's ids. Several calls can share a provider's id; they end in
+   * the order they began.
    */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
   let hasAnyPart = false;
-  /** the error as the server sent it, since the package keeps only the fields that it knows */
+  /** the error as the server sent it, since the AI SDK keeps only the fields that it knows */
   let rawError: unknown;
 
   for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>) {
@@ -110,7 +110,7 @@ const brokenOff = (hasAnyPart: boolean) =>
       })
     : new ModelCallError(ANSWER_UNREADABLE, { passing: "silent" });
 
-/** Whether a provider's package has noticed by itself that the answer's end is missing. */
+/** Whether the error comes from the AI SDK itself, which found that the answer's end is missing. */
 const isMissingEnd = (error: unknown): boolean =>
   InvalidResponseDataError.isInstance(error) && error.data === undefined;
 

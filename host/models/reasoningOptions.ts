@@ -8,7 +8,7 @@ interface Reasoning {
   budget?: number;
 }
 
-/** How hard a model thinks, told in the way of each protocol. */
+/** The options that tell a model how hard to think. Each protocol has its own. */
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
@@ -68,7 +68,7 @@ function anthropicThinking(
     };
   }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
-  // A turn with a budget must begin with signed thinking, which a turn from the history doesn't have.
+  // With a budget, the provider refuses a turn whose first answer has no signed thinking.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }

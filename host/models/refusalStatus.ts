@@ -5,7 +5,7 @@ interface ErrorKind {
   type?: string | null;
 }
 
-/** The statuses that the names of errors stand for, by the words in them, however a vendor writes these. */
+/** Words in the names of errors, and the HTTP status that they stand for. Every vendor writes the names differently. */
 const STATUSES: [RegExp, number][] = [
   [/billing|balance|credit|payment|arrear/i, 402],
   [/rate.?limit|too.?many|throttl|exhausted|quota/i, 429],
@@ -20,8 +20,8 @@ const STATUSES: [RegExp, number][] = [
 ];
 
 /**
- * The status that an error would have had as a refusal: inside a stream most providers only name its kind.
- * Answers nothing for a name that tells nobody whether another try would help.
+ * The HTTP status that fits an error, since most providers only name the error's kind inside a stream. Undefined if
+ * that name is unknown.
  */
 export function refusalStatus(error: ErrorKind | string): number | undefined {
   if (typeof error === "string") return undefined;

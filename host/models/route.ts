@@ -25,8 +25,8 @@ export function routesTo(preset: ModelPreset): Route[] {
 }
 
 /**
- * Whether a refusal means "not this way": a missing path, or words that name another interface. An unknown
- * model is also a 404, and a reason to stop.
+ * Whether a refusal means that another route may work: the path is missing, or the text names another interface. A
+ * 404 can also mean that the model is unknown, and then no other route helps.
  */
 export function refusesRoute(status: number | undefined, text: string): boolean {
   if (status === 405) return true;

@@ -5,12 +5,12 @@ import type { Protocol } from "./protocol";
 export interface Habits {
   /** the only protocol in which the vendor is asked */
   protocol?: Protocol;
-  /** what a token that is read from the cache, or written to it, costs beside a plain one */
+  /** the price of a token that is read from the cache, or written to it, as a multiple of a plain one's */
   cacheReadPrice: number;
   cacheWritePrice: number;
   /** refuses an earlier answer that comes back without its reasoning */
   demandsReasoning?: boolean;
-  /** reads the ids of calls in its prompt, and knows them only as "functions.Read:0" */
+  /** sees the ids of calls in its prompt, and understands only those like "functions.Read:0" */
   numbersCalls?: boolean;
   /** wants a word of the assistant between a call's result and the user's next message */
   answersResults?: boolean;

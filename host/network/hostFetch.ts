@@ -3,14 +3,14 @@ import { type Outgoing, sendRequest } from "./sendRequest";
 
 const MOST_REDIRECTS = 20;
 const REDIRECTS = new Set([301, 302, 303, 307, 308]);
-/** Any other header may hold a key, and stays with the origin that it was meant for. */
+/** The headers that a redirect takes along to another origin. Any other may hold a key. */
 const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
 
 /**
  * The `fetch` for everything that the host gets from the network. Unlike Node's it honours HTTPS_PROXY,
  * HTTP_PROXY, ALL_PROXY and NO_PROXY, with this machine exempt, and doesn't give up on a silent server
- * after five minutes. No server elsewhere leads it on to one of this machine, nor the
- * other way round. A failed connection is thrown as the system's own error, with its `code`.
+ * after five minutes. It follows no redirect from another machine to this one, nor the other way round.
+ * A failed connection is thrown as the system's own error, with its `code`.
  */
 export async function hostFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
   let url = new URL(address);
@@ -37,7 +37,7 @@ async function readInit({ method = "GET", headers: given, body, signal }: Reques
   const headers = { accept: "*/*", "user-agent": "Vantre", ...Object.fromEntries(new Headers(given)) };
   const head = { method: method.toUpperCase(), headers, signal: signal ?? undefined };
   if (body == null || typeof body === "string") return { ...head, body: body ?? undefined };
-  // `Response` knows how forms and their kin are written, and under which type.
+  // `Response` turns forms and other bodies into bytes, and knows their content type.
   const written = new Response(body);
   return {
     ...head,

@@ -17,8 +17,8 @@ export const isLoopbackURL = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
 /**
- * Enough of a check for hosts that come from a URL or a look-up. Node's own would stop the host for some milliseconds
- * when it's first used.
+ * A simple check, which is enough for names from a URL or a look-up. Node's own `isIP` would hold up the program for
+ * some milliseconds when it's first used.
  */
 const isIPAddress = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
@@ -27,12 +27,12 @@ const isOwnAddress = (host: string): boolean =>
     ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
     : host === machineName().toLowerCase();
 
-/** Whether the address names this machine without a look-up of its name. */
+/** Whether an address leads to this machine, as far as that can be told without a DNS look-up. */
 export const namesThisMachine = (url: URL): boolean => isLoopbackURL(url) || isOwnAddress(bareHost(url));
 
 /**
- * Whether an address leads to this machine, also through a look-up of its name. The name's owner hears of the look-up,
- * so a chat that needs consent must have it before.
+ * Whether an address leads to this machine, with a DNS look-up if necessary. The name's owner can see the look-up, so
+ * a chat that needs consent to reach the address must get it before.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

@@ -1,13 +1,13 @@
 import { readFile } from "node:fs/promises";
 
-/** One for each family of addresses: a name such as localhost leads to both. */
+/** Linux's lists of connections, for IPv4 and IPv6. Both are needed, as localhost can mean either. */
 const TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const LISTENS = "0A";
 const NO_SINGLE_ONE = -1;
 
 /**
- * The accounts under which programs listen on this port; any account of the machine can take a free one.
- * Nothing where the system doesn't tell, as on all but Linux.
+ * The accounts of the programs that listen on this port. Nothing where the system doesn't tell, as on all but
+ * Linux.
  */
 async function ownersOf(port: number): Promise<number[] | undefined> {
   const tables = await Promise.all(TABLES.map((path) => readFile(path, "utf8").catch(() => "")));
@@ -22,7 +22,7 @@ async function ownersOf(port: number): Promise<number[] | undefined> {
   return [...new Set(owners)];
 }
 
-/** The account that has the port, or `NO_SINGLE_ONE` when several have it. */
+/** The account that has the port, or `NO_SINGLE_ONE` when none or several have it. */
 export async function ownerOf(port: number): Promise<number | undefined> {
   const owners = await ownersOf(port);
   return owners?.length === 1 ? owners[0] : owners && NO_SINGLE_ONE;
@@ -37,7 +37,7 @@ export async function isForeign(port: number): Promise<boolean> {
   return owner !== undefined && !isUsers(owner);
 }
 
-/** Whether somebody has the port who is neither the user nor this account. */
+/** Whether an account has the port that is neither the user's nor the known one. */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];
   return owners.some((owner) => owner !== known && !isUsers(owner));

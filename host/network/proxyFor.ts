@@ -16,7 +16,10 @@ export function proxyFor(url: URL): string {
   return (proxy.includes("://") ? proxy : `http://${proxy}`).replace(/%(?![0-9a-f]{2})/gi, "%25");
 }
 
-/** An entry is "*", a range of IP addresses, or a name with everything below it and perhaps a port. */
+/**
+ * Whether an entry of `no_proxy` covers the address. An entry is "*", a range of IP addresses, or a name with all its
+ * subdomains and perhaps a port.
+ */
 function covers(entry: string, url: URL): boolean {
   const host = bareHost(url);
   const [network, bits] = entry.split("/");

@@ -25,7 +25,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
-  // The proxies' packages forget a host that is a number, and the certificate would be held against "localhost".
+  // The proxy packages drop a host that is an IP address, and Node would check the certificate for "localhost".
   if (proxy && isIP(bareHost(url)))
     options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
@@ -34,7 +34,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     let answer: IncomingMessage | undefined;
     const fail = (error: Error) => {
       (answer ?? request).destroy(error);
-      // A request that still waits for its proxy has no socket that would tell of its end.
+      // A request that still waits for its proxy has no socket yet, so destroying it raises no error.
       reject(error);
     };
     const abort = () => fail(signal?.reason);
@@ -85,7 +85,7 @@ function proxyRefusal(status: number): Error {
       ? hostText("proxyRefused", { status: `${status} ${http.STATUS_CODES[status] ?? ""}`.trim() })
       : hostText("proxySpeaksNoHttp"),
   );
-  // A proxy that couldn't reach the server may do so at the next try.
+  // A proxy that couldn't reach the server may do so next time, so this counts as a failed connection.
   return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;
 }
 

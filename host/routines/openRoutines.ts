@@ -57,7 +57,7 @@ export interface RoutinesNeeds {
   tellUser(what: string): void;
 }
 
-/** What is refused throws, in words for the user. Every change is on disk before it resolves. */
+/** The routines and their runs. Errors are texts for the user, and a change resolves when it's on disk. */
 export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
@@ -67,7 +67,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   /** a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
   setEnabled(routineId: string, enabled: boolean): Promise<void>;
-  /** `project`: the one in which somebody asks for it, in case the routine names none */
+  /** `project`: where the run works if the routine names no project */
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
   findActiveRun: Runner["find"];
   markPageReady(page: Caller): void;
@@ -81,7 +81,7 @@ export async function openRoutines(
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
   const { known, windows, projects, chats, turns, agent, owners } = needs;
-  // Windows know a worktree by its real name.
+  // The path without links, since windows know a worktree by that.
   const folder = join(realFolder(needs.dataDir), "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -132,7 +132,7 @@ export async function openRoutines(
     reportFailure,
   });
 
-  /** The run isn't listed any more. Its chat goes too, unless the user has it open: then it becomes theirs. */
+  /** Deletes the chat of a run that isn't listed any more. If the user has it open, it becomes an ordinary chat. */
   async function forgetChat(run: RoutineRun): Promise<void> {
     const { target_project: folder } = readRunConfigSnapshot(run);
     if (!folder || !run.chat_session_id) return;
@@ -148,7 +148,7 @@ export async function openRoutines(
     tidying = tidying.then(() => worktrees.tidy(inUse, reportFailure)).catch(reportFailure);
   }
 
-  // A routine may be waiting for a project, or for a window to stand in.
+  // A due routine may have waited for a project, or for a window that can carry it out.
   projects.onBind((windowId) => {
     lastBound = projects.of(windowId)?.folder ?? lastBound;
     scheduler?.wake();
@@ -214,7 +214,7 @@ export async function openRoutines(
       store.save().catch((error) => {
         Object.assign(stored.routine, before.routine);
         stored.projectId = before.projectId;
-        // Times that the scheduler has spent meanwhile stay spent.
+        // If the scheduler has moved the triggers on meanwhile, they stay as they are.
         if (stored.triggers === triggers) stored.triggers = before.triggers;
         throw error;
       }),
@@ -240,7 +240,7 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = check(input, stored.triggers);
-      // Another project may be in the folder by now. Whoever saves the routine has seen which folder it names.
+      // The routine now belongs to the project that is in its folder today: whoever saves it has seen that folder.
       await change(stored, fields, triggers, idOf(fields));
       return stored.routine;
     },

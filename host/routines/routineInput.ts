@@ -58,13 +58,13 @@ export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[
   };
 }
 
-/** A preset that is ready to call carries its provider's key, which belongs in the vault alone. */
+/** Takes the provider's key out of a model preset, since keys are stored only in the vault. */
 function withoutKey(json: string | null): string | null {
   const preset = parseJsonRecord(json);
   return preset && JSON.stringify({ ...preset, apiKey: undefined });
 }
 
-/** The settings keep a chosen model by ids of other names. */
+/** Turns a model chosen in the settings into a routine's model preset, whose fields have other names. */
 export function modelOfChoice(choice: unknown): string | null {
   const { providerId, modelId, reasoningEffort } = (choice ?? {}) as Partial<ModelLadderEntry>;
   return providerId && modelId

@@ -17,11 +17,11 @@ export interface StoredRoutine extends RoutineWithTriggers {
   failedTries: number;
   /** when the last of them was counted */
   failedAt?: number;
-  /** nothing for a routine that works in whatever project the user has open */
+  /** missing when the routine works in whatever project the user has open */
   projectId?: string;
 }
 
-/** What the host keeps of routines. Its records are changed in place, and then saved. */
+/** The stored routines and their runs. Callers change a record in place and then save it. */
 export interface RoutineStore {
   /** oldest first */
   all(): StoredRoutine[];
@@ -32,11 +32,11 @@ export interface RoutineStore {
   /** those that runs have left; they outlive their routines */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
-  /** when an earlier host last saved, by the clock of that time */
+  /** when the routines were last saved before this start; the clock may have been changed since */
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];
-  /** adds a run that it doesn't know yet; one whose routine is gone is dropped */
+  /** adds the run if it's new; a run whose routine is gone isn't saved */
   saveRun(run: RoutineRun): Promise<void>;
 }
 
@@ -114,7 +114,7 @@ export async function openRoutineStore(
     }),
   );
 
-  /** Windows know the project by its folder, which may have another name by now. */
+  /** Enters the folder that the project has now: windows know it by that, and it may have been renamed. */
   function withFolder(stored: StoredRoutine): StoredRoutine {
     if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
     return stored;

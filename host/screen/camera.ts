@@ -6,9 +6,9 @@ export interface ScreenWindow {
   title: string;
 }
 
-/** The system's own programs for pictures of the screen. */
+/** Takes pictures of the screen with the system's own programs. */
 export interface Camera {
-  /** empty where single windows can't be taken */
+  /** the open windows; empty where only the whole screen can be captured */
   windows(): Promise<ScreenWindow[]>;
   /** writes a JPEG or PNG of a window, or of the whole screen */
   capture(file: string, windowId?: string): Promise<unknown>;

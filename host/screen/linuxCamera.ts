@@ -37,7 +37,7 @@ export function linuxCamera(env: NodeJS.ProcessEnv): Camera | null {
   };
 }
 
-/** Lists the windows on screen. The tree also holds frames and helpers, which have no class, and minimized windows. */
+/** Lists the windows on screen. `xwininfo` also tells of minimized ones, and of frames and helpers without a class. */
 async function listWindows(xwininfo: string): Promise<ScreenWindow[]> {
   const tree = await runProgram(xwininfo, ["-root", "-tree"]);
   const named = [...tree.matchAll(/^\s+(0x[\da-f]+) "(.*)": \(".*"\)\s+(\d+)x(\d+)/gm)].filter(

@@ -18,11 +18,11 @@ function findCamera(): Camera | null {
   return process.platform === "win32" ? windowsCamera : linuxCamera(process.env);
 }
 
-/** Pictures of the user's screen, where there is one and a program that takes them. Agents get none. */
+/** The tools for pictures of the user's screen, if this machine can take any. A chat's agents don't get them. */
 export function screenTools(): ToolSource {
   let tools: Tool[] | undefined;
   const make = (camera: Camera | null) => {
-    // What the model was told of each window, so that the question can name it before anything is looked at.
+    // The listed windows' titles, by id: the question for consent names a window before anything is looked at.
     const titles = new Map<string, string>();
     return camera ? [discoverTargets(camera, titles), captureScreenshot(camera, titles)] : [];
   };

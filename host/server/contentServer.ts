@@ -13,7 +13,7 @@ export interface ContentServer {
   address: string;
   /** An address that opens this file and its folder only, for pages that mustn't learn of `address`. */
   addressOf(path: string, project: string | null): string | null;
-  /** Replaces such addresses in a text by the files they stand for, since each address holds a key. */
+  /** Replaces this server's addresses in a text by the files they stand for, since each address holds a key. */
   withoutKeys(text: string): string;
   close(): void;
 }
@@ -107,7 +107,7 @@ function locate(
   if (media) return { folder: media, file };
   const folder = projects.filter((opened) => isInside(file, opened)).sort((a, b) => b.length - a.length)[0];
   if (folder) return { folder, file };
-  // A link in a chat may name the file from its project's folder.
+  // A link in a chat may be relative to the project's folder.
   return project && projects.includes(project) ? { folder: project, file: join(project, path) } : null;
 }
 

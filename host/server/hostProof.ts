@@ -2,12 +2,12 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * Lets a host prove that it is the one that works on a data folder. When it ends, any account of the machine can
- * take its port, and its windows and later starts would speak to whoever that is.
+ * Answers a challenge as only the host of a data folder can. Otherwise windows and later starts would trust any
+ * program that takes the port of a host that has ended.
  */
 export type ProveHost = (challenge: string) => string;
 
-/** A proof counts for one port only, so another program can't have it made by the host and hand it on. */
+/** The proof holds for one address only, so a program at another one can't get it here and pass it off as its own. */
 export const createProof =
   (key: string, origin: string): ProveHost =>
   (challenge) =>

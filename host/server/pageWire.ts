@@ -6,7 +6,7 @@ const PIECE_BYTES = 1024 * 1024;
 
 /** Sends frames in their order, a large one piece by piece. */
 export function pageWire(socket: Pick<WebSocket, "send" | "close">): PageSocket {
-  /** each answers how many bytes it has sent */
+  /** each sends a piece or closes the socket, and answers how many bytes it has sent */
   const steps: (() => number)[] = [];
   let isPausing = false;
 

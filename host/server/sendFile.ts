@@ -2,7 +2,7 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/** Large, since each piece waits for the host's other work, and a window waits for its scripts. */
+/** The size of the pieces in which a file is sent. Few large ones are faster: each waits for the host's other work. */
 const PIECE_BYTES = 512 * 1024;
 
 /** Streams a file, or the one range of it that a player asks for. Rejects when there is no such file. */
@@ -39,7 +39,7 @@ export async function sendFile(
   }
 }
 
-/** Several ranges at once aren't served: the whole file is a valid answer to them. */
+/** The range that a request asks for; null for the whole file, which is also a valid answer to several ranges. */
 function readRange(
   header: string | undefined,
   size: number,

@@ -15,9 +15,9 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
   return {
     port,
     origin,
-    /** the path of all that belongs to the window */
+    /** the secret path under which the window's page and its socket lie */
     base,
-    /** all that a browser needs to show a window */
+    /** the full address of the window's page */
     whole: `${origin}${base}`,
     /** an address that works once */
     forOnce(windowId: string): string {
@@ -25,7 +25,7 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
       unused.set(once, windowId);
       return `${origin}/${once}`;
     },
-    /** The window that such an address is for. From now on it leads nowhere. */
+    /** Answers which window a one-time address is for. The address leads nowhere afterwards. */
     redeem(once: string): string | Promise<string> | undefined {
       const windowId = unused.get(once);
       unused.delete(once);

@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
 
-/** What a page of the window may load. Scripts come from the program only, never from what it shows. */
+/** The Content-Security-Policy of the window's pages. It allows no scripts but the program's own. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The scripts that stand in the page itself. One of them is the import map, with the hashes of all other scripts.
+  // The hashes of the scripts in the page itself. One of these is the import map, which has the hashes of all others.
   const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
     ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
   );
@@ -15,8 +15,8 @@ export function windowPolicy(port: number, contentOrigin: string, page: string):
     "font-src 'self' data:",
     `connect-src 'self' ws://127.0.0.1:${port}`,
     "worker-src 'self' blob:",
-    // Frames may only show apps, which have origins of their own. A page in a frame could take data along to any
-    // other place.
+    // Frames may only show apps, which have subdomains of their own. Otherwise the page in a frame could open another
+    // site and hand data to it.
     `frame-src http://*.localhost:${port}`,
     "frame-ancestors 'none'",
     "base-uri 'none'",

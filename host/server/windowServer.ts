@@ -23,7 +23,7 @@ export interface WindowServerOptions {
   addresses: WindowAddresses;
   /** the key by which the host proves to its pages that it's the same host */
   hostKey: string;
-  /** the built window */
+  /** the folder with the window's built files */
   root: string;
   windows: Windows;
   content: ContentServer;
@@ -68,7 +68,7 @@ const readRole = (value: string | null): WindowRole =>
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
 const TIME_TO_CLOSE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
-/** The names of built files change with their content. */
+/** For built files, which a browser may keep: their names change with their content. */
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
@@ -92,7 +92,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     serve(request, response).catch((error: Error) => {
       options.reportFailure(error);
       if (response.headersSent) return void response.end();
-      // Only who knows the secret gets this far.
+      // The error may be told, since only who knows the secret gets this far.
       response.writeHead(500, { ...SAFE, "Content-Type": "text/plain" }).end(error.message);
     });
   };
@@ -157,7 +157,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  /** These answers hold the API keys, so only a POST gets them: a browser shows the source of whatever it can GET. */
+  /** Sends what a page reads at its start, API keys too. It takes a POST, since browsers show what they can GET. */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
     // The page that moves stored settings gets none of them to read.
@@ -219,8 +219,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   return {
     close: async () => {
-      // The server isn't closed, so its port stays taken until the process ends. By then nothing writes in the data
-      // folder any more, and the next host may begin.
+      // The server isn't closed, so that its port stays taken until the process ends. The next host waits for the port,
+      // and so begins only when nothing writes in the data folder any more.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + TIME_TO_CLOSE_MS;

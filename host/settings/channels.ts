@@ -19,12 +19,12 @@ interface SettingsServices {
 export function settingsChannels({ settings, vault, known, windows, startCommand }: SettingsServices) {
   // Sends the value as it's now: an older one could undo what the window has written meanwhile.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
-  // A key never travels in an event; windows read the vault again.
+  // An API key never travels in an event, so windows are only told to read the vault again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 
   const requests = {
     "store:get": (_caller, key) => {
-      // Those that were renamed meanwhile get their new names in the list.
+      // `known.at` notices projects that were renamed meanwhile, and the list gets their new names.
       if (key === "recentProjects") recentProjects(settings).forEach(known.at);
       return settings.get(key);
     },

@@ -36,7 +36,7 @@ interface AppBehavior {
 
 const APP_BEHAVIOR = "appBehavior";
 
-/** The values without which neither a window nor a call of a model gets far. */
+/** The shapes that some settings must have, since windows or calls of models would fail with any other. */
 const SHAPES: Fields = {
   [`${APP_BEHAVIOR}?`]: { "startOnBoot?": "boolean", "minimizeToTray?": "boolean" },
   "customProviders?": [
@@ -52,7 +52,7 @@ const SHAPES: Fields = {
 const systemLanguage = () =>
   normalizeUiLanguage(new Intl.DateTimeFormat().resolvedOptions().locale.split("-", 1)[0]);
 
-/** `tellUser` shows a note; an empty text takes back what it said about the same thing. */
+/** `tellUser` shows a note. An empty text removes the earlier note with the same `about`. */
 export async function openSettings(
   path: string,
   tellUser: (text: string, about?: string) => void,
@@ -115,7 +115,7 @@ export async function openSettings(
   };
 }
 
-/** Values that hold providers or presets, which carry keys while they are in memory. */
+/** The settings with providers or presets, whose API keys must not get into the file. */
 const HOLDS_MODELS = new Set([
   "customProviders",
   "orchestrationModels",
@@ -124,7 +124,7 @@ const HOLDS_MODELS = new Set([
   "selectedSubagentModelPreset",
 ]);
 
-/** The value as a later start will read it, its fields in the same order, and without API keys. */
+/** The value as a later start will read it from the file: plain JSON without API keys. */
 function storable(key: string, value: unknown): unknown {
   const text = JSON.stringify(value, (field, inner) =>
     field === "apiKey" && HOLDS_MODELS.has(key) ? undefined : inner,

@@ -23,7 +23,7 @@ export interface Vault {
   setServiceKey(service: string, key: string): Promise<void>;
   /** the secrets or sign-in tokens of one MCP server */
   mcpSecrets(owner: string): Record<string, string>;
-  /** in place of those that were there */
+  /** replaces all secrets of this server */
   setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
   /** the passwords of a project's database */
   databaseSecrets(project: string): Record<string, string>;
@@ -33,7 +33,7 @@ export interface Vault {
   onChange(listener: (changed: ApiKeys) => void): void;
   /** why nothing can be read, in words for the user */
   readonly failure?: string;
-  /** moves files that can't be read aside and begins with no keys */
+  /** moves the unreadable files aside and begins with no keys */
   beginAnew(): Promise<void>;
 }
 

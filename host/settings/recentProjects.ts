@@ -2,13 +2,13 @@ import { isRecord } from "../../contract";
 import { isUsersProject } from "../storage/usersProjects";
 import type { Settings } from "./openSettings";
 
-/** The folders that were opened last, as windows remember them. */
+/** The paths of the projects that were opened last. Windows keep this list in the settings. */
 export function recentProjects(settings: Pick<Settings, "get">): string[] {
   const recent = settings.get("recentProjects");
   return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
 }
 
-/** Leaves out the folders that the program made for its own work, which a window can show too. */
+/** Takes the folders that the program made for its own work out of a list of recent projects. */
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
 

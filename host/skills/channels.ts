@@ -29,7 +29,7 @@ interface SkillServices extends OwnSkillFolders {
   ending: Pick<Ending, "before">;
 }
 
-/** Names and paths from a window are looked up among the listed skills, never joined into a path. */
+/** The channels for skills. A name or path from a window must be that of a listed skill, so it can't lead elsewhere. */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);
@@ -41,7 +41,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   const projectOf = (caller: Caller) => projects.of(caller.windowId)?.folder ?? null;
   const notInstalled = () => new SkillError("NOT_INSTALLED", hostText("skillNotInstalled"));
 
-  /** Changes to the folders follow one another. */
+  /** Runs a change of the skills' folders once those before it are done. */
   const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
     inOrder("", () => work().catch(refusalOf).finally(skills.changed));
 
@@ -116,7 +116,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
         const target = join(own.skillsDir, name);
         const { installSkill } = await import("./install/installSkill");
-        // Without a lock entry an earlier fork is never taken for an older version and replaced.
+        // No lock entry is used. With one, a copy that the user has edited would be replaced as an older version.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },
           { ...records, lockOf: () => undefined, setLock: () => {}, save: async () => {} },

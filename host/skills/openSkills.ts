@@ -59,7 +59,7 @@ function followFolders(
   return {
     read() {
       found ??= scanSkills(folders, threads, watch.set(folders.map(({ path }) => path)))
-        // Every round of the agent asks, and none may fail over a folder that can't be read.
+        // Each request to a model needs the skills, and must not fail because a folder can't be read.
         .catch((error: Error) => {
           reportDamage(hostText("skillsNotRead", { reason: error.message }));
           return [];

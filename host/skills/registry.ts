@@ -93,7 +93,7 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
   }
 
   /**
-   * Adds their newest commit to skills that are installed. The registry may name none, and then no update would ever
+   * Adds the newest commit to installed skills for which the registry names none. Without it, their updates would never
    * show.
    */
   function withCommits(skills: MarketplaceSkill[]): Promise<MarketplaceSkill[]> {

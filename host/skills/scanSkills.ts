@@ -20,7 +20,7 @@ async function entriesOf(folders: SkillFolder[]) {
   return entries.flat();
 }
 
-/** Reads the folders once they are watched, so that no change is missed. The thread starts meanwhile. */
+/** Reads the skills once their folders are watched, so that no change is missed. The thread for it starts meanwhile. */
 export async function scanSkills(
   folders: SkillFolder[],
   threads: Pick<Threads, "run">,

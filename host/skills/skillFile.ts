@@ -9,7 +9,7 @@ const MOST_LISTED_FILES = 200;
 /** A longer description is read, with a warning: it takes room in every request. */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
-/** The YAML library can take a time that grows with the square of the head's length. */
+/** The longest head that is read, since the YAML library's time can grow with the square of the length. */
 const LONGEST_HEAD = 16_000;
 
 type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
@@ -63,7 +63,7 @@ function readFieldByField(head: string, read: (text: string) => unknown): unknow
 
 const text = (value: unknown) => (typeof value === "string" && value.trim() ? value.trim() : undefined);
 
-/** A list, or a text such as `Read, Bash(npx playwright trace:*)`. */
+/** The names of tools from a list, or from a text such as `Read, Bash(npx playwright trace:*)`. */
 const toolsOf = (value: unknown): string[] | undefined =>
   Array.isArray(value)
     ? value.flatMap((one) => text(one) ?? [])

@@ -8,10 +8,10 @@ import { bundledFiles, readSkillFile } from "./skillFile";
 
 const MOST_FOUND = 10;
 
-/** Longer instructions would leave many models no room to follow them. */
+/** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
-/** A skill as the model reads it. The transcript's card knows the first and the last paragraph by their beginnings. */
+/** A skill as the model reads it. The user's view hides the paragraphs that begin with ACTIVE and IMPORTANT. */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
   const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
   const lines = body.slice(0, LONGEST_BODY).split("\n");
@@ -48,8 +48,8 @@ export function createSkillToolSource(skills: Skills): ToolSource {
       if (skill.disableModelInvocation)
         throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
       return {
-        // A project's skill is read like any other file of the project. The others were installed by the user, so
-        // nothing is asked.
+        // Reading a project's skill can need consent, like any file of the project. The user installed all other
+        // skills, so they need none.
         consent: skill.scope.startsWith("project-")
           ? await readingConsent("invoke_skill", [skill.filePath], context)
           : undefined,

@@ -19,15 +19,15 @@ export interface AutoCommitServices {
   callModel: CallModel;
 }
 
-/** Commits what a turn wrote when it ends, and pushes, as far as the user has switched these on. */
+/** At the end of each turn, commits the files that it wrote, and pushes, as far as the user has switched this on. */
 export function commitAfterTurns(services: AutoCommitServices): void {
   const { settings, turns, fileChanges } = services;
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
   const commits = () => settings.preferences().autoCommitEnabled;
   const pushes = () => commits() && settings.preferences().autoPushEnabled;
   /**
-   * The files that each chat has written since its last commit. What agents write between two turns goes into the
-   * next turn's.
+   * The files that each chat has written since its last commit. What its agents write between two turns goes into
+   * the next turn's commit.
    */
   const writtenByChat = new Map<string, Set<string>>();
   const headByTurn = new Map<string, Promise<string | null | undefined>>();

@@ -1,7 +1,7 @@
 /**
- * `git/` calls the user's own git, all through `runGit`. That takes the reason: what the user asked for runs
- * with their hooks, and everything else starts no program that the repository names. The writes of a repository
- * wait in one queue, and its talks with a remote in another. `autoCommit.ts` commits a turn's own files when it ends.
+ * Source control with the user's own git. `git/` always calls it through `runGit`, with a reason: only what the user
+ * asked for may start the repository's hooks and other programs. The writes of a repository wait in one queue, and its
+ * talks with a remote in another. `autoCommit.ts` commits the files that a turn wrote when the turn ends.
  */
 
 import type { RequestHandlers } from "../channels";

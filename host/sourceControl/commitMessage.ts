@@ -51,7 +51,7 @@ export async function writeCommitMessage(root: string, compared: string[], write
     throw new GitFailure("SUGGEST_FAILED", (error as Error).message);
   }
   const message = cleanMessage(answer);
-  // A call that ran out of time ends quietly, perhaps in the middle of a word.
+  // A call that runs out of time ends without an error, perhaps in the middle of a word.
   if (!message || signal.aborted) throw new GitFailure("SUGGEST_FAILED");
   return message;
 }

@@ -27,8 +27,8 @@ function plainMessage(files: string[]): string {
 
 /**
  * Commits those of the written files that git lists as changed; nothing when there are none. Whatever else
- * the user has staged or changed stays as it is. `describe` gets the arguments with which `git diff` shows them.
- * `permit` throws when git mustn't go on.
+ * the user has staged or changed stays as it is. `describe` writes the commit's message; it gets the arguments with
+ * which `git diff` shows the changes. `permit` throws when git mustn't go on.
  */
 export async function commitOwnFiles(
   root: string,
@@ -52,8 +52,8 @@ export async function commitOwnFiles(
       (await resolveName(root, "HEAD")) ??
       (await runGit("unasked", root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
-    // Git also lists a file as changed if only its staged text differs. When the turn has put all files back, nothing
-    // is committed.
+    // Git also lists files of which only the staged text differs. If all files on disk are as in the last commit,
+    // nothing is committed.
     if (
       files.length <= DESCRIBED_FILES &&
       !(await runGit("unasked", root, ["diff", "--name-only", ...compared]))
@@ -66,13 +66,13 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Run "unasked", since a stop by the user must not keep the files from being taken back.
+    // Takes the new files out of git's index again. A stop by the user doesn't end what runs "unasked".
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }
 }
 
-/** The words for a failure of git. One that was ended by force has written none. */
+/** What the user reads about a failure of git, which writes nothing itself when it's ended by force. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
   (error instanceof GitFailure && error.code === "STOPPED"

@@ -24,7 +24,7 @@ async function hasTurnMovedHead(root: string, before: string | null): Promise<bo
   );
 }
 
-/** Git's side of the automatic commits. */
+/** Makes the automatic commits and pushes after a chat's turn. */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
    * Throws when git would start hooks or filters of the project, since nobody can be asked once the turn is over.
@@ -42,7 +42,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** Answers the repository, or nothing where there is none, or it's in the middle of a merge or on no branch. */
+  /** Commits the `written` files and answers the repository. Does nothing during a merge or on no branch. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);

@@ -20,7 +20,7 @@ export async function readGitStatus(project: string): Promise<ProjectGitStatus> 
   if (!status.hasGitFolder || !status.gitCliInstalled) return status;
   const [remoteOrigin, counts] = await Promise.all([
     getRemoteOrigin(project),
-    // A repository that Git refuses to read has no counts, which isn't the same as none changed.
+    // If Git refuses to read the repository, the counts are left out: zeros would say that nothing has changed.
     countChanges(project).catch(() => ({})),
   ]);
   return { ...status, remoteOrigin, ...counts };

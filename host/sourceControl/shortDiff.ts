@@ -2,7 +2,7 @@ import { StringDecoder } from "node:string_decoder";
 
 const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
 const NEXT_FILE = /(?<=\n)(?=diff --git )/;
-/** Further files are left out: the share of each would be too short to say anything. */
+/** Files beyond this number are left out: with more, each one's part would be too short to say anything. */
 const MOST_FILES = 100;
 const HEADER_LENGTH = "\ndiff --git".length;
 
@@ -36,7 +36,7 @@ export class ShortDiff {
     this.files[place] += text.slice(0, Math.max(0, this.room + 1 - this.files[place].length));
   }
 
-  /** Answers the shortened patch, once all of it has come. */
+  /** Answers the shortened patch. Call this when all of Git's output has been added. */
   finish(): string {
     this.keep(this.rest);
     const files = this.files.slice(0, MOST_FILES).map((text) => {

@@ -9,8 +9,8 @@ export async function allSaved(): Promise<void> {
 }
 
 /**
- * Keeps a file equal to something that lives in memory. Writes follow one another; calls that come
- * during a write share the next one. Whoever awaits a call can rely on the file holding all changes made before it.
+ * Makes a function that writes the present `content` to a file. Calls that come during a write share the next one.
+ * Whoever awaits a call can rely on the file holding all changes made before it.
  */
 export function createSaver(
   path: string,

@@ -1,4 +1,4 @@
-/** The end of a file's name, which tells its kind, in at most this many bytes. Systems take names of 255. */
+/** Shortens a file's name to this many bytes. Its end is kept, which tells the file's kind. */
 export function endOfName(name: string, bytes: number): string {
   const all = Buffer.from(name);
   // The cut may go through a character.

@@ -8,17 +8,16 @@ import { replaceFile } from "./replaceFile";
 import type { Seal } from "./seals";
 
 /**
- * The numbers of the forms in which things are stored: one for the data folder, and one for the chats in a project.
- * Whoever changes a form so that the code doesn't understand the former one gives it the next number, and adds the
- * step that leads there. This is the one place for such steps.
+ * The version numbers of what is stored: one for the data folder, and one for the chats in a project. Whoever changes
+ * a form so that the code can't read the former one raises its number, and adds the step that converts it to this file.
  */
 const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
 
-/** The step from each number to the next. One that was cut short is done again. */
+/** Each step converts the data folder from its number to the next. A step that was interrupted is done again. */
 const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
   1: nameProjectsById,
-  // Each chat's history takes its present form with the chat's next change; `HistoryFile` reads both.
+  // Nothing to do: `HistoryFile` reads both forms of a chat's history, and converts it at the chat's next change.
   2: async () => {},
 };
 
@@ -48,11 +47,11 @@ interface FormerProject {
   path: string;
   /** the disk's number for the folder */
   id?: string;
-  /** another one was in its place */
+  /** another project has taken its place in the folder */
   isReplaced?: boolean;
 }
 
-/** Windows, routines and the studio named a project's folder. Now all name its id, which the list of projects has. */
+/** Adds projects' ids to the records of windows, routines and others, which used to name only a project's folder. */
 async function nameProjectsById(dataDir: string): Promise<void> {
   const list = join(dataDir, "projects.json");
   const former = ((await readRecord(list)).projects ?? []) as FormerProject[];
@@ -103,8 +102,8 @@ async function nameProjectsById(dataDir: string): Promise<void> {
 }
 
 /**
- * Reads the file in a project's folder that says which project it is. In the former form, it named the folder and the
- * disk's number for it.
+ * Finds the project that a former mark means. A mark is a file in a project's folder that says which project it is.
+ * The former ones held no id, only the folder's path and inode.
  */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,

@@ -21,13 +21,13 @@ export interface Project {
 
 /**
  * The one place that decides which project a folder is:
- * - The disk knows the folder by its number: it's that project, whatever it is called by now.
- * - The folder holds the sealed mark of a project whose own folder is gone: it's that one, moved to another disk or
+ * - It has the disk's number of a known project's folder: it's that project, whatever its name is now.
+ * - It holds the sealed mark of a project whose own folder is gone: it's that project, moved to another disk or
  *   restored.
- * - The mark's own project is still there: it's a copy, and gets nothing of that one's.
- * - There is no mark: it's a new project, also in the place of an old one.
+ * - It holds the mark of a project whose own folder is still there: it's a copy, and a new project.
+ * - It holds no mark: it's a new project, even in the place of an old one.
  *
- * A name that no folder has any more stands for the project that had it, wherever that is now.
+ * A path where no folder is any more stands for the project that was there, wherever that is now.
  */
 export interface KnownProjects {
   /** For whoever opens a folder as a project. It fails when the disk doesn't answer, or the name is reserved. */
@@ -39,7 +39,7 @@ export interface KnownProjects {
   reserve(folder: string): () => void;
   /** The project that was opened in this folder, also when that has another name by now. */
   at(folder: string): Project;
-  /** The project for which something was kept, where it is now. */
+  /** The project with this id, with the folder where it is now. */
   get(id: string): Project;
   /** Whether its folder is there, be it under another name. */
   isThere(project: Project): boolean;
@@ -59,7 +59,7 @@ export function projectIn(path: string): Project {
 
 interface Known extends Project {
   folder: string;
-  /** the disk's number for the folder, with its time of birth: numbers are given again */
+  /** the disk's number for the folder and the time of its creation, since disks use numbers again */
   number: string;
 }
 
@@ -80,11 +80,11 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const stored = await readRecordFile(path, reportDamage, {
     "projects?": [{ id: "string", folder: "string", number: "string" }],
   });
-  /** Of several that were in one folder, the last one in this list has been there last. */
+  /** The order counts: of several projects that were in the same folder, the last in this list was there last. */
   const projects = (stored.projects ?? []) as Known[];
   const saver = createSaver(path, () => JSON.stringify({ projects }, null, 2));
   const save = () => void saver().catch((error: Error) => reportDamage(error.message));
-  /** by the path that was given */
+  /** projects by the paths under which they were asked for */
   const opened = new Map<string, Known>();
   const reserved: string[] = [];
   const lookedForAt = new Map<Known, number>();
@@ -228,7 +228,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   };
 }
 
-/** As text, since the numbers can be larger than what JavaScript counts with. "" where no folder is. */
+/** A folder's `number`, or "" where no folder is. It's text, since it can be too large for a JavaScript number. */
 function numberOf(folder: string): string {
   try {
     const found = lstatSync(folder, { bigint: true });

@@ -4,8 +4,8 @@ import { formatMessage, LogLevel, type LogLevelName } from "../../contract";
 import { rename } from "./rename";
 
 /**
- * The program's lasting record: what windows and the host report, without the user's API keys and the addresses
- * that open this program to whoever knows them.
+ * The program's log file, with what the windows and the host report. The user's API keys are left out, and so are the
+ * secret addresses that give access to this program.
  */
 export interface Log {
   /** a template with "{}" for each argument */
@@ -17,7 +17,7 @@ export interface Log {
   recent(lines: number): Promise<string>;
   /** keeps the secret part of an address out from now on */
   hide(address: string): void;
-  /** a text as it may be written down and passed on */
+  /** the text without API keys and secret addresses */
   withoutSecrets(text: string): string;
   /** resolves when the file holds what was written so far */
   settled(): Promise<void>;

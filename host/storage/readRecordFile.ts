@@ -15,7 +15,7 @@ export async function moveAside(path: string, error: Error, reportDamage: (what:
 
 /**
  * Reads a file that holds one JSON record; a missing or damaged file is an empty record. What doesn't fit
- * `shapes` is left out, and the file as it was is kept beside it.
+ * `shapes` is removed from the file, and a copy of the old file is kept beside it.
  */
 export async function readRecordFile(
   path: string,

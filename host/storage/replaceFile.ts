@@ -20,7 +20,7 @@ export async function replaceFile(
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
   // The content is first written beside the file, since only from there it can take the file's place at once. The
-  // name is short, as the file's own may be as long as any, and each thread has numbers of its own.
+  // file's own name may be too long to add to, so the new one is made of the process, the thread and a count.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

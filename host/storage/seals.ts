@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { replaceFile } from "./replaceFile";
 
 /**
- * Vouches for what is stored in a project's folder, where anybody could have put it. Store what `make` answers
- * beside the text, and ask `fits` when both are read. It fits only for this user, this owner and this name.
+ * Proves that a text in a project's folder was stored by this program, since anybody could have put it there. Store the
+ * seal from `make` beside the text, and check it with `fits`. It fits no other user, owner or name.
  */
 export interface Seal {
   make(name: string, text: string): string;

@@ -44,7 +44,7 @@ function soundPart(value: unknown, shape: Shape, onFault: () => void): unknown {
   onFault();
 }
 
-/** It copies nothing, so that lists of thousands of records can be checked at each start. */
+/** Checks a value without copying it, so that lists of thousands of records can be checked at each start. */
 export function hasShape(value: unknown, shape: Shape): boolean {
   if (typeof shape === "string") return typeof value === shape;
   if (Array.isArray(shape)) return Array.isArray(value) && value.every((entry) => hasShape(entry, shape[0]));

@@ -1,17 +1,17 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 
-/** Lies in each folder that the program made for work of its own. */
+/** The name of a file that marks a folder: the projects in it were made by the program for its own work. */
 export const OWN_FOLDER_MARK = ".vantre-session";
 
 /**
- * The one place that says which folders are projects of the user's. A window may show another one, but it's
- * no recent project, isn't opened again at a start, and no routine works in it.
+ * Whether a project is the user's, and not one that the program made for its own work. Only the user's are listed as
+ * recent, opened again at a start, and worked on by routines.
  */
 export const isUsersProject = (folder: string): boolean =>
   !existsSync(join(dirname(folder), OWN_FOLDER_MARK));
 
-/** Whether the path lies in such a folder of the program's, as the files of a routine's worktree do. */
+/** Whether the path lies in a project that the program made for its own work, such as a routine's worktree. */
 export function isInOwnFolder(path: string): boolean {
   const parent = dirname(path);
   return parent !== path && (!isUsersProject(path) || isInOwnFolder(parent));

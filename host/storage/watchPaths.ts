@@ -2,11 +2,11 @@ import { type FSWatcher, watch } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
-/** Hundreds of watches, laid in one go, would hold the loop. */
+/** After so many new watches, other work gets its turn: hundreds in one go would block the host. */
 const AT_ONCE = 64;
 
 export interface PathWatch {
-  /** Watches these files and folders from now on, and no others. Read them once this has answered. */
+  /** Watches only these files and folders from now on. Read them after this has resolved, to miss no change. */
   set(paths: string[]): Promise<void>;
 }
 
@@ -43,8 +43,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
   }
 
   /**
-   * Watches the nearest parent that exists, which tells when the path comes or goes. It reports its own end under its
-   * own name, so that counts too.
+   * Watches the nearest parent that exists, which tells when the path comes or goes. A watched folder reports its own
+   * removal under its own name, so that name counts too.
    */
   function watchWayTo(path: string) {
     const parent = dirname(path);
@@ -52,7 +52,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     const counts = (name: string) => name === basename(path) || name === basename(parent);
     if (open(parent, counts)) return;
     watchWayTo(parent);
-    // The folder may have been made just before the watch above it began.
+    // Tried again, since `parent` may have been made just before the watch above it began.
     open(parent, counts);
   }
 

@@ -29,15 +29,15 @@ export interface MovingWorks {
 interface Work {
   old: string;
   new: string;
-  /** what follows its name in a path: a folder's name alone can be a common word */
+  /** what is searched for behind the name: a slash for a folder, whose bare name can be a common word */
   ending: "" | "/";
 }
 
 const endingOf = (entry: Dirent) => (entry.isDirectory() ? "/" : "");
 
 /**
- * Copies into the target what the chats have made. Nothing records who made a file, since commands make most of
- * them; so it's what lies where agents put their results, and is named in what these chats said and did.
+ * Copies into the target what the chats have made. No record tells which chat made a file, so every file counts that
+ * lies where agents put their results and that these chats name.
  */
 export async function copyWorks(
   chats: OpenChats,
@@ -82,7 +82,7 @@ export async function copyWorks(
   };
 }
 
-/** All that the agents said and called; what their tools answered can name anything. */
+/** All that the agents said and called. Their tools' answers are left out, since those can name any file. */
 function wordsOf(messages: ChatMessage[]): string {
   const words = messages.flatMap(({ isUser, messageData }) =>
     isUser || !("responseContent" in messageData)

@@ -2,7 +2,7 @@ import { homedir } from "node:os";
 import { findProgram } from "../system/findProgram";
 import { runToEnd } from "../system/spawn";
 
-/** What scripts make and read documents with. */
+/** The Python packages with which scripts make and read documents. */
 const PACKAGES = [
   "docx",
   "openpyxl",
@@ -33,7 +33,7 @@ async function describePython(): Promise<string | undefined> {
 
 let found: Promise<string> | undefined;
 
-/** What this machine has for making documents, looked up once. Otherwise every chat would search for it anew. */
+/** Lists the programs of this machine that can make documents, so that no chat has to search for them. */
 export function documentPrograms(): Promise<string> {
   found ??= describePython().then((python) =>
     [python, ...OTHERS.flatMap(([name, programs]) => (findProgram(programs) ? name : []))]

@@ -6,19 +6,19 @@ import { staysInside } from "../disk/followLinks";
 const MOST_IN_GROUP = 24;
 /** The files with an attached document's text and pages, which are named after it. */
 const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
-/** Office programs put a file beside a document that is open, on Windows without hiding it by its name. */
+/** Names of hidden files. "~$" begins those that Office programs put beside an open document. */
 const HIDDEN = /^(\.|~\$)/;
-/** Stands before the name that an attachment had. */
+/** The random part that a stored attachment has before its original name. */
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
- * What a project's folder holds for its user. It's read before every turn in the studio, so it opens no history, and
- * it runs in a thread, where asking the disk directly holds up nobody and costs less than thousands of promises.
+ * Lists a project's documents, its chats' attachments, and what was made in it. This runs in a thread, where
+ * synchronous reads hold up nobody and cost less than thousands of promises.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {
     try {
-      // A link may lead anywhere.
+      // Links aren't followed, since they may lead anywhere.
       if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
       return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !HIDDEN.test(name));
     } catch {

@@ -9,7 +9,7 @@ import { readBytes } from "../disk/readFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 
-/** Copies a file to the top of the folder. */
+/** Copies a file into the project's folder, unless it lies right there already. */
 export async function attachDocument(project: string, file: string): Promise<void> {
   if (dirname(file) === project) return;
   await withFreeName(project, basename(file), (path) => copyFile(file, path, constants.COPYFILE_EXCL));
@@ -18,7 +18,7 @@ export async function attachDocument(project: string, file: string): Promise<voi
 export const addDocument = (project: string, name: string, content: Uint8Array): Promise<string> =>
   withFreeName(project, basename(name), (path) => writeFile(path, content, { flag: "wx" }));
 
-/** Makes an entry that must not exist yet, as "name (2).ext" where the name is taken. Answers its path. */
+/** Has `make` create a file or folder, under a name such as "name (2).ext" if `taken` exists. Answers its path. */
 export async function withFreeName(
   folder: string,
   taken: string,

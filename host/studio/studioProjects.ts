@@ -18,7 +18,7 @@ import type { Fields } from "../storage/shapes";
 
 export type StudioProjects = Awaited<ReturnType<typeof openStudioProjects>>;
 
-/** A chat's history changes many times a second; the order of projects needn't be stored as often. */
+/** The time of a project's last use is stored once in this time at most, since chats change many times a second. */
 const TOUCH_STEP_MS = 30_000;
 
 const STORED: Fields = {
@@ -35,7 +35,7 @@ const STORED: Fields = {
   loosePins: ["string"],
 };
 
-/** The records of the studio's projects. They lie in the data folder, so no folder can claim to be one. */
+/** The records of the studio's projects. They lie in the data folder, so that no folder can make itself a project. */
 export async function openStudioProjects(
   dataDir: string,
   givenRoot: string,
@@ -44,7 +44,7 @@ export async function openStudioProjects(
 ) {
   const file = join(dataDir, "studio.json");
   const root = await followLinks(resolve(givenRoot));
-  // The folder of the chats without a project. No project's folder has a name that begins with a dot.
+  // The folder of the chats without a project. No project can have this name, since none begins with a dot.
   const looseRoot = join(root, ".loose");
   const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     projects?: (StudioProject & { projectId: string })[];
@@ -83,7 +83,7 @@ export async function openStudioProjects(
     root,
     loose,
     get,
-    /** also knows the loose project */
+    /** like `get`, but also finds `loose`, the record for chats without a project */
     find,
 
     /** A project whose folder is away, on a disk that isn't plugged in perhaps, is left out but remembered. */

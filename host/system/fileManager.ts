@@ -22,14 +22,14 @@ const PROGRAMS =
 async function isProgram(path: string): Promise<boolean> {
   const file = await realpath(path);
   if (PROGRAMS.test(basename(file))) return true;
-  // Some disks mark every file as executable, so that only counts for a file without an ending.
+  // Some disks mark every file as executable, so the mark only counts for a file without an ending.
   const { mode } = await stat(file);
   return !extname(file) && !(await isFolder(file)) && (mode & 0o111) !== 0;
 }
 
 /**
- * Opens a file or a folder with the program that the system has for it. What would run is only shown in its folder:
- * a project or an agent can have put it there, and a click on its name is no consent to that.
+ * Opens a file or a folder with the program that the system has for it. A file that would run is only shown in its
+ * folder: a project or an agent can have put it there, and a click on its name is no consent to run it.
  */
 export async function openFile(path: string): Promise<void> {
   if (await isProgram(path)) return reveal(path);

@@ -15,7 +15,7 @@ interface Libraries {
   "semver/functions/valid.js": typeof import("semver/functions/valid.js");
 }
 
-/** Loads one when it is first used. */
+/** Loads a library when it's first asked for. */
 export const library: <Name extends keyof Libraries>(name: Name) => Libraries[Name] = createRequire(
   import.meta.url,
 );

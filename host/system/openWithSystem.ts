@@ -7,13 +7,13 @@ export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);
   if (process.platform !== "win32") return startProgram("xdg-open", [target]);
-  // Explorer mistakes some web addresses, so another program opens them. That one isn't used for files, since it only
-  // takes the letters of the system's own language.
+  // Explorer misreads some web addresses, so `rundll32` opens them. It can't open every file, since it only takes the
+  // letters of the system's own language.
   if (/^https?:/i.test(target)) return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
   return askExplorer(target);
 }
 
-/** Explorer wants backslashes and quotes around the path alone, and ends with 1 whatever it did. */
+/** Explorer wants backslashes, and quotes around the path alone. Its exit code is 1 even after a success. */
 export const askExplorer = (path: string, option = ""): Promise<void> =>
   new Promise((resolve, reject) => {
     const options = { detached: true, stdio: "ignore", windowsVerbatimArguments: true } as const;

@@ -10,7 +10,10 @@ export const powershell = (script: string): CommandLine => [
   `[Console]::InputEncoding = [Console]::OutputEncoding = New-Object Text.UTF8Encoding; ${script}`,
 ];
 
-/** Whether the program took the input. Its output isn't waited for: those of a clipboard stay in the background. */
+/**
+ * Runs a program with this input, and answers whether it succeeded. Its output isn't read: clipboard programs stay in
+ * the background and would keep it open.
+ */
 export const feedProgram = ([command, ...args]: CommandLine, input: string | Buffer): Promise<boolean> =>
   new Promise((resolve) => {
     const program = spawn(command, args, { stdio: ["pipe", "ignore", "ignore"] });

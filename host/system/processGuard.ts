@@ -6,12 +6,12 @@ import { spawn } from "./spawn";
 const isWindows = process.platform === "win32";
 
 /**
- * Ends the host's programs when it dies without doing it: killed, crashed or out of memory. A tiny process
- * knows them and waits for the end of its input, which comes with the host's end. Then it ends what runs in
- * their sessions, again and again, since a process may start another while the list is read.
+ * The script of the guard, a tiny process that ends the host's programs if the host is killed or crashes. It notices
+ * that by the end of its input. Then it ends all processes in the programs' sessions, again and again, since one may
+ * start another while the list is read.
  *
- * A program's number is known only once it runs. So the guard first hears of a mark that the program will
- * carry in its environment, and finds it by that should the number never come.
+ * A program's process id is known only once it runs. So the guard is first told a mark that the program will carry in
+ * its environment, and searches for that mark if the id never comes.
  */
 const GUARD = `
 trap '' HUP INT TERM
@@ -59,7 +59,7 @@ insist 0 "$patient" 30 || { send TERM "$patient"; insist 0 "$patient" 20; } || i
 /** How long the guard stays when no program is left: the next one, such as git, often follows soon. */
 const RESTS_MS = 10_000;
 
-/** `patient` is for a program that would leave work half done: it may finish, and is asked before it's killed. */
+/** How the guard ends a program. "prompt": it's killed at once. "patient": it first gets time to finish its work. */
 type Ending = "prompt" | "patient";
 
 const watched = new Map<number, Ending>();
@@ -67,10 +67,10 @@ let input: Socket | undefined;
 let resting: NodeJS.Timeout | undefined;
 
 function startGuard(): Socket | undefined {
-  // Windows ends the host's programs with it, but not what those have started. These end when their input does: the
-  // shells of commands wait for that, and so do MCP servers behind a wrapper such as npx.
+  // Windows ends the host's programs together with the host. What those have started, such as an MCP server behind npx,
+  // ends when its input is closed.
   if (isWindows) return undefined;
-  // With a socket for its input, bash would take itself for a remote shell and run the user's start-up file.
+  // Node's pipes are sockets. Without `--norc`, bash would take that for a remote shell and run the user's .bashrc.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {
     detached: true,
     stdio: ["pipe", "ignore", "ignore"],

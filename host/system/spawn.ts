@@ -10,9 +10,9 @@ const isWindows = process.platform === "win32";
 type Options = Pick<node.SpawnOptions, "cwd" | "detached" | "env" | "shell">;
 
 /**
- * The host starts its programs here and nowhere else. Left to itself, a system can take a program of that name from
- * the new program's working folder, which is often a project that a stranger wrote: Windows looks there first, others
- * where the PATH says so. So a bare name is looked up in the absolute folders of the PATH alone.
+ * Finds the program to start. A bare name is looked up only in the absolute folders of the PATH. Left to itself, a
+ * system can take a program of that name from the working folder, which is often a project that a stranger wrote:
+ * Windows looks there first, others where the PATH says so.
  */
 function locate<Its extends Options>(
   command: string,

@@ -4,7 +4,7 @@ import { spawn } from "./spawn";
 /** A program that still runs after this time counts as started: one that can't do its work ends sooner. */
 const EARLY_END_MS = 5000;
 
-/** Resolves when the program runs on or has done its work; it outlives this one, unless the signal ends it. */
+/** Starts a program that outlives the host, unless the signal ends it. Resolves when it has started or is done. */
 export function startProgram(
   command: string,
   args: string[],

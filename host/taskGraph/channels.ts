@@ -1,8 +1,7 @@
 /**
- * Keeps each chat's plan in memory and says which tasks may start. It gives the planning chat its tools,
- * limits every child chat to those of its role, guards a task's tests, and runs the test scripts. The window
- * drives the work and saves the plan, which counts only under the user's seal and never starts without a
- * click.
+ * Keeps each chat's plan of tasks in memory and says which tasks may start. Gives the planning chat its tools, limits
+ * every child chat to those of its role, guards a task's tests, and runs the test scripts. The window drives the work
+ * and saves the plan. A saved plan counts only with this host's seal, and never starts without a click.
  */
 
 import { rmdir } from "node:fs/promises";
@@ -20,7 +19,6 @@ import { createTestRuns } from "./testRuns/testRuns";
 import { changedTests } from "./testRuns/watchTests";
 import { offerGraphTools } from "./tools/offerGraphTools";
 
-/** The host keeps the plans, limits their children and runs their tests; a window drives the work. */
 export function taskGraphChannels({
   windows,
   agent,

@@ -84,7 +84,7 @@ export class Graphs {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Answers the child's task when nobody works on that any more. */
+  /** Answers the chat's task if no other chat works on it. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
     this.children.delete(chatId);
@@ -103,10 +103,7 @@ export class Graphs {
   }
 }
 
-/**
- * A saved task without the fields that only the window keeps. They would go back to it out of date with the next
- * event.
- */
+/** A saved task without the fields that only the window keeps: events would overwrite them with old values. */
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
   return { id, title, description, dependencies, status, splitGeneration, testDir, testScript };

@@ -4,7 +4,7 @@ import { keepFolder } from "./testFolder";
 interface Kept {
   /** how many commands and test runs use this memory of the folder */
   users: number;
-  /** a command of another task has run since, and may have changed the folder */
+  /** a command of another task has begun, and may have changed the folder */
   isExposed: boolean;
   /** how many commands and test runs at work may change the folder; nothing is put back meanwhile */
   holders: number;
@@ -15,10 +15,9 @@ interface Kept {
 const MOST_RUNS = 3;
 
 /**
- * Protects the tests of tasks that are being built: an agent may format or clean the whole project, and so change the
- * tests of tasks that others work on. A folder is remembered as it was before the commands that run now, and put back
- * after them. Commands overlap, so they share one memory of it. Files that the tests themselves make there are kept
- * too. The memory ends when somebody writes there who may.
+ * Protects the tests of tasks that are being built: a command of another task's agent may format or clean the whole
+ * project. Each folder of tests is remembered before a command runs, and put back after it. Commands that overlap share
+ * one memory of the folder. Files that the tests themselves make there stay.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
@@ -37,7 +36,7 @@ export class KeptTests {
     }
   }
 
-  /** Runs a command of the agent that must pass the folder's tests, and tells what it had changed there. */
+  /** Runs a command of the agent that must pass the folder's tests. Its changes there are undone, and listed. */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);
     // Changes that others have made before must not be blamed on this command.
@@ -49,8 +48,8 @@ export class KeptTests {
   }
 
   /**
-   * Runs a task's tests. Nothing is put back while they run, or nobody could tell what has run. A run in which
-   * another task's command changed the tests says nothing about the task, so it's done again.
+   * Runs a task's tests. Nothing is put back meanwhile, or it would be unclear which version of them ran. If another
+   * task's command changed the tests during the run, they run again.
    */
   async judge(folder: string, run: () => Promise<DagTestResult>): Promise<DagTestResult> {
     const kept = await this.take(folder);
@@ -67,13 +66,13 @@ export class KeptTests {
     }
   }
 
-  /** Runs something that may change the folder, and forgets how that was. */
+  /** Runs something that is allowed to change the folder, so its changes stay. */
   async write<T>(folder: string, run: () => Promise<T>): Promise<T> {
     const kept = await this.take(folder);
     return this.hold(kept, run).finally(() => this.forget(folder));
   }
 
-  /** Ends a folder's protection: from now on anybody may change it. */
+  /** Forgets how a folder was, so that the changes made since then stay. */
   forget(folder = ""): void {
     this.folders.delete(folder);
   }

@@ -4,20 +4,21 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * The output that may wait for the page to draw it comes in this many pieces. More would take longer to draw, and with
- * fewer the page would stand still at each.
+ * The output that may wait for the page is sent in this many pieces. More of them would take longer to draw, and fewer
+ * would be so large that the page stands still at each.
  */
 const PIECES = 4;
-/** The program is paused when the page has more than this to draw, and goes on before the page runs dry. */
+/** The program in the terminal is paused when more characters than this wait for the page to draw them. */
 const LEAST_AHEAD = 256 * 1024;
+/** It goes on when this share of them is left, before the page has nothing to draw. */
 const RESUME_SHARE = 0.75;
-/** A page that draws fast gets more: what it draws in this time, which is also how long Ctrl+C takes to show. */
+/** For a fast page, as much may wait as it draws in this time. Ctrl+C takes as long to show, so this is short. */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 
-/** One terminal's output on its way to a page, which sets the pace. Without a page only its end is kept. */
+/** Sends a terminal's output to a page, no faster than the page draws it. Keeps the end for a page that comes later. */
 export class OutputFlow {
-  /** The end of the output, in two pieces that take turns, so that a flood is never copied. */
+  /** The end of the output, in two pieces. A full `newer` replaces `older`, so that no long text is ever copied. */
   private kept = { older: "", newer: "" };
   readonly modes = new ScreenModes();
   private gathered = "";
@@ -30,7 +31,7 @@ export class OutputFlow {
 
   constructor(private readonly source: { pause(): void; resume(): void }) {}
 
-  /** Sends what comes from now on to another page, or to none. Answers what came before. */
+  /** Sends all further output to another page, or to none. Returns the end of the output until now. */
   sendTo(send?: (data: string) => void): string {
     this.send = send;
     this.gathered = "";
@@ -39,7 +40,7 @@ export class OutputFlow {
     return this.modes.before(tail) + tail;
   }
 
-  /** The first chunk after a pause goes out at once, since it's usually the echo of a key. */
+  /** Takes new output. After a quiet moment it's sent at once, since it's usually the echo of a key. */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;

@@ -1,22 +1,22 @@
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
 const SWITCH = /\x1b\[\?([\d;]{1,40})([hl])/g;
 const LONGEST_SWITCH = 44;
-/** Arrow keys, the mouse and its forms, the second screen, and bracketed paste. */
+/** The modes to remember: arrow keys, the mouse and its forms, the second screen, and bracketed paste. */
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which modes a program has switched on. A full-screen program does that only at its start, which the kept
- * end of its output may no longer hold.
+ * Remembers which modes of the terminal are on. A full-screen program switches them on only at its start, and of its
+ * output only the end is kept.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
   /** how much has been printed */
   length = 0;
-  /** a switch may be cut in two */
+  /** the end of the last chunk, where a switch may have been cut in two */
   private end = "";
 
   follow(chunk: string): void {
-    // A flood of plain text isn't copied.
+    // Plain text is skipped, since copying a flood of it would take time.
     const text = this.end || chunk.includes("\x1b") ? this.end + chunk : "";
     for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH))
       for (const mode of modes.split(";")) {
@@ -32,12 +32,12 @@ export class ScreenModes {
     return this.onSince.has(mode);
   }
 
-  /** Whether it was switched on, or on anew, once so much had been printed. */
+  /** Whether the mode was switched on, or on again, after the first `printed` characters of output. */
   wasSetAfter(mode: string, printed: number): boolean {
     return (this.onSince.get(mode) ?? -1) >= printed;
   }
 
-  /** What switches on the modes that began before this end of the output. */
+  /** The sequences for the modes that were switched on before `tail`, the kept end of the output. */
   before(tail: string): string {
     const earlier = [...this.onSince].filter(([, since]) => since < this.length - tail.length);
     return earlier.map(([mode]) => `\x1b[?${mode}h`).join("");

@@ -15,25 +15,25 @@ interface Terminal {
   id: number;
   shell: string;
   projectFolder?: () => string;
-  /** the page that shows it, or showed it last; the window stays the same */
+  /** the page that shows the terminal, or showed it last; all its pages belong to one window */
   page: Caller;
   pty: IPty;
   flow: OutputFlow;
   ended: Promise<void>;
-  /** as it was at the first command */
+  /** the shell's state just before its first command */
   prompt?: {
-    /** whether it takes pastes in one piece */
+    /** whether `PASTE_MODE` was on */
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
-  /** how much had been printed at the last key, unless that sent the line off */
+  /** how much had been printed at the last key; undefined if that key sent or emptied the line */
   typedAt?: number;
 }
 
 const KILL_AFTER_MS = 2000;
 const LOOK_AGAIN_MS = 2000;
 
-/** Shells with a line editor have it on while they wait at their prompt, and only then. */
+/** Bracketed paste. Shells with a line editor have it on while they wait at their prompt, and only then. */
 const PASTE_MODE = "2004";
 /** Enter, and the keys that empty the line. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
@@ -42,7 +42,7 @@ const SECOND_SCREENS = ["1049", "1047", "47"];
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
-/** The view speaks UTF-8. Where the system names no language, shells would show "ü" as two numbers. */
+/** Sets UTF-8 where the system names no language, since shells would show "ü" as two numbers there. */
 function inUtf8(env: Record<string, string>): Record<string, string> {
   const { LC_ALL, LC_CTYPE, LANG } = env;
   if (process.platform !== "linux" || !/^(C|POSIX)?$/.test(LC_ALL || LC_CTYPE || LANG || "")) return env;
@@ -118,7 +118,7 @@ export class Terminals {
     return id;
   }
 
-  /** From here on the page gets the output of its window's terminals. */
+  /** Lists the window's terminals, and sends their output to this page from now on. */
   list(page: Caller): ListedTerminal[] {
     return this.ofWindow(page.windowId).map((terminal) => {
       const { id, shell, projectFolder } = terminal;
@@ -149,7 +149,7 @@ export class Terminals {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
     const { prompt, flow, typedAt } = terminal;
-    // A shell inside such a program, as in a multiplexer, can't be told from an editor there.
+    // A full-screen program is open. A shell inside it, as in a multiplexer, can't be told from an editor.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
     // A half-typed command may stand at the prompt, and another one would join it. Only a prompt that came after the
     // last key is surely empty.
@@ -163,7 +163,7 @@ export class Terminals {
     const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
     // The shell itself reads the keys, and no program that it runs or that took its place.
     const isAtPrompt = hasKeys && (!first || name === first.name);
-    // What was there before the first command belongs to the shell, such as the helper of a prompt.
+    // Programs from before the first command belong to the shell itself, such as a helper of its prompt.
     const hasJobs = first !== undefined && children.some((child) => !first.children.includes(child));
     return { isAtPrompt, isIdle: isAtPrompt && !hasJobs };
   }
@@ -186,8 +186,8 @@ export class Terminals {
   }
 
   /**
-   * Ends the terminals whose project's folder is gone. One that only can't be read now, such as on a sleeping drive,
-   * isn't.
+   * Ends the terminals whose project's folder is gone. A folder that just can't be read now, such as on a sleeping
+   * drive, doesn't count as gone.
    */
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];
@@ -201,7 +201,7 @@ export class Terminals {
     return closed;
   }
 
-  /** those that run a command, in the background or stopped ones too */
+  /** Counts the terminals that run a command, also one that is stopped or in the background. */
   async countBusy(): Promise<number> {
     const looks = await Promise.all([...this.running.values()].map((terminal) => this.look(terminal)));
     return looks.filter(({ isIdle }) => !isIdle).length;
@@ -211,7 +211,7 @@ export class Terminals {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
   }
 
-  /** A command outlives its window; the next window with that id shows it again. */
+  /** Ends a closed window's terminal once it runs no command, unless the window opens again before that. */
   private async endWhenIdle(terminal: Terminal): Promise<void> {
     while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
       if ((await this.look(terminal)).isIdle) return this.end(terminal);

@@ -2,7 +2,7 @@ import { access, constants, readFile, realpath, stat } from "node:fs/promises";
 import { posix, win32 } from "node:path";
 import type { TerminalProfile } from "../../contract";
 
-/** What finding shells needs of a system. */
+/** The parts of the operating system that the search for shells uses. */
 interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
@@ -25,7 +25,7 @@ const thisSystem: ShellSystem = {
   listedShells: () => readFile("/etc/shells", "utf8").catch(() => ""),
 };
 
-/** A program's path, from its path or its name. */
+/** Finds a program by its path, or by its name in the folders of the PATH. */
 export async function findProgram(program: string, system = thisSystem): Promise<string | undefined> {
   const { isAbsolute, join, delimiter } = system.platform === "win32" ? win32 : posix;
   const folders = (system.env.PATH ?? "").split(delimiter).filter(isAbsolute);

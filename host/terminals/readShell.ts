@@ -2,11 +2,11 @@ import { readFileSync } from "node:fs";
 import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
-  /** changes when another program takes the process over */
+  /** the name of the program in the process, which another one can take over with `exec` */
   name: string;
-  /** whether it reads the terminal's keys itself, and no program that it runs */
+  /** whether the terminal's keys go to the shell itself, not to a program that it runs */
   hasKeys: boolean;
-  /** the programs that it has started, those in the background and stopped ones too */
+  /** ids of the programs that the shell has started, also of stopped ones and those in the background */
   children: string[];
 }
 
@@ -18,7 +18,7 @@ function readStat(pid: number | string) {
   return { name: stat.slice(0, nameEnd), state, group, foreground };
 }
 
-/** Some shells notice only at their next prompt that a program has ended. */
+/** A program that has ended stays listed as "Z" until its shell notices, which can take until the next prompt. */
 function isRunning(pid: string): boolean {
   try {
     return readStat(pid).state !== "Z";
@@ -32,12 +32,12 @@ function childrenOnLinux(pid: number): string[] {
     const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8");
     return children.split(" ").filter((child) => child && isRunning(child));
   } catch {
-    // Some systems don't tell.
+    // Some systems don't have this file.
     return [];
   }
 }
 
-/** Reads without a pause, since what the caller writes next may start a program. */
+/** Reads everything before it returns, since the caller's next write to the shell may start a program. */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
   return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };

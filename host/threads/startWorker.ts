@@ -12,10 +12,10 @@ const SOURCES = {
 };
 export type WorkerProgram = keyof typeof SOURCES;
 
-/** What a thread has loaded takes memory that an idle program shouldn't hold; after this long without work it ends. */
+/** A thread ends after this long without work, to free the memory that its loaded code takes. */
 export const REST_MS = 30_000;
 
-/** Starts a program beside this one: the built file, or its source where the tests run from source. */
+/** Starts a program in a thread: its built file, or its source where the host itself runs from source. */
 export function startWorker(program: WorkerProgram, options: WorkerOptions = {}): Worker {
   if (import.meta.url.endsWith(".js"))
     return new Worker(new URL(`./${program}.js`, import.meta.url), options);
@@ -26,7 +26,7 @@ export function startWorker(program: WorkerProgram, options: WorkerOptions = {})
   );
 }
 
-/** What a pool of threads needs of each, so that a process can take a thread's place. */
+/** The part of a `Worker` that a pool of threads uses. A process with the same members can take a thread's place. */
 export interface TaskRunner {
   postMessage(order: object): void;
   on(event: "message", listener: (report: TaskReport) => void): unknown;
@@ -39,7 +39,7 @@ export interface TaskRunner {
 
 const MOST_MEMORY = 2 * 1024 ** 3;
 
-/** Starts a process for tasks, which ends by itself when it takes more memory. */
+/** Starts a process for tasks, which ends by itself when it takes more than `mostMemory` bytes. */
 export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
   const isBuilt = import.meta.url.endsWith(".js");
   const program = new URL(isBuilt ? "./taskWorker.js" : SOURCES.taskWorker, import.meta.url);

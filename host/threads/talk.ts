@@ -9,7 +9,7 @@ export type Distant<Side> = {
 
 type Word = { id: number } & ({ name: string; args: unknown[] } | { result: unknown } | { error: string });
 
-/** Two threads call each other's functions over a port. When it closes, what is unanswered fails. */
+/** Two threads call each other's functions over a port. When the port closes, unanswered calls fail. */
 export function talk<Other>(port: MessagePort, own: object): Distant<Other> {
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
   const closed = () => new Error("The connection is closed.");

@@ -24,7 +24,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   // Ends what still works for a removed chat, since nobody could see or stop it.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
-    // A moved chat keeps its unsent messages, and so does one that was never sent: its tab can be opened again.
+    // A moved chat keeps its unsent messages. So does a chat without any sent one, since its tab can be opened again.
     if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});

@@ -12,7 +12,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Windows only hear of longer turns, so that a send that is blocked at once doesn't flash there. */
+/** Windows hear of a turn once it has lasted this long, so that one that is blocked at once doesn't flash there. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
@@ -35,7 +35,6 @@ export class ChatTurns {
 
   constructor(private readonly listener: ChatTurnsListener) {}
 
-  /** nothing runs, and nothing waits */
   get isOver(): boolean {
     return this.running === null && this.waiting.length === 0;
   }
@@ -141,7 +140,6 @@ export class ChatTurns {
     return true;
   }
 
-  /** The tokens of a page: those that wait, then the one that runs. */
   tokensOf(pageId: string): { waiting: string[]; running: string[] } {
     const own = (turns: RunningTurn[]) =>
       turns.filter(({ page }) => page.pageId === pageId).map(({ token }) => token);

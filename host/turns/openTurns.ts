@@ -1,6 +1,6 @@
 /**
- * One turn of a chat runs at a time, over all windows. The turn's token names it in every request that belongs
- * to it. The others wait in the order in which they were sent, and a page that goes away frees its chats.
+ * One turn of a chat runs at a time, over all windows. The chat's other turns wait in the order in which they were
+ * sent. A turn's token names it in every request that belongs to it. A page that goes away frees its chats.
  */
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
@@ -39,7 +39,7 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].filter(({ running }) => running).length;
   }
 
-  /** the turns that end with this page */
+  /** how many running turns belong to this page, and would end with it */
   countOf({ pageId }: Caller): number {
     return [...this.chats.values()].filter(({ running }) => running?.page.pageId === pageId).length;
   }

@@ -6,7 +6,7 @@ import type { Project } from "../storage/knownProjects";
 /** A turn that was admitted and not yet released. */
 export interface RunningTurn {
   chatId: string;
-  /** names the turn in the appends and the model requests that belong to it */
+  /** names the turn in every request that belongs to it */
   token: string;
   project: Project;
   /** the page that runs it */
@@ -15,7 +15,7 @@ export interface RunningTurn {
   userPrompt?: string;
 }
 
-/** Hears of every turn, however it ends; of its end before the next one of its chat is admitted. */
+/** Is told when any turn begins and ends. A turn's end is told before the chat's next turn is admitted. */
 export interface TurnListener {
   admitted(turn: RunningTurn): void;
   ended(turn: RunningTurn): void;
@@ -29,20 +29,18 @@ export interface StopOptions {
 
 /** One turn at a time for each chat, over all windows. */
 export interface Turns {
-  /** the turn that holds the chat now */
   running(chatId: string): RunningTurn | null;
-  /** notes how far a waiting message has come that the running turn takes up */
+  /** notes how far the running turn has taken up a waiting message, which `token` names */
   setProgress(chatId: string, token: string, progress: Progress): void;
   /** called when the user takes back a message that the running turn was about to take up */
   onCalledBack(listener: (chatId: string, token: string) => void): void;
-  /** the user has stopped a chat: what still runs for it has to end, even if no turn does */
+  /** called when the user stops a chat: whatever runs for it has to end, even when no turn is running */
   onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
-  /** as if the user had stopped the chat */
+  /** stops the chat as the user would */
   stop(chatId: string, options: StopOptions): Promise<void>;
-  /** the pages that show the chat */
   pagesThatShow(chatId: string): Caller[];
-  /** A page shows a chat from now on. Answers the function that ends the listening. */
+  /** Called when a page begins to show a chat. Answers the function that ends the listening. */
   onShown(listener: (chatId: string) => void): () => void;
-  /** an answer to a permission request, given where another device's turn is shown */
+  /** called when a permission request is answered on another device than the one that runs the turn */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;
 }

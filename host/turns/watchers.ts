@@ -4,7 +4,7 @@ import type { Windows } from "../windows/windows";
 
 /** The pages that show a chat, and the numbered events that keep them up to date. */
 export class Watchers {
-  /** for each chat the pages, each as often as one of its views shows the chat */
+  /** by chat: the pages that show it, each listed once for every view that does */
   private readonly pages = new Map<string, Caller[]>();
   private readonly lastNumbers = new Map<string, number>();
 
@@ -33,7 +33,7 @@ export class Watchers {
     else this.pages.delete(chatId);
   }
 
-  /** each page once */
+  /** The pages that show the chat, each once. */
   of(chatId: string): Caller[] {
     return [...new Map((this.pages.get(chatId) ?? []).map((page) => [page.pageId, page])).values()];
   }
@@ -45,13 +45,16 @@ export class Watchers {
     for (const page of pages) this.windows.send(page, "remote-session:event", { chatId, seq, event });
   }
 
-  /** Sends an event to one page, which accepts it whatever it has seen before. */
+  /** Sends an event to one page, which accepts it whatever its number is. */
   resync(page: Caller, chatId: string, event: SessionEvent): void {
     const seq = this.nextNumber(chatId);
     this.windows.send(page, "remote-session:event", { chatId, seq, resync: true, event });
   }
 
-  /** Windows drop events with lower numbers, also after a restart of the host. So the numbers follow the clock. */
+  /**
+   * The number of the chat's next event. Windows drop events with lower numbers than before, so the numbers follow the
+   * clock: they must grow even when the host restarts.
+   */
   private nextNumber(chatId: string): number {
     const next = Math.max((this.lastNumbers.get(chatId) ?? 0) + 1, Date.now());
     this.lastNumbers.set(chatId, next);

@@ -23,7 +23,7 @@ import { createLiveSessions } from "./sessions/liveSessions";
 import type { Speech } from "./speech/createSpeech";
 import { createSystemWide } from "./systemWide/createSystemWide";
 
-/** The same failure can come with every piece of audio, and is told only once in this time. */
+/** The same failure is shown only once in this time, since it can come with every piece of audio. */
 const SAME_FAILURE_MS = 60_000;
 
 interface DictationServices {

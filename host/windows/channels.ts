@@ -17,7 +17,7 @@ interface WindowServices {
 
 export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {
   /**
-   * Notes a window's project, but none for a page that works unseen, which would come back as a window at the next
+   * Notes which project a window shows. Unseen pages are left out, or they would come back as windows at the next
    * start.
    */
   const bind = async (windowId: string, project: string | null) => {
@@ -46,7 +46,7 @@ export function windowsChannels({ windows, projects, targets, quit, ending, turn
     "discard-all-unsaved-files-complete": (_caller, answer) => quit.discarded(answer),
     "save-all-unsaved-files-complete": (caller) => quit.haveSaved(caller),
     "app-close-response": (_caller, choice) => quit.chosen(choice),
-    // The bridge zooms its page itself.
+    // Nothing to do: each page zooms itself.
     ...ignore(["zoom-in", "zoom-out", "reset-zoom"]),
   } satisfies Partial<MessageHandlers>;
   return { requests, messages };

@@ -5,13 +5,13 @@ import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
 import { prepareAppWindow } from "./prepareAppWindow";
 
-/** The first window of a start. Its browser starts while the host still loads, since it takes longer. */
+/** The first window after the program's start. Its browser starts while the host still loads, to save time. */
 export interface EarlyWindow {
-  /** the path by which it asks for its page */
+  /** the path of the window's first address, which works only once */
   once: string;
-  /** which window it is; its page waits until that is known */
+  /** the window's id; its page isn't answered before `becomes` has set it */
   windowId: Promise<string>;
-  /** Has to be called once the host can answer. Tells whether the window opens. */
+  /** Gives the window its id, once the host can answer its page. Resolves to whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
   /** Resolves when the window's browser has ended, so the user has closed it. */
   closed: Promise<void>;

@@ -7,17 +7,17 @@ type Count = () => number | Promise<number>;
 
 /** How the program ends. It asks the user before it breaks off any work. */
 export interface Ending {
-  /** to be done before the last writes are waited for and the process goes */
+  /** adds work to be done before the process ends */
   before(work: () => unknown): void;
-  /** sets how to count the work of a kind that the end would break off */
+  /** sets the function that counts the running work of one kind */
   breaksOff(kind: keyof WorkUnderWay, count: Count): void;
-  /** asks the windows first; only a second Ctrl+C in the console ends it without their answer */
+  /** ends the program if the windows agree; a second Ctrl+C in the console doesn't wait for their answer */
   request(signal?: NodeJS.Signals): Promise<void>;
   /** ends as soon as nothing is under way, if that is still wanted then */
   whenDone(isWanted: () => boolean): Promise<void>;
 }
 
-/** npm passes on a Ctrl+C that the terminal has already sent; both are one request. */
+/** Signals this close together are one request: npm passes on a Ctrl+C that the terminal has already sent. */
 const SAME_REQUEST_MS = 500;
 /** How long the last work may take, so that nothing that hangs keeps the process alive. */
 const MAX_WORK_MS = 5000;
@@ -86,9 +86,8 @@ export function createEnding(
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // SIGTERM comes when a service or the machine ends. Nobody is there to answer then, and force follows soon, so
-      // only unsaved text is asked about. Windows sends SIGHUP when the console is closed, which is the same;
-      // elsewhere it can also mean a lost connection.
+      // The service or the machine ends (SIGTERM), or the console was closed on Windows (SIGHUP). The process is killed
+      // soon after, so only unsaved text is asked about. Elsewhere, SIGHUP can also mean a lost connection.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
       if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();

@@ -7,8 +7,8 @@ import { openWithSystem } from "../system/openWithSystem";
 import { pageThatLeadsTo } from "./pageThatLeadsTo";
 
 /**
- * Writes a page that leads on to an address, into a file that only the user can read. A browser gets that file on its
- * command line, since every account of the machine can read what stands there.
+ * Writes a page that redirects to an address, into a file that only the user can read. The browser is started with
+ * that file instead of the address, since every account of the machine can read command lines.
  */
 export async function writeLead(address: string, folder: string, name: string): Promise<string> {
   const file = join(folder, `open-${encodeURIComponent(name)}.html`);
@@ -22,7 +22,8 @@ export const openPrivately = async (address: string, folder: string, name: strin
   openWithSystem(await writeLead(address, openToAll(folder), name));
 
 /**
- * The folder for that page. Firefox as a snap sees no hidden folder in the user's home, but has one of its own there.
+ * The folder for the redirecting page. Firefox as a snap can't read hidden folders in the user's home, so the page lies
+ * in the snap's own folder where there is one.
  */
 function openToAll(folder: string): string {
   const ofSnap = join(homedir(), "snap", "firefox", "common");

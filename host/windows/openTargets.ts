@@ -15,7 +15,7 @@ interface Services {
     countOf(page: Caller): number;
     onTurn(listener: { admitted(): void; ended(turn: { page: Caller }): void }): void;
   };
-  /** leaves the studio if that wouldn't show this folder */
+  /** leaves the studio, unless this folder is one of its projects */
   leaveStudioFor(folder: string): Promise<void>;
 }
 
@@ -83,7 +83,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
       await leaveStudioFor(folder);
       await projects.startWith(folder);
     },
-    /** Answers the window that has to be opened for it; null when an open one took it. */
+    /** Shows a folder, a file or a new window. Answers the id of the window to open; null when an open one is used. */
     async open(given: string | undefined): Promise<string | null> {
       if (given !== undefined && !(await stat(given)).isDirectory())
         return openFile(given) ? null : windows.expectPage(null);
@@ -100,7 +100,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
       if (target) await projects.bind(windowId, target);
       return windowId;
     },
-    /** The page listens for files from now on. It says so again at each change of its project. */
+    /** Called when the page begins to listen for files, and again at each change of its project. */
     readyForFiles(caller: Caller): void {
       ready.add(caller.pageId);
       for (const filePath of waiting.splice(0)) windows.send(caller, "file-association-open", { filePath });

@@ -9,7 +9,7 @@ interface Question {
   /** unsaved */
   files: string[];
   work: WorkUnderWay;
-  /** the one page that would be loaded anew; without it, the program would end */
+  /** the page that is to load anew; missing when the whole program is to end */
   page?: Caller;
 }
 
@@ -18,22 +18,22 @@ interface Unsaved {
   files: string[];
 }
 
-/** How long a window may take to do what it is asked before the program ends. */
+/** How long a window may take to answer a request. */
 const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;
 const POLL_MS = 100;
-/** An editor that has tried to write its file may take a moment to say how that went. */
+/** How long a page that has tried to save may still name files as unsaved that it has written. */
 const SETTLE_MS = 500;
 
 /**
- * What the users say before the program or one of its windows ends. The question stands in every window that it
- * concerns, also after a reload, until it's answered in one of them.
+ * Asks the user before the program ends or a window loads anew. The question stands in every window that it concerns,
+ * also after a reload, until it's answered in one of them.
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
   const answers = new Map<number, (list: string[]) => void>();
-  /** what each page said last, by its id */
+  /** the unsaved files that each page named last, by the page's id */
   const lastSaid = new Map<string, string[]>();
   /** the pages that have tried to save all they were asked to */
   const haveSaved = new Set<string>();
@@ -59,7 +59,6 @@ export function createQuitExchange(windows: Windows) {
   const filesIn = async (page: Page) =>
     (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
 
-  /** the windows with unsaved files */
   async function findUnsaved(): Promise<Unsaved[]> {
     const found = windows.list().map(async (page) => ({ page, files: await filesIn(page) }));
     return (await Promise.all(found)).filter(({ files }) => files.length > 0);
@@ -95,7 +94,7 @@ export function createQuitExchange(windows: Windows) {
   // When every window is closed nobody can answer, which counts as a no.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Answers the files that couldn't be saved. */
+  /** Has a window save its files, and returns those that couldn't be saved. */
   async function save({ page, files }: Unsaved): Promise<string[]> {
     haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");
@@ -115,7 +114,7 @@ export function createQuitExchange(windows: Windows) {
     for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
   };
 
-  /** Whether each file was written; says so when one wasn't. */
+  /** Saves the files. When one can't be saved, it tells the windows and returns false. */
   async function saveAll(files: string[]): Promise<boolean> {
     const missingIn = (unsaved: Unsaved[]) =>
       files.filter((file) => !unsaved.some((window) => window.files.includes(file)));
@@ -158,7 +157,7 @@ export function createQuitExchange(windows: Windows) {
   return {
     /** Whether the program may end now. `waiting` is called when that is up to the user. */
     mayQuit,
-    /** Whether a window may load anew, which breaks off the replies that it runs. Unsaved text comes back. */
+    /** Asks whether a window may load anew if that breaks off replies. Its unsaved text comes back by itself. */
     mayRestart: async (page: Caller, generations: number): Promise<boolean> =>
       generations === 0 ||
       (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",

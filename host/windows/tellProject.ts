@@ -8,7 +8,10 @@ export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
   ...windows.list("routine-executor"),
 ];
 
-/** Sends events to the pages that show this project, or that show none. Answers whether the user sees one of them. */
+/**
+ * Gives a function that sends an event to all pages that show this project, or, if `folder` is null, that show none.
+ * It answers whether the user sees one of them.
+ */
 export const tellProject =
   (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, folder: string | null) =>
   <C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean => {

@@ -14,7 +14,7 @@ export function createWhenWindow(windows: Windows): (use: (page: Page) => void) 
   };
 }
 
-/** Shows a note in a window, as soon as there is one. An empty text takes back what was said `about` something. */
+/** Shows a note in a window, as soon as there is one. An empty text removes the note with the same `about`. */
 export function createTellUser(windows: Windows): (text: string, about?: string) => void {
   const whenWindow = createWhenWindow(windows);
   return (text, about) => whenWindow((page) => windows.send(page, "host:notice", { text, about }));

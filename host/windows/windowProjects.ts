@@ -29,7 +29,7 @@ export interface WindowProjects {
   opened(): string[];
 }
 
-/** The id that a window gets when there is no other. */
+/** The id of a window that opens while there is no other window. */
 export const FIRST_WINDOW = "1";
 
 interface Services {
@@ -40,7 +40,7 @@ interface Services {
 
 interface Shown {
   project: Project;
-  /** where the window opened it, which may have another name by now */
+  /** the project's folder when the window opened it; it may have been renamed since */
   folder: string;
 }
 

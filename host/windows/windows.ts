@@ -5,7 +5,7 @@ import { packParts, type Sendable } from "../channels/packParts";
 
 /** The wire to one loaded page. */
 export interface PageSocket {
-  /** the parts of one frame */
+  /** sends one frame, given in parts */
   send(frame: Uint8Array[]): void;
   close(code: number, reason: string): void;
 }
@@ -26,7 +26,7 @@ interface ConnectedPage extends Page {
 }
 
 const RECONNECT_GRACE_MS = 5000;
-/** A window that reloads asks for its new page at once, and then has a while to load it. */
+/** How long a window without a page counts as open: until it asks for a new one, and then until that is loaded. */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
@@ -60,8 +60,8 @@ export class Windows {
   }
 
   /**
-   * Notes that a window's browser has ended. Some only start another one, which asks for the page at once, so the
-   * window waits a moment before it counts as closed.
+   * Notes that a window's browser has ended. Some browsers only hand over to another process, which asks for the page
+   * at once, so the window counts as closed only a moment later.
    */
   noteBrowserEnd(windowId: string): void {
     if (!this.hasPage(windowId)) this.expect(windowId, BROWSER_CHANGE_MS, true);
@@ -129,7 +129,7 @@ export class Windows {
     return [...this.pages.values()].filter((page) => page.role === role);
   }
 
-  /** No window is there, and none is about to load. */
+  /** Whether no window is open or about to load. */
   areAllClosed(): boolean {
     return this.list().length === 0 && this.expected.size === 0;
   }
@@ -143,7 +143,7 @@ export class Windows {
     return this.list().some((page) => page.windowId === windowId);
   }
 
-  /** The window that opened when there was no other, also after it reloaded. */
+  /** Whether the window opened when there was no other. A reload doesn't change that. */
   isFirst(windowId: string): boolean {
     return this.firstWindow === windowId;
   }
@@ -153,7 +153,7 @@ export class Windows {
     return () => this.pageReadyListeners.delete(listener);
   }
 
-  /** Calls the listener when a page begins to listen to the event, so that it can be told what it has missed. */
+  /** Calls the listener when a page begins to listen to the event, so that the page can be told what it has missed. */
   onListen(channel: EventChannel, listener: (page: Page) => unknown): void {
     this.listenListeners.push({ channel, listener });
   }
@@ -176,7 +176,7 @@ export class Windows {
     return () => this.pageInterruptedListeners.delete(listener);
   }
 
-  /** The window's end; a reload is none. */
+  /** Calls the listener when a window has closed. A reload doesn't count. */
   onWindowClosed(listener: (windowId: string) => void): () => void {
     this.windowClosedListeners.add(listener);
     return () => this.windowClosedListeners.delete(listener);
@@ -206,7 +206,6 @@ export class Windows {
     this.pages.get(to.pageId)?.socket?.close(SocketClose.CloseWindow, "The window is closed.");
   }
 
-  /** Makes a page load anew. */
   reload(to: Caller): void {
     this.pages.get(to.pageId)?.socket?.close(SocketClose.Reload, "The window starts anew.");
   }

@@ -65,7 +65,7 @@ export async function allowablePrograms(
   });
 }
 
-/** What "always" allows of a line, with the first words of each program that the user chose. */
+/** What the answer "always" allows: each program's first words, as many as the user chose, or else the whole line. */
 export function grantsFor(
   command: string,
   programs: AllowableProgram[] = [],

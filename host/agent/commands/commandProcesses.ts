@@ -8,8 +8,8 @@ const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /**
- * The processes of a command: its group, and those that have left the group but not the session, as what
- * `timeout` starts does. A program that begins a session of its own is meant to live on.
+ * Identifies the processes of a command: its process group, and those that left the group but not the session, such as
+ * programs under `timeout`. A program that begins a session of its own is meant to live on.
  */
 export interface CommandProcesses {
   group: number;

@@ -1,8 +1,8 @@
 import { PassThrough, type Readable } from "node:stream";
 
 /**
- * Takes one command's output from a stream that carries that of many: everything up to a mark that the
- * shell writes behind it. `marked` tells whether there was one, or the stream ended.
+ * Takes one command's output from a stream that carries the outputs of many: everything up to the mark that the shell
+ * writes behind each. `marked` is false when the stream ended without a mark.
  */
 export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();

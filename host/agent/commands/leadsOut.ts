@@ -19,7 +19,10 @@ export interface Surroundings {
   paths: Pick<ChatPaths, "placeOutside" | "isOpenToRead">;
 }
 
-/** Whether words that the user hasn't seen name a place outside the project, or one that can't be told. */
+/**
+ * Whether the calls name a place outside the project, or one that can't be told. Words that the user has seen don't
+ * count.
+ */
 export async function leadsOut(
   allowed: AllowedCall[],
   { project: { folder: projectDir }, paths }: Surroundings,
@@ -86,8 +89,8 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
 }
 
 /**
- * The places that a path with patterns may stand for, or undefined when there are too many. Of what fits at its end
- * only links count, since they can lead anywhere.
+ * The places that a path with patterns may stand for, or undefined when there are too many. For a pattern in the last
+ * name these are the folder and its fitting links, since all other files lie in that folder.
  */
 async function placesOf(path: string): Promise<string[] | undefined> {
   if (!path.includes(PATTERN)) return [path];

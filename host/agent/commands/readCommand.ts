@@ -148,6 +148,6 @@ const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   program !== undefined &&
   !/^(cd|source|\.|-.*)$/s.test(program.meaning);
 
-/** Whether the shell can make several words of this one, as of a pattern or of a variable without quotes. */
+/** Whether the shell can turn this word into several, as it does with file patterns and unquoted variables. */
 const mayBeSeveral = (meaning: string): boolean =>
   meaning.includes(`${SPECIAL}*`) || meaning.includes(`${SPECIAL}$`);

@@ -5,9 +5,9 @@ import { type CommandProcesses, endLeftProcesses, endProcesses } from "./command
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * A script with which bash runs one command after another, each in a process group of its own, and writes a mark
- * behind its output. It starts the process for the next command before that comes, and tells its group and in the end
- * its exit code. No command may be able to print the mark, so it isn't among the shell's arguments, which `ps` lists.
+ * A script with which bash runs the commands from descriptor 3, each in a process group of its own. It writes the group
+ * and the exit code to descriptor 4, and a mark behind the command's output. The mark isn't an argument of the shell:
+ * `ps` would show it, and a command could print it.
  */
 const SERVE = `
 set -m
@@ -33,8 +33,8 @@ done
 `;
 
 /**
- * Whether the shell must end after this exit code. A command that a signal ended may not have been read to its end,
- * and the next one would run the rest of its text.
+ * Whether the shell must end after this exit code. A signal may have ended the command before all its text was read,
+ * and the next command would begin with the rest.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

@@ -5,9 +5,9 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * A script with which bash runs a single command on Windows, and ends with its exit code. It ends the command's
- * processes when its input is closed, by the host or by the host's death: only bash can do that, since Windows has
- * other numbers for them. It also ends what the command leaves running, and then writes the mark to stderr.
+ * A script with which bash runs a single command on Windows, and ends with its exit code. When its input
+ * closes, as it does when the host ends, it ends the command's processes. Only bash knows their numbers. It also ends
+ * what the command has left running, and writes `VANTRE_MARK` to stderr if there was anything.
  */
 const SERVE = `{
   set -m
@@ -36,12 +36,12 @@ const SERVE = `{
 }
 `;
 
-/** How long after the shell's end its output is closed, which a process outside the group could keep open. */
+/** The output is closed this long after the shell's end, since a process outside its group could keep it open. */
 const LAST_OUTPUT_MS = 1000;
 /** A stopped shell that hasn't ended by itself after this time is killed. */
 const END_BY_FORCE_MS = 5000;
 
-/** On Windows each command gets a shell of its own: Git's bash takes only the three standard streams there. */
+/** Starts a bash for one command, on Windows. One for many would need more streams than Git's bash takes there. */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
   const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });

@@ -15,7 +15,7 @@ export interface ShellCommand {
 }
 
 export interface CommandEnd {
-  /** null when the command ended in an unusual way */
+  /** null when the shell was ended before it could tell the code */
   code: number | null;
   /** processes that the command had left behind; they were ended with it */
   leftProcesses: boolean;
@@ -39,7 +39,7 @@ export interface Shells {
 
 /** How much of a command's output is stored at most, or it could fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
-/** The shell reads commands byte by byte; longer data belongs into files. */
+/** In characters. The shell reads commands byte by byte, so longer data belongs in files. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
@@ -85,7 +85,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     if (!shell) throw new Error(NO_BASH);
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
-    /** Also ends what the command left running: that would hold the output open, and nobody sees it. */
+    /** Waits for the command's end, then ends the processes that it left: they would hold the output open, unseen. */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();
@@ -111,7 +111,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting a process holds the host's loop, so each of the two gets a round of its own.
+      // Starting a process blocks the host's event loop, so other work gets its turn before each of the two starts.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

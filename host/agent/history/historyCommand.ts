@@ -13,8 +13,8 @@ const DOCUMENTATION = `# Searching past conversations from a shell
 `;
 
 /**
- * Puts a program for the agent's shell in place, which reads past conversations. Answers the variables
- * that name it and its documentation.
+ * Installs a command that searches past conversations from the agent's shell. Answers the environment variables
+ * that hold its path and that of its documentation.
  */
 export async function historyCommand(dataDir: string): Promise<Record<string, string>> {
   const folder = join(dataDir, "bin");

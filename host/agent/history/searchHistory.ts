@@ -6,7 +6,7 @@ import { chatText } from "./chatText";
 export interface HistorySearch {
   chatId?: string;
   query?: string;
-  /** the project's own chats; those of every project; or those and the ones of agents */
+  /** "current": this project's chats; "vantre": every project's chats; "all": the chats of agents too */
   scope?: "current" | "vantre" | "all";
 }
 
@@ -75,7 +75,7 @@ async function findProject(
   return undefined;
 }
 
-/** The place in a text that holds all of the words, in whichever order. */
+/** The text around the words; nothing unless it has all of them, in any order. */
 function extracts(text: string, words: string[]): string[] {
   const searched = text.toLowerCase();
   const places = words.map((word) => searched.indexOf(word));

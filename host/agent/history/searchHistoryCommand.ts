@@ -6,7 +6,7 @@ import { projectIn } from "../../storage/knownProjects";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { type HistorySearch, searchHistory } from "./searchHistory";
 
-/** The program behind VANTRE_SEARCH_HISTORY in an agent's shell. */
+// This file is a program of its own: an agent's shell runs it as $VANTRE_SEARCH_HISTORY.
 const { values } = parseArgs({
   options: {
     "data-dir": { type: "string", default: "" },

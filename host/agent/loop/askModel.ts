@@ -30,7 +30,10 @@ export class PromptTooLong extends RunFailure {}
 const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
-/** How often a request is tried again at the beginning of a run. The window repeats lost connections, too. */
+/**
+ * How often a request is tried at the beginning of a run. Few tries are enough for a lost connection, since the window
+ * then sends the request again, too.
+ */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
   serverError: 3,
@@ -39,8 +42,8 @@ const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   silent: 2,
 };
 /**
- * How often a request is tried again later in a run, which takes about a minute. That's for trouble that
- * passes by itself, such as a machine that wakes up or a provider that is down for a moment.
+ * How often a request is tried when a failure would cost more, as later in a run. The tries take about a minute, in
+ * which a machine can wake up or a provider can recover.
  */
 const MOST_PATIENT_TRIES = 7;
 const OFFLINE = /\b(EAI_AGAIN|ENETDOWN|ENETUNREACH)\b/;
@@ -50,13 +53,13 @@ const answeringServers = new Set<string>();
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
-/** After so long a silence the user is told. */
+/** When the model has sent nothing for this long, the user is told. */
 const LONG_SILENCE_MS = 60_000;
 
 /**
  * Gets one answer. Rate limits and passing trouble are waited out, and an empty answer is asked for again, once.
- * Answers what has come so far when the signal ends it, or when the answer broke off after something of it was
- * shown: it has no reason then, and whoever asked goes on from there.
+ * When the signal aborts, or the answer breaks off after the user has seen a part of it, that part is returned, without
+ * a `reason`. The caller decides how to go on.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { alive, signal } = question;
@@ -140,7 +143,7 @@ const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
 const DECLINED = /sensitive/i;
 
-/** Throws when the answer's end has an unusual reason that tells of trouble, or any unusual one without a text. */
+/** Throws when an answer without calls has an unusual `reason`, and that means trouble or there is no text either. */
 function refuseOddEnd({ reason, calls, text }: Answer): void {
   if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
   const passing = DECLINED.test(reason) ? undefined : "connection";

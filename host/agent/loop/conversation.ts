@@ -9,14 +9,14 @@ export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 const NO_TOOLS = 1;
 
 /**
- * The messages of a run and their size. Each round adds to both, so that a round costs the same however long the
- * conversation is. Messages are replaced, never changed, since their sizes are remembered.
+ * The messages of a run and their size in tokens. The size is kept up to date, so that a long conversation needn't be
+ * counted anew for each request. Messages are replaced, never changed, since their sizes are remembered.
  */
 export class Conversation {
   private size: number;
-  /** the window that a server named when it refused the prompt; null when it named none */
+  /** the size of the context window, as a server named it when it refused the prompt; null when it named none */
   toldWindow?: number | null;
-  /** results that were replaced by notes, by the ids of their calls; a summary is written from them */
+  /** the full results that notes have replaced, under the ids of their calls; a summary still needs them */
   readonly putAside = new Map<string, unknown>();
 
   constructor(
@@ -85,7 +85,7 @@ export const withText = (blocks: ContentBlock[], text: string | undefined): Cont
 export const hasResults = (message: ModelMessage): boolean =>
   blocksOf(message).some(({ type }) => type === "tool_result");
 
-/** Marks what the user asks for in the running turn. It stays word for word, whatever becomes of the rest. */
+/** Marks what the user asks for in the running turn, so that it stays word for word beside a summary. */
 export const asRequest = (message: ModelMessage): ModelMessage => ({
   ...message,
   content: blocksOf(message).map((block) => ({ ...block, isRequest: true }) as ContentBlock),

@@ -6,14 +6,14 @@ import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
-  /** where in its first line the text begins, counted from 1 */
+  /** the column at which the text begins in its first line, counted from 1; a call can ask for the rest of a line */
   column: number;
   keep(text: string): Promise<string | undefined>;
 }
 
 /** Shorter texts stay whole: a pointer to the rest would hardly be shorter. */
 const SHORT_TOKENS = 200;
-/** a line of a file, as the tools show it */
+/** the number that the tools put before each line of a file */
 const NUMBERED = /^ *(\d+)\t/;
 
 /**

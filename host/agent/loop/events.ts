@@ -1,5 +1,5 @@
 import type { LLMResponseEvent } from "../../../contract";
 
-/** What a loop reports while it runs, one field at a time. */
+/** An event that the tool loop reports while it runs. Each has only one of the fields. */
 export type LoopEvent = Omit<LLMResponseEvent, "id">;
 export type Emit = (event: LoopEvent) => void;

@@ -10,9 +10,9 @@ interface Candidate {
 }
 
 /**
- * Puts short notes in the place of old results until the conversation is small enough, the oldest first. Only
- * what the model has read can go. Of that the newest results stay, up to `spared` tokens, since the model is
- * at work with them, and so do results of fewer than `least` tokens, which would free next to nothing.
+ * Replaces tool results by short notes, the oldest first, until the conversation has at most `target` tokens.
+ * Results that the model hasn't read yet stay. So do the newest of the others, up to `spared` tokens, since the
+ * model is working with them, and those under `least` tokens, which would free next to nothing.
  */
 export function evictResults(
   conversation: Conversation,

@@ -1,11 +1,11 @@
 import { parseJson } from "../../../contract";
 
-/** Longer values aren't told early. They are mostly file text, and the whole call brings them soon enough. */
+/** The longest value, as JSON, that is reported early. Longer ones are mostly file text, which can wait. */
 const LONGEST_VALUE = 2000;
 
 /**
- * Reads the arguments of a call while they stream, and tells each one that is complete. It looks at
- * every character once.
+ * Reports each argument of a tool call as soon as it's complete. The returned function takes the call's JSON piece by
+ * piece, as it streams in.
  */
 export function finishedArguments(
   onArgument: (name: string, value: unknown) => void,

@@ -18,12 +18,12 @@ import { evictResults } from "./evictResults";
 import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
-/** How full the window may be after a clean-up, which must last a while since each breaks the provider's cache. */
+/** How full the window may be after a clean-up. Each breaks the provider's cache, so the next mustn't come soon. */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
 /** Tool results below this share of the window stay, since the note in their place would save little. */
 const SHORT_SHARE = 0.03;
-/** Older messages are only summarised if they take more than this share; less would save nothing. */
+/** Older messages are only summarised if they take more than this share of the window. */
 const WORTH_SUMMARY = 0.15;
 const LEAST_SUMMARISED = 1000;
 
@@ -90,7 +90,7 @@ function findEnd(messages: ModelMessage[]): Omit<RunSummary, "text"> | undefined
   return last && { messageId: last.messageId };
 }
 
-/** Some presets reserve the whole window for the answer by mistake; that is ignored. */
+/** The room for a prompt. A preset that reserves the whole window for the answer is wrong, so that is ignored. */
 const usableWindow = (preset: ModelPreset): number =>
   getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
 

@@ -4,12 +4,12 @@ const SILENCE_MS = 20_000;
 
 export interface KeptAlive {
   emit: Emit;
-  /** called after each sign of life, to show a waiting time again that it took off the screen */
+  /** called after each "keep-alive" event, to show a notice of waiting again, which that event removes */
   afterBeat?: () => void;
   stop(): void;
 }
 
-/** Tells the window now and then that a silent run still lives, or it would give the run up. */
+/** Tells the window now and then that a silent run still lives. Without that, the window would give the run up. */
 export function keepAlive(emit: Emit, silenceMs = SILENCE_MS): KeptAlive {
   // `performance.now()` keeps running evenly when the computer's clock is set.
   let heardAt = performance.now();

@@ -8,7 +8,7 @@ const SHOWN = 10_000;
 /** Tools whose text lies in a file already. */
 const HAS_SOURCE = new Set(["Read", "ReadRange", "invoke_skill"]);
 
-/** A chat keeps its results for good, so a long text goes to a file and only its beginning stays. */
+/** Moves a result's long text to a file and leaves its beginning, since a chat keeps its results for good. */
 export async function moveLongText(
   result: ToolResult,
   toolName: string,
@@ -34,7 +34,7 @@ export async function moveLongText(
   };
 }
 
-/** Writes a text where the model can read on, and answers the file's path. */
+/** Writes a text to a file that the model can read, and answers the file's path. */
 export async function keepOutput(paths: ChatPaths, name: string, text: string): Promise<string> {
   const file = paths.outputFile(`${name}.txt`);
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });

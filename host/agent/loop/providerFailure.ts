@@ -8,7 +8,7 @@ const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|
 const NAMES_LOST_CONNECTION =
   /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe|eai_again|enetdown|e(net|host)unreach/i;
 
-/** The window finds out from this text what went wrong, and relies on `Error 429` and `[retry in 20s]`. */
+/** Describes a failed request. The window reads what went wrong from forms like `Error 429` and `[retry in 20s]`. */
 export function failureText(error: unknown, attempts: number): string {
   const { message } = error as Error;
   const { status, connectionLost, retryAfterMs = 0 } = error instanceof ModelCallError ? error.details : {};
@@ -20,8 +20,8 @@ export function failureText(error: unknown, attempts: number): string {
 }
 
 /**
- * Whether the provider refused for a limit that ends by itself, and not for lack of money. The name of a quota
- * tells that, where there is one. Otherwise a time to try again does, even if the message also mentions billing.
+ * Whether the provider refused for a limit that ends by itself, and not for lack of money. If it names a quota, that
+ * decides. Otherwise a time to try again means such a limit, even if the message also mentions billing.
  */
 export function isRateLimit({ message, details: { status, quota, retryAfterMs } }: ModelCallError): boolean {
   if (status !== 429) return false;

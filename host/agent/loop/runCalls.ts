@@ -258,7 +258,7 @@ async function runCall(
         );
     }
     signal.throwIfAborted();
-    // The question may have been open for hours.
+    // The project may have been renamed while the question was open.
     if (info) expectProject(actor);
     report(prepared);
     ran = true;
@@ -319,7 +319,7 @@ function expectProject({ paths }: Actor): void {
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>
   forModel ?? (resultText(raw) || "(no output)");
 
-/** The user chose among the changes, so the model must see what the file holds now. */
+/** Adds the file's present text to a result, since the user may have taken only some of the changes. */
 export async function withPresentText(
   result: string,
   path: string | undefined,

@@ -23,7 +23,7 @@ import { NO_PAST, type Round, whatNext } from "./whatNext";
 
 export interface ToolLoop {
   callModel: CallModel;
-  /** read again before each round, since its budget may change */
+  /** its limits may change during the run, so they are read anew in each round */
   preset: ModelPreset;
   helper?: ModelPreset | null;
   messages: ModelMessage[];
@@ -40,7 +40,7 @@ export interface ToolLoop {
   news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;
-  /** gets what a command needs ready while the model writes its call */
+  /** prepares a shell while the model still writes the call that needs it */
   warmUp(): void;
   /** nobody is there who would try again after a failure */
   isUnattended?: boolean;
@@ -82,7 +82,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const keepText =
     actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
 
-  /** Messages of the user enter here, between two calls of the model. */
+  /** Adds to the conversation what the user has written since the model was last asked. */
   const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
     if (!injections.length) return;
@@ -234,11 +234,11 @@ export function withNotes(messages: ModelMessage[], notes: string): ModelMessage
   return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
 }
 
-/** Whether prompt and answer filled the whole window. A smaller call wouldn't help then. */
+/** Whether prompt and answer filled the model's whole window, so that a shorter tool call wouldn't fit either. */
 const hasFilledWindow = ({ usage }: Answer, { max_tokens = 0 }: ModelPreset): boolean =>
   max_tokens > 0 && (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0) >= max_tokens - 2;
 
-/** Where the provider tells no figures, such as for a broken-off answer, they are estimated. */
+/** Adds an answer's tokens to the run's. Estimates what the provider doesn't tell, as for a broken-off answer. */
 function countUsage(
   answer: Answer,
   conversation: Conversation,

@@ -41,12 +41,12 @@ export class Steering {
     this.urgent = false;
   }
 
-  /** The window has been told which messages the model was given: they are part of the turn now. */
+  /** Call this once the window knows which messages the model was given: they are part of the turn then. */
   confirm(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "done");
   }
 
-  /** The loop has ended: whatever it didn't take gets a turn of its own. */
+  /** Call this when the loop has ended: messages that aren't part of the turn by then get one of their own. */
   end(): void {
     for (const id of this.given.splice(0)) this.tellQueue(id, "waiting");
     this.cancelAll();

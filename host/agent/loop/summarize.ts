@@ -19,7 +19,7 @@ const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
 /** for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/** The agent stands still until it has its summary, so a silent model is given up, and sooner while another is left. */
+/** A model that is silent for this long is given up, as the agent waits. A helper gets less, as another can step in. */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
 /** in characters; a longer summary would fill the room that it's there to free */
@@ -37,7 +37,7 @@ export interface SummaryServices {
   onUsage(usage: ModelUsage, preset: ModelPreset): void;
 }
 
-/** The messages that a summary could stand for. */
+/** A range of messages that one summary could replace. */
 export interface Foldable {
   from: number;
   to: number;
@@ -46,8 +46,8 @@ export interface Foldable {
 }
 
 /**
- * The messages from the first one up to the newest, of which `kept` tokens stay. What the model hasn't read yet stays
- * too, and so does what the user asked for, wherever it stands.
+ * Finds the older messages that a summary can replace. The newest `kept` tokens stay, and so does what the model hasn't
+ * read yet. `tokens` leaves out the user's requests, since they stay too.
  */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");
@@ -66,9 +66,8 @@ export function findFoldable({ messages, unreadFrom }: Conversation, kept: numbe
 }
 
 /**
- * Puts one summary in the place of older messages, an earlier summary among them, and answers its text. The
- * requests that they held go before it, word for word. Where nobody writes a summary, a list of the newest steps
- * has to do.
+ * Replaces older messages with one summary, and answers its text. The user's requests among them stay before it,
+ * word for word. If no model writes a summary, a list of the newest steps has to do.
  */
 export async function summarize(
   conversation: Conversation,
@@ -125,7 +124,7 @@ async function askForSummary(
     question.brokenOff++;
     answer = await askModel(question);
   }
-  // What is left to do stands at a summary's end, which one that was cut off lacks.
+  // A summary that was cut off is of no use: its end would say what is left to do.
   return [undefined, "length", "content-filter"].includes(answer.reason) ? "" : answer.text.trim();
 }
 
@@ -144,7 +143,7 @@ function listSteps(messages: ModelMessage[], steps: string[][]): string {
 const clip = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most / 2)}…${text.slice(-most / 2)}` : text;
 
-/** The longest texts are cut first, and none while all fit. The room is in tokens. */
+/** Joins the texts and cuts the longest first, until all fit into the room, which is in tokens. */
 function joinWithin(room: number, texts: string[]): string {
   let joined = texts.join("\n");
   for (let longest = joined.length / 2; textTokens(joined) > room && longest > LEAST_SHOWN; longest /= 2)
@@ -153,7 +152,7 @@ function joinWithin(room: number, texts: string[]): string {
   return excess > 1 ? `…${joined.slice(-joined.length / excess)}` : joined;
 }
 
-/** Results come whole, also those that the conversation has put aside: nobody can read them once they're summarised. */
+/** Writes a message as text for the summary. Results that notes have replaced are whole again, for the last time. */
 const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
   blocksOf(message).map((block) => {
     switch (block.type) {

@@ -7,7 +7,7 @@ export interface Round {
   answer: Pick<Answer, "text" | "reasoning" | "reason" | "explanation">;
   /** undefined when the answer had none */
   calls?: Pick<CallsEnd, "results" | "hasRun" | "endsRun"> & { asked: AnswerCall[] };
-  /** the tool whose call was cut off at the output limit, if a shorter one would fit */
+  /** the tool whose call was cut off at the output limit, if a shorter call would fit */
   cutTool?: string;
   /** a message of the user is waiting to be read */
   userWrote: boolean;
@@ -16,14 +16,14 @@ export interface Round {
   hasSpoken: boolean;
   /** the run has made as many calls as it may */
   isUsedUp: boolean;
-  /** what a tool wants the model to hear before it ends */
+  /** what a tool wants the model to hear before the run ends */
   reminder?: string;
-  /** the run itself must go on with an answer that was cut at its limit */
+  /** an answer that was cut at the output limit is continued in this run, and not by the window */
   finishesAnswers: boolean;
 }
 
 export type Next =
-  /** `words` are told to the model. With `continues`, its next text belongs to this one. */
+  /** Asks the model again, and tells it `words`. With `continues`, its next text belongs to the same answer. */
   | { step: "ask"; words?: string; continues?: boolean }
   | { step: "done"; ranOut?: boolean }
   | { step: "fail"; message: string };
@@ -31,7 +31,7 @@ export type Next =
 /** What the rules know of the rounds before. */
 export interface Past {
   counts: Partial<Record<RuleName, number>>;
-  /** what the last calls read, and what they got */
+  /** the last calls and their results as one text, if they only read files */
   read: string;
 }
 
@@ -53,9 +53,9 @@ type RuleName =
 
 interface Rule {
   name: RuleName;
-  /** Whether the rule is about this round. A number says that it counts for several. */
+  /** Whether the rule is about this round. With a number, the round counts that many times. */
   concerns(round: Round & { isVain: boolean }): boolean | number;
-  /** What follows, after so many such rounds. Undefined leaves it to the rules below. */
+  /** What follows after `count` such rounds. Undefined leaves the decision to the next rules. */
   next(round: Round, count: number): Next | undefined;
   /** counts over the whole run; the other rules count anew when the model gets ahead or the user writes */
   countsWholeRun?: true;
@@ -90,14 +90,14 @@ const RULES: Rule[] = [
     next: () => DONE,
   },
   {
-    // Each round costs money, and nobody may be there to stop a model that gets nowhere. An answer that is
-    // nothing but a cut call is as long as an answer can be, so it counts for more.
+    // Each round costs money, and perhaps nobody is there to stop a model that gets nowhere. An answer whose only call
+    // was cut off counts for more, since it's as long as an answer can be.
     name: "stuck",
     concerns: ({ isVain, cutTool, calls }) => isVain && (cutTool && !calls?.hasRun ? 7 : 1),
     next: (_, count) => (count >= 25 ? fail(GETS_NOWHERE) : undefined),
   },
   {
-    // Who started the agent has limited its calls.
+    // The agent has made as many calls as its starter allowed.
     name: "usedUp",
     concerns: ({ isUsedUp }) => isUsedUp,
     next: () => ({ step: "done", ranOut: true }),
@@ -109,7 +109,7 @@ const RULES: Rule[] = [
     next: ({ cutTool = "" }) => ask(CUT_IN_CALL(cutTool)),
   },
   {
-    // The model hasn't read its results yet, or the user's words.
+    // The model hasn't read the results of its calls yet, or the user's new message.
     name: "newToRead",
     concerns: ({ calls, userWrote }) => calls !== undefined || userWrote,
     next: () => ask(),
@@ -121,7 +121,7 @@ const RULES: Rule[] = [
     next: ({ answer }) => goOn(answer.text ? BROKEN_OFF : undefined),
   },
   {
-    // A model that needs a whole answer for its thoughts rarely comes to an end, so that counts for more.
+    // An answer that was cut before any text counts for more: a model that thinks for so long rarely gets to the end.
     name: "cutInText",
     concerns: ({ answer, finishesAnswers }) =>
       finishesAnswers && answer.reason === "length" && (answer.text.trim() ? 1 : 3),
@@ -135,7 +135,7 @@ const RULES: Rule[] = [
     countsWholeRun: true,
   },
   {
-    // The model has said what it had to say. A text that was cut off goes on in the window.
+    // The model has said what it had to say. If its text was cut off, the window asks it to go on.
     name: "answered",
     concerns: ({ answer }) => answer.text.trim() !== "" || answer.reason !== "stop",
     next: () => DONE,
@@ -155,7 +155,7 @@ const RULES: Rule[] = [
   },
 ];
 
-/** Decides what follows a round. The answer's `past` belongs to the next call. */
+/** Decides what follows a round. The returned `past` must be given to the next call of this function. */
 export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   const { calls, cutTool, userWrote } = round;
   const read = calls ? readBy(calls) : past.read;

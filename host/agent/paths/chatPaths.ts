@@ -7,11 +7,11 @@ import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
 export interface ChatPaths {
-  /** whether the project is still in the folder that this turn names, and no other one */
+  /** whether the folder that this turn names still holds the same project */
   isProjectThere(): boolean;
   /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
-  /** the short form for texts, with the slashes that the chat's commands know */
+  /** the path as texts show it: inside the project a relative one, with forward slashes */
   label(path: string): string;
   /** where the path leads, if that is outside the project and the folders that the user allowed */
   placeOutside(path: string): Promise<string | null>;
@@ -32,8 +32,8 @@ export interface ChatPaths {
 export { isInside };
 
 /**
- * The innermost folder that holds all of these, or the only one itself. Windows has none for places on several disks,
- * so they are all named.
+ * The innermost folder that holds all these paths, or the path itself if there is only one. On Windows, paths on
+ * several disks have no common folder, so all are named.
  */
 export function commonPlace(paths: string[], folder = paths[0]): string {
   if (paths.every((path) => isInside(path, folder))) return folder;
@@ -48,8 +48,8 @@ interface ChatPlace {
 }
 
 /**
- * What was said in a chat counts as outside the project. The search of the history reads it unasked, and leaves out what
- * was said to a model on this machine where the reader's model runs elsewhere.
+ * The files that hold what was said in chats. They count as outside the project, since what was said to a model on this
+ * machine mustn't reach one elsewhere unasked.
  */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 

@@ -8,8 +8,8 @@ const RECIPES = new Map([
 ]);
 
 /**
- * The places that the words of a command would name in its working folder. Most aren't files, which does no
- * harm. What a script loads in its turn can't be told.
+ * The paths that a command would use if each of its words named a file. Most of them don't exist, which does no harm.
+ * Files that a script loads in its turn aren't among them.
  */
 export function filesNamedIn(command: string[], cwd: string): string[] {
   const words = command.flatMap((text) => {

@@ -9,12 +9,12 @@ import { runGit } from "../../system/git/runGit";
 /**
  * Files that start programs or give rights in any project: Git's folder, the usual one for its hooks, the chats with
  * their rights, the scripts that a plan of tasks runs, and the list of MCP servers, since an approved server starts
- * when it's put back into that list. The names count in any case, as some disks ignore it.
+ * when it's put back into that list. Capital and small letters count as the same, as on some disks.
  */
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
 
-/** What Windows and macOS start when the user logs in or opens a shell, besides the folders that begin with a dot. */
+/** Folders in the user's home whose files Windows or macOS runs when the user logs in or opens a shell. */
 const START_UP = [
   "AppData/Roaming/Microsoft/Windows/Start Menu/Programs/Startup",
   "Documents/PowerShell",
@@ -68,7 +68,10 @@ function isInBareRepository(place: string): boolean {
   return false;
 }
 
-/** A repository's hooks and settings may lie anywhere. Neither of these two commands starts a program. */
+/**
+ * Where Git reads a repository's hooks and settings from, which may be anywhere. Neither of the two commands that it
+ * is asked with starts a program.
+ */
 async function placesOfGit(repository: string): Promise<string[]> {
   const ask = (...args: string[]) => runGit("unasked", repository, args).catch(() => "");
   const [hooksPath, settings] = await Promise.all([

@@ -25,7 +25,7 @@ export type Decision =
   /** the window has done the change itself, in part or in full */
   | { kind: "settled"; result: string };
 
-/** Decides whether a call may run, with the user where the chat's mode wants it. */
+/** Decides whether a call may run, and asks the user where the chat's mode requires it. */
 export interface Consent {
   decide(
     info: PermissionInfo,
@@ -121,7 +121,7 @@ export function denial({ denialReason, nobodyWasThere }: GivenAnswer): Extract<D
   };
 }
 
-/** The text of a refusal. It names no place: where a link leads is already more than the chat may know. */
+/** The text of a refusal. It names no path, since the chat mustn't learn where a link leads. */
 function refusalOf(info: PermissionInfo): string {
   const canChange = "The user can choose another permission mode.";
   if (info.type === "directory")

@@ -14,11 +14,11 @@ export interface Grants {
   chat: ChatGrant[];
 }
 
-/** All files of the project, or a single one elsewhere. */
+/** What a yes to an edit covers: all files of the project, or a single file elsewhere. */
 const editedPlace = ({ isExternal, filepath }: Extract<PermissionInfo, { type: "file_editing" }>): string =>
   isExternal ? filepath : "project";
 
-/** Whether the user allowed this beforehand. */
+/** Whether the user has already allowed what a call would ask for. */
 export async function isGranted(
   info: PermissionInfo,
   { project, commands, chat }: Grants,

@@ -1,8 +1,8 @@
 import { type PermissionInfo, PermissionMode } from "../../../contract";
 
 /**
- * What a chat's mode says to something a call wants to do: go on, ask the user, or don't. A chat that
- * may only read asks nothing; what it may not do fails.
+ * Whether a chat's mode allows what a tool wants to do, has the user asked first, or refuses it. A chat that may only
+ * read never asks for more rights.
  */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";

@@ -131,7 +131,7 @@ export async function openPermissionRequests(
     );
   }
 
-  /** Sets the clocks of those requests that answer themselves. */
+  /** Starts the timer that denies a dangerous command, or the clock of a question that may answer itself. */
   function startClock(entry: Open, mode: () => PermissionMode): void {
     const { requestId, permissionInfo: info } = entry.request;
     if (info.type === "bash" && info.dangerous) {
@@ -152,7 +152,7 @@ export async function openPermissionRequests(
     const answer = await raise(request, signal);
     if (!answer?.approved) return answer;
     await request.keep(answer);
-    // Agents that work side by side often ask the same.
+    // The answer may settle other open questions too: agents that work side by side often ask the same.
     if (answer.saveToChat)
       for (const [id, { isAllowed }] of open) if (await isAllowed()) open.get(id)?.settle(null);
     return answer;
@@ -245,7 +245,7 @@ export async function openPermissionRequests(
   return requests;
 }
 
-/** Waits for the questions before; a call that ends meanwhile waits no longer. */
+/** Waits until the earlier questions are settled. Rejects if the call ends before that. */
 function untilTurn(before: Promise<unknown>, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const give = () => reject(signal.reason);

@@ -14,7 +14,7 @@ import type { ChatModes } from "./chatModes";
  * off, and the windows only show these.
  */
 export interface QuestionClocks {
-  /** Sets the clock if the user lets the chat's questions answer themselves. It keeps a deadline that hasn't passed. */
+  /** Sets the clock if the user lets the chat's questions answer themselves. A deadline still ahead is kept. */
   start(
     request: PermissionRequest,
     mode: () => PermissionMode,

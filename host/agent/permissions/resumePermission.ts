@@ -28,8 +28,8 @@ export interface ResumeServices {
 }
 
 /**
- * Answers questions whose turn is gone, after a reload or a restart. An approved call runs here; the
- * window goes on from its result with a new turn.
+ * Carries out the user's answer to a question whose turn was lost in a reload or restart. An approved call runs here,
+ * and the window begins a new turn with its result.
  */
 export interface ResumePermission {
   resume(
@@ -41,7 +41,7 @@ export interface ResumePermission {
   abortChat(chatId: string): void;
 }
 
-/** Lets an approved call run, unless it wants more by now than the user was asked. */
+/** Lets an approved call run, unless it now needs more than the user agreed to. */
 const allowing = (asked: PermissionInfo): Consent => ({
   async decide(info, _call, actor) {
     const rule = ruleFor(actor.mode(), info);

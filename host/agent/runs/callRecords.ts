@@ -7,8 +7,8 @@ import type { Project } from "../../storage/knownProjects";
 import type { LoopEvent } from "../loop/events";
 
 /**
- * The calls of each chat's last turn. The window stores a reply a moment after things have happened, and may
- * be gone by then; the next one completes the reply from here.
+ * The tool calls of each chat's last turn, on disk. A window stores its reply with a short delay. If it's gone before
+ * that, the next window completes the reply from these records.
  */
 export interface CallRecords {
   /** Notes the calls among a reply's events. Without a reply's id they join the turn that is on record. */
@@ -18,7 +18,7 @@ export interface CallRecords {
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
 
-/** How much of a call's output is noted. The window has stored the latest lines of a command that prints more. */
+/** How many characters of a call's output are noted, from its beginning. The window's reply holds the end. */
 const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 

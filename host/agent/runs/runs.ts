@@ -31,7 +31,7 @@ interface Run {
 }
 
 export interface Runs {
-  /** Takes the request; its events follow the answer to the call. */
+  /** Begins to work on a request and returns at once. The answer follows as events. */
   start(page: Caller, request: LLMRequestPayload, project?: Project): void;
   abort(requestId: string): void;
   /** ends all that runs for a chat */
@@ -96,7 +96,7 @@ export function createRuns({
   }
 
   async function work(run: Run, before: Run | undefined, request: LLMRequestPayload): Promise<void> {
-    // Events that come before the call's answer would never reach the screen.
+    // The window must first hear that its request was taken. Earlier events would never reach the screen.
     await new Promise(setImmediate);
     await before?.ended;
     const { id, project, page, preset, steering, abort } = run;
@@ -210,7 +210,7 @@ export function createRuns({
   };
 }
 
-/** Small tasks such as a title get a short limit: gateways refuse one that exceeds the user's credit. */
+/** Shortens the output limit for small tasks such as a title: gateways refuse a limit beyond the user's credit. */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

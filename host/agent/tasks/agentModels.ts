@@ -28,7 +28,7 @@ export const agentModelsOf = (request: Omit<LLMRequestPayload, "id" | "messages"
 
 export interface ChosenModel {
   preset: ModelPreset;
-  /** why it isn't the one that was wanted */
+  /** why another model than the wanted one was chosen */
   fallbackReason?: string;
 }
 

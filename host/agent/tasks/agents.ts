@@ -26,7 +26,7 @@ interface NewAgent {
   parent: Actor;
 }
 
-/** How an agent's work ended, as the chat keeps it. */
+/** How an agent's work stands or ended, as the chat keeps it. */
 export interface AgentRecord {
   task_id: string;
   status: TaskStatus | "backgrounded" | "budget_exhausted";

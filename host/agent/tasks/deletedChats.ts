@@ -1,6 +1,6 @@
 /**
- * A deleted chat takes along what its agents and commands have left: their chats, and the records of their tasks. A copy
- * of the chat still shows the agents, so their chats belong to the copy from then on.
+ * A deleted chat takes along what its agents and commands have left: their chats, and the records of their tasks. A
+ * copy of the chat still shows the agents, so their chats belong to the copy from then on.
  */
 
 import { createReadStream, existsSync } from "node:fs";
@@ -28,8 +28,8 @@ interface Services {
 const LONGEST_ID = 200;
 
 /**
- * Cleans up after each chat that is deleted. The returned function removes agents' chats that earlier runs of the
- * program have left without their own chat.
+ * Cleans up after each chat that is deleted. The returned function removes agents' chats that were left behind when
+ * an earlier run of the program deleted the chat that started them.
  */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
@@ -62,7 +62,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /** For each agent, the copy of its chat. A copy is younger than the agent, and names it or its call. */
+  /** Finds copies of the chat that started these agents. A copy is younger than an agent, and names it or its call. */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -85,7 +85,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
 
   return async function clearLeft(project: Project): Promise<void> {
     if (!existsSync(chats.projectFolder(project))) return;
-    // Fails where the chats can't be listed, and then nothing counts as deleted.
+    // Throws if the chats can't be listed, so that none of them is taken for deleted.
     await (await chats.of(project)).reconcile();
     const records = await chats.records(project);
     const listed = new Set(records.map(({ id }) => id));

@@ -32,7 +32,7 @@ export function liveAgent(
   const transcript = new Transcript();
   let timer: NodeJS.Timeout | undefined;
   let endFollowing = () => {};
-  /** a copy of what the windows show, from which only changes are sent; the transcript changes in place */
+  /** what the windows show, to send them only changes; a copy, since the transcript changes in place */
   let shown: SubagentSnapshot | undefined;
 
   const show = (status: string) => {
@@ -95,7 +95,7 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // The whole work is shown now, since a window that has the stored chat takes only the status from the end.
+      // Sends the last of the work now: once the chat is stored, windows take only the status from later events.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });

@@ -12,8 +12,8 @@ export interface Notifications {
   /** a quiet one waits for the next turn and doesn't wake an idle chat */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
   /**
-   * Gives the news that wait to the turn with this token, and to no other. They are kept until the turn has ended: if
-   * its page goes before that, they wait again.
+   * Hands all waiting news to the turn with this token. They are kept until that turn has ended: if its page goes
+   * before that, they wait again.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
   /** forgets what went into this turn, which has ended in good order */

@@ -32,8 +32,8 @@ export async function beginAnew(path: string): Promise<void> {
 }
 
 /**
- * Reads a part of a growing file. A negative offset counts from its end. Offsets count the removed bytes too, so a
- * reader who hadn't come as far gets the new beginning.
+ * Reads a part of a growing file. A negative offset counts from its end. Offsets count the removed bytes too; an
+ * offset among those gives the file's new beginning.
  */
 export async function readOutput(path: string, offset = 0): Promise<OutputPart> {
   const file = await open(path).catch(() => null);

@@ -4,7 +4,7 @@ import type { AgentRecord, AgentServices } from "./agents";
 import { lastSteps } from "./tasks";
 import type { AgentOutcome, AgentWork } from "./workAgent";
 
-/** Keeps an agent's report where it's found later, and tells the chat if nothing waits for it. */
+/** Writes an agent's report to a file, and notifies the chat that started the agent unless a call waits for it. */
 export async function reportAgent(
   { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
   { status, text: said, ranOut, usage }: AgentOutcome,

@@ -1,4 +1,4 @@
-/** Lets only so many work at once; the others wait in the order in which they came. */
+/** A limited number of slots for work at the same time. Callers that find none free wait in line. */
 export class Slots {
   private taken = 0;
   private readonly waiting: (() => void)[] = [];

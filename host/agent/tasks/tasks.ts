@@ -21,7 +21,7 @@ export interface Tasks {
   /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
-  /** tells the windows, at once when the status changes, else about once a second */
+  /** changes a task, and tells the windows: at once when its status changes, else about once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
@@ -32,7 +32,7 @@ export interface Tasks {
   /** how many tasks run that no reply waits for */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
-  /** stops and forgets what belongs to a chat, and the task of the agent whose chat it is */
+  /** stops and forgets a chat's tasks, and if the chat is an agent's own, that agent's task */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   /** Registers every task again with a page that was just loaded. */
   tellAll(page: Caller): Promise<void>;

@@ -32,7 +32,7 @@ export interface AgentOutcome {
 const instructions = (projectDir: string): string =>
   `You are an agent that carries out one task in the project ${projectDir}. Nobody answers while you work, so decide yourself and say what you decided. Before your first change, read AGENTS.md or CLAUDE.md at the project's root, if there is one, and keep to it. Your last message goes to the one who gave you the task: make it a complete report, with the paths of files that matter.`;
 
-/** Lets an agent work as soon as there is room for it. Every failure is an outcome. */
+/** Runs an agent as soon as a slot is free. A failure is answered as an outcome, not thrown. */
 export async function workAgent(
   work: AgentWork,
   slots: Slots,

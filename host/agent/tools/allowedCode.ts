@@ -2,8 +2,8 @@ import type { ChatPaths } from "../paths/chatPaths";
 import { readTextFile } from "./fileText";
 
 /**
- * For each chat, the text that the user approved of each page and document-making script. While a file holds that text,
- * it's opened or run without another question.
+ * By chat and path: the approved text of each page and document-making script. While a file holds that text, it's
+ * opened or run without another question.
  */
 const allowed = new WeakMap<ChatPaths, Map<string, string>>();
 

@@ -1,6 +1,6 @@
 import { type Tool, ToolError } from "./tool";
 
-/** The loop asks the question; its answer takes the place of a result. */
+/** The request for consent asks the questions. Its answer is the result. */
 export const askUserQuestion: Tool = {
   name: "AskUserQuestion",
   description:

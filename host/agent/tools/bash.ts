@@ -74,7 +74,7 @@ export const createBash = (services: BashServices): Tool => ({
   },
 });
 
-/** What commands find in their environment. Colours are off, since their codes cost the model more than the words. */
+/** What commands find in their environment. Colours are off, since their codes would use up the model's tokens. */
 const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.folder, NO_COLOR: "1" });
 
 async function startInBackground(

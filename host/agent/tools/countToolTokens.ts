@@ -5,7 +5,7 @@ import type { KnownProjects } from "../../storage/knownProjects";
 import type { Threads } from "../../threads/threads";
 import type { ToolTable } from "./toolTable";
 
-/** Tells what the tools of a request would take in the model's window. */
+/** Counts the tokens that the tools of a chat's next request would take. */
 export function countToolTokens(
   tools: ToolTable,
   chats: Chats,

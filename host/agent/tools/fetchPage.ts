@@ -47,7 +47,7 @@ async function readText({ body, headers }: Response): Promise<string> {
   return text + decoder.decode();
 }
 
-/** Pages name all kinds of encodings, also some that don't exist. */
+/** Reads UTF-8 when a page names no encoding, or one that doesn't exist. */
 function decoderFor(encoding: string | undefined): TextDecoder {
   try {
     return new TextDecoder(encoding);

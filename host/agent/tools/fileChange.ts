@@ -27,8 +27,8 @@ export interface FileChange {
 }
 
 /**
- * Prepares a change of a file. That reads the file, and an error may tell the model what it holds, so it takes the same
- * consent as Read.
+ * Prepares a change of a file, with the same consent as the tool Read: the file is read for the change, and an error
+ * may tell the model what the file holds.
  */
 export async function withReadingConsent(
   path: string,
@@ -52,8 +52,8 @@ export async function withReadingConsent(
 }
 
 /**
- * Writes a file for a chat: the old text is kept first, and what somebody else has written meanwhile stays. A change
- * that can't be made beside it fails.
+ * Prepares the call that writes a file for a chat. It keeps the old text first. What somebody else has written
+ * meanwhile stays, and a change that doesn't fit in with that fails.
  */
 export async function prepareFileChange(
   { path, before, after, change, what, why, done }: FileChange,

@@ -3,13 +3,13 @@ import { library } from "../../system/library";
 export interface FileFilter {
   /** the conditions that ripgrep checks itself */
   args: string[];
-  /** checks those that ripgrep can't */
+  /** checks the conditions that ripgrep can't */
   accepts(path: string): boolean;
 }
 
 /**
- * Chooses files by glob, which counts from the project or from one of the searched folders. Ripgrep's own
- * option would bring back the files that the project ignores; its file types don't, but they look at names only.
+ * Chooses files by globs, relative to the project or to a searched folder. Ripgrep's `--glob` would also find ignored
+ * files, so wanted names are given to it as a file type, and `accepts` checks whole paths.
  */
 export function fileFilter(globs: string[], folders: string[]): FileFilter {
   const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));

@@ -35,7 +35,7 @@ export function keepTextFormat(before: string | null, text: string): string {
 const BINARY_TEST_LENGTH = 8192;
 export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
 
-/** Replaces a file's text, through links and with the file's rights. Fails when the file no longer holds `before`. */
+/** Replaces a file's text. Links and permissions stay. Fails when the file no longer holds `before`. */
 export async function replaceTextFile(
   path: string,
   label: string,

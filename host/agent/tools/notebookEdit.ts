@@ -96,7 +96,7 @@ const newCell = (type: string, source: string[], { id, metadata = {} }: Partial<
   ...(type === "code" ? FRESH_CODE : {}),
 });
 
-/** Notebooks since format 4.5 name their cells. */
+/** The id for a new cell. Only notebooks since format 4.5 have such ids. */
 const freshId = ({ nbformat = 4, nbformat_minor = 0 }: Notebook): Pick<Cell, "id"> =>
   nbformat > 4 || nbformat_minor >= 5 ? { id: randomUUID().slice(0, 8) } : {};
 

@@ -3,7 +3,7 @@ import { basename, dirname } from "node:path";
 import { mediaTypeOf } from "./mediaFiles";
 import { type ToolContext, ToolError, type ToolResult } from "./tool";
 
-/** A screenshot as a tool's result. Later turns only name it, so it's kept as a file that can be read again. */
+/** A screenshot as a tool's result. It's also saved, since later turns tell the model only the file's path. */
 export async function pictureResult(
   picture: Buffer,
   caption: string,

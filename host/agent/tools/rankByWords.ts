@@ -22,7 +22,7 @@ const pairsOf = (run: string): string[] => {
   return letters.length === 1 ? letters : letters.slice(1).map((letter, index) => letters[index] + letter);
 };
 
-/** "automates", "automating" and "automation" count as "automate", and plurals as their word. */
+/** "automates", "automating" and "automation" count as "automate", and plurals as their singular. */
 const stemOf = (word: string): string =>
   word
     .replace(/^(.{3,})s$/, "$1")

@@ -24,7 +24,7 @@ export interface ReadFile {
   shown: ContentBlock[];
 }
 
-/** The largest files shown as they are, in bytes. Providers refuse larger documents; pictures are made smaller. */
+/** The largest files that a model is shown, in bytes. Providers refuse larger PDFs; pictures are made smaller first. */
 const LARGEST_MEDIA = { pdf: 5 * 1024 ** 2, image: 64 * 1024 ** 2 };
 
 const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock => ({

@@ -5,7 +5,7 @@ import { ToolError } from "./tool";
 
 const PAGE_START = /^\[Page (\d+)\]$/m;
 
-/** Documents that are read as text, by the ends of their names. */
+/** The extensions of documents that are read as text. */
 export const DOCUMENTS = new Set(["pdf", "docx", "xlsx", "pptx", "doc", "xls", "ppt"]);
 
 export const extensionOf = (path: string): string => path.slice(path.lastIndexOf(".") + 1).toLowerCase();

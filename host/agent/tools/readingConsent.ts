@@ -3,7 +3,10 @@ import { followLinks } from "../../disk/followLinks";
 import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
-/** The consent to read these places. Where some lie outside the project, it's for the folder that holds those. */
+/**
+ * The consent that reading these places needs, if any. When some lie outside the project, it covers the folder that
+ * holds them all.
+ */
 export async function readingConsent(
   toolName: string,
   paths: string[],
@@ -14,7 +17,7 @@ export async function readingConsent(
     if (place !== null && !(await files.isOpenToRead(place))) outside.push(place);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
-  // What the chat itself keeps needs no consent: a shortened result or an attachment has sent the model there.
+  // A chat's own files need no consent, such as attachments and the full text of shortened results.
   const places = await Promise.all(paths.map(followLinks));
   if (places.every((place) => isChatArtifactPath(place))) return undefined;
   return {

@@ -14,7 +14,7 @@ export function replaceText(text: string, old: string, next: string, everywhere:
   return text.replace(passages, (passage) => withLineEndsOf(passage.includes("\n") ? passage : text, next));
 }
 
-/** Finds a passage whatever its line ends are: models see and write plain ones, and some files have both kinds. */
+/** Finds a passage with any line ends: models write \n, while files can have \r\n or both. */
 function findPassages(old: string): RegExp {
   const lines = old.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
   return new RegExp(lines.join("\\r?\\n"), "g");

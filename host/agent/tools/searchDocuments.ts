@@ -25,7 +25,7 @@ export interface DocumentSearch {
   most: number;
 }
 
-/** Searches the text of Office and PDF files, which ripgrep takes for binary. `unread` names those that gave none. */
+/** Searches the text of Office and PDF files, which ripgrep takes for binary. `unread` names those it couldn't read. */
 export function createDocumentSearch(threads: Threads) {
   const texts = new Map<string, { stamp: string; text: Promise<string> }>();
   let kept = 0;

@@ -23,13 +23,13 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
     errands.count(chatId, "chats");
     return {
-      // A chat that a model has started asks before it starts another, or a web page could set off an endless row.
+      // A chat that a model has started asks before it starts another. Else a web page could set off chats without end.
       consent: errands.isFromModel(chatId)
         ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },
       run: async () => {
         const permissionMode = lowerMode(mode(), chats.newChatMode());
-        // The host makes the chat with its message, so the next page finds both if this one goes just now.
+        // The host stores the chat and its message first, so that neither is lost if the page closes now.
         const started = await chats.start(project, { title, permissionMode }, prompt, page);
         if (auto_send !== false) errands.join(chatId, started.chatId);
         windows.send(page, "chat:start-new", {

@@ -25,7 +25,7 @@ export interface ReadLines {
 
 const numbered = (line: number, text: string): string => `${String(line).padStart(6)}\t${text}`;
 
-/** Reads a part of a text file. Of what lies before and after it nothing is kept, however long its lines are. */
+/** Reads a part of a text file. The rest never fills the memory, however long its lines are. */
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");

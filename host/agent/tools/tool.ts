@@ -3,29 +3,29 @@ import type { Actor } from "../actor";
 import type { AgentModels } from "../tasks/agentModels";
 
 /**
- * One thing the model can do. The loop knows nothing of single tools: it offers the table's entries,
- * asks the user where the call says so, and runs it.
+ * One thing the model can do. Whatever is special about a tool stands here, since the loop that runs tools treats all
+ * alike.
  */
 export interface Tool {
   name: string;
   /** tells the model what the tool does and when to use it */
   description: string;
-  /** where the description depends on the models that can be used */
+  /** gives the description when it depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** gets the arguments unchecked: its schema comes from elsewhere and may say more than `checkArguments` knows */
+  /** checks its arguments itself, since its schema may say more than `checkArguments` knows */
   judgesArguments?: boolean;
   /** changes nothing, so it may run beside others of its kind */
   readsOnly?: boolean;
-  /** offered in a chat that may only read; by default what reads only */
+  /** offered in chats that may only read, though it isn't `readsOnly` */
   inReadOnlyChats?: boolean;
   /** told once to a model that wants to end though this tool must still be called */
   reminder?: string;
   /** instructions on using this tool; tools with the same text share it, and the model reads it once */
   notes?: string;
   /**
-   * Checks the arguments and says what the call would do. Nothing has happened when it answers, and what it
-   * throws reaches the model without a question.
+   * Checks the arguments and says what the call would do, but changes nothing yet. When it throws, the model gets the
+   * error and the user isn't asked.
    */
   prepare(input: ToolInput, context: ToolContext): PreparedCall | Promise<PreparedCall>;
 }
@@ -56,7 +56,7 @@ export interface PreparedCall {
   resolvedPath?: string;
   /** the whole text of a file before and after; the window shows the difference */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
-  /** `isAnswered` when the user was asked about this very call, and not allowed it beforehand */
+  /** `isAnswered`: the user said yes to this very call, not to all such calls beforehand */
   run(isAnswered?: boolean): ToolResult | Promise<ToolResult>;
 }
 
@@ -90,7 +90,7 @@ export interface ToolContext extends Actor {
   signal: AbortSignal;
   /** Aborted when a message of the user waits for the call's end. A tool that only waits can end then. */
   userWrote?: AbortSignal;
-  /** For a `prepare` that has to look where the chat needs consent to look. Ends the call when that is denied. */
+  /** Asks the user before `prepare` reads something that needs their consent. A no ends the call. */
   askFirst(info: PermissionInfo): Promise<void>;
   /** shows what a command prints while it runs */
   showOutput(text: string): void;

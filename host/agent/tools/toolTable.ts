@@ -15,7 +15,7 @@ export interface ToolUser
   signal?: AbortSignal;
 }
 
-/** Gives tools that may come and go. It's asked before every round, so it answers from memory where it can. */
+/** Answers the tools to offer now. It's called before every request to a model, so it must be quick. */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 /** A source whose code is loaded when tools are first asked for. */
@@ -32,7 +32,7 @@ export interface ToolTable {
   addSource(source: ToolSource): void;
   /** rules see the tools of all sources, and apply in the order in which they were added */
   addRule(rule: ToolRule): void;
-  /** those that a chat or an agent can use now; of two with one name, the earlier */
+  /** the tools that a chat or an agent can use now; of two with the same name, that of the earlier source */
   offer(user: ToolUser): Promise<Tool[]>;
 }
 

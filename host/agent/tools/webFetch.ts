@@ -17,7 +17,7 @@ export const createWebFetch = (threads: Threads): Tool => ({
     if (!namesThisMachine(address))
       await askFirst({ type: "read_only", toolName: "WebFetch", description: href });
     return {
-      // Servers of this machine often ask nobody who they are, and a web page can tell the model what to fetch there.
+      // Servers on this machine need consent: many have no password, and a web page can tell the model to read them.
       consent: (await leadsToThisMachine(address))
         ? {
             type: "browser_script",

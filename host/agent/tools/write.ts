@@ -3,7 +3,7 @@ import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
 export function createWrite(fileChanges: WriteKeeper): Tool {
-  /** each chat with the files that it was warned of, since it would have replaced them unread */
+  /** chat and path of each file that the chat wanted to replace unread; a second call may do it */
   const warned = new Set<string>();
   return {
     name: "Write",

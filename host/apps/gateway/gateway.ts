@@ -58,7 +58,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     return {
       ...common,
       "content-security-policy": `${sources.join(" ")}; form-action 'self'; ${framedBy}`,
-      // Covers what the policy above can't, such as calls between browsers. Not every browser knows this header.
+      // Also limits connections that the policy above can't, such as WebRTC. Not every browser knows this header.
       "connection-allowlist": `(${places.join(" ")})`,
     };
   }
@@ -68,7 +68,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     if (!app) return refuse(response, 403, "There is no app at this address.");
     const { serve, icon, detail } = app.manifest;
     const policy = policyOf(app);
-    // Also on a refusal: a page of this origin without the policy could be framed, and fetch for the app.
+    // Refusals get the policy too: the app could put a page without it into a frame, and reach any server from there.
     for (const [name, value] of Object.entries(policy)) response.setHeader(name, value);
     const path = decodePath(new URL(`http://app${request.url}`).pathname);
 

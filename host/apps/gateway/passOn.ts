@@ -22,7 +22,7 @@ export function passRequest(
         connection: _connection,
         "x-frame-options": _frames,
         "set-cookie": cookies,
-        // Reports would go to any address, with what the page asked for.
+        // With these headers, the browser would report to any address what the page requested.
         "content-security-policy-report-only": _reportOnly,
         "reporting-endpoints": _endpoints,
         "report-to": _reportTo,
@@ -37,7 +37,7 @@ export function passRequest(
         response.writeHead(answer.statusCode ?? 502, {
           ...kept,
           ...policy,
-          // A policy of the app's own can only take more away.
+          // The browser obeys both policies, so the app's own can only forbid more.
           "content-security-policy": [policy["content-security-policy"], own].filter(Boolean).join(", "),
           ...(cookies && { "set-cookie": cookies.map(partitioned) }),
         });

@@ -1,8 +1,7 @@
 /**
- * A hidden page in the app's process. It answers pings for as long as that lives, and hears the keys and clicks of
- * the app's page, which the window can't. Keys with a modifier that the app leaves go to the window, and none of
- * them closes it, as Ctrl+W would; what edits a text or zooms stays the browser's. Links that lead out of the app
- * go to the window too, since the app's frame may not follow them.
+ * A hidden page beside an app's own page, in the same browser process. It answers the window's pings, which shows that
+ * the app doesn't hang. It also hears keys and clicks in the app, which the window can't. Shortcuts that the app leaves
+ * unused go to the window, except those that edit text or zoom, and so do links that lead out of the app.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();

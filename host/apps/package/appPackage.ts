@@ -10,7 +10,7 @@ import { hostText } from "../../../contract";
 import { openToRead } from "../../disk/readFile";
 import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
 
-/** Systems take no longer names. */
+/** The longest file name that operating systems allow. */
 const MOST_NAME_BYTES = 255;
 const MOST_PATH_BYTES = 1000;
 const MOST_ENTRIES = 20_000;
@@ -49,7 +49,7 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // Sorted with a zero byte for each slash, a file stands right before whatever lies in a folder of the same name.
+    // A file and a folder can't share a name. With zero bytes for slashes, sorting puts such two next to each other.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();
@@ -67,7 +67,7 @@ async function eachFile(
   }
 }
 
-/** Reads all of it and writes nothing; throws, in words for the user, when it can't be installed. */
+/** Checks a whole package without unpacking it. If it can't be installed, the error tells the user why. */
 export async function inspectPackage(path: string): Promise<AppPackage> {
   const names = new Set<string>();
   const hash = createHash("sha256");

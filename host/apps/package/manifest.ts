@@ -33,7 +33,7 @@ export interface Manifest
 const MAX_NAME_CHARS = 80;
 const ID = /^[a-z0-9][a-z0-9-]{1,62}$/;
 const DOMAIN = /^(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*$/;
-/** The name of a secret. A variable that steers the server's process can't be one. */
+/** A secret's variable name. Those that steer the server's process are excluded. */
 const SECRET = /^(?!NODE_|LD_|DYLD_|OPENSSL_|VANTRE_|PORT$)[A-Z][A-Z0-9_]*$/;
 
 const text = (value: unknown) => (typeof value === "string" && value.trim()) || undefined;
@@ -48,7 +48,7 @@ function fail(fault: string): never {
 
 /** Characters that break a line, or turn round the direction of what follows. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
-/** A name stands in the question before an install and in a prompt, and mustn't pass for more than a name. */
+/** Refuses a name that could pass for other text in the question before an install or in a prompt. */
 const shortLine = (value: string, what: string) =>
   value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
@@ -118,7 +118,7 @@ function readRoutine(value: unknown): RoutineInput {
   return input;
 }
 
-/** Throws, in words for the app's author, when it can't be an app's. Nothing of it is trusted. */
+/** Reads an app's manifest, and trusts nothing in it. Errors are written for the app's author. */
 export function readManifest(json: string, hasFile: (path: string) => boolean): Manifest {
   let raw: Record<string, unknown>;
   try {
@@ -139,7 +139,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
     fail("two routines have one name.");
 
   const warnings: string[] = [];
-  /** What only adorns the app is left out when it's wrong. */
+  /** Leaves out a faulty field that the app can do without. */
   const optional = (field: string, value: unknown, read: (value: unknown) => string | undefined | false) => {
     const result = read(value) || undefined;
     if (value !== undefined && !result) warnings.push(`"${field}" can't be used as it is, and was left out.`);

@@ -4,7 +4,7 @@ import { zipSync } from "fflate";
 import { inspectPackage } from "./appPackage";
 import { readAppFolder } from "./readAppFolder";
 
-/** Hidden files stay out, so that no `.env` or `.git` travels with an app. */
+/** Reads the files for a package. Hidden ones stay out, so that no `.env` or `.git` travels with an app. */
 async function collect(folder: string, prefix = ""): Promise<[name: string, content: Uint8Array][]> {
   const files: [string, Uint8Array][] = [];
   for (const entry of await readdir(folder, { withFileTypes: true })) {
@@ -17,7 +17,7 @@ async function collect(folder: string, prefix = ""): Promise<[name: string, cont
   return files;
 }
 
-/** The program behind VANTRE_APP_PACK in an agent's shell. */
+/** Packs an app's folder into one file. Agents call this as `$VANTRE_APP_PACK` in their shell. */
 async function pack(folder?: string, out?: string): Promise<void> {
   if (!folder) throw new Error('Usage: "$VANTRE_APP_PACK" <folder> [out.vtr]');
   const { id, version } = await readAppFolder(folder);

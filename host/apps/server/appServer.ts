@@ -4,7 +4,7 @@ import type { AppProcess } from "./startProcess";
 
 export interface AppServerNeeds {
   launch(): Promise<AppProcess>;
-  /** it isn't stopped for being unused */
+  /** the server keeps running while nobody uses it */
   runsOn: boolean;
   changed(): void;
 }

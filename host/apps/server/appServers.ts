@@ -11,7 +11,7 @@ export type AppServers = ReturnType<typeof createAppServers>;
 
 export function createAppServers(dataDir: string, vault: Vault, api: AppApi, changed: () => void) {
   const servers = new Map<string, AppServer>();
-  /** the apps whose files or data are being exchanged */
+  /** apps that may not start while their files or data change */
   const held = new Set<string>();
   const following = new WeakSet<Duplex>();
 
@@ -48,7 +48,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
   }
 
   return {
-    /** makes none */
+    /** the app's server, if there is one already */
     peek: (id: string) => servers.get(id),
     of(app: App): AppServer {
       if (held.has(app.id)) throw new Error(hostText("appBeingChanged", { name: app.manifest.name }));
@@ -67,7 +67,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
     },
     /** Stops the app's server for the length of the work. The next one starts with the app as it is then. */
     whileStopped,
-    /** Throws the start's error of an app whose server doesn't come up. */
+    /** Starts an app's server once as a test, and throws if that fails. */
     async tryOut(app: Pick<App, "manifest" | "dir" | "dataDir">): Promise<void> {
       if (app.manifest.serve.mode !== "node") return;
       const process = await launch(app);

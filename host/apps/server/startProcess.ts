@@ -12,13 +12,13 @@ import { maskSecrets } from "./access";
 export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
   readable: string[];
   secrets: Record<string, string>;
-  /** what the server sends with `process.send`, and where an answer is written, on a line of its own */
+  /** hears what the server sends with `process.send`; an answer goes into `channel`, as one line */
   onMessage?(message: unknown, channel: Duplex): void;
 }
 
 export interface AppProcess {
   socket: string;
-  /** rejects, with the process ended, when it doesn't come up */
+  /** resolves once the server answers; a server that never does is ended, and this rejects */
   answered: Promise<void>;
   ended: Promise<void>;
   /** the line, and what the server printed last */
@@ -94,7 +94,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
       return void child.kill("SIGKILL");
     }
     for (const line of lines) launch.onMessage?.(parse(line), channel);
-    // Answers that the app doesn't read would pile up here.
+    // No more messages are read until the app has taken its answers, which would pile up otherwise.
     if (channel.writableNeedDrain) channel.pause().once("drain", () => channel.resume());
   });
 

@@ -19,7 +19,7 @@ export interface CommandServices {
   mcp: Mcp;
 }
 
-/** Slash commands: files with prompts, and the two that the program carries out itself. */
+/** Slash commands: prompts from files and MCP servers, and the built-in `/docs` and `/rename`. */
 export function commandChannels({ windows, projects, known, chats, mcp, ...own }: CommandServices) {
   const watch = createPathWatch(() => windows.broadcast("slashcommands:updated"), { depth: 4 });
   projects.onBind((windowId) => {

@@ -6,19 +6,18 @@ export interface CommandFolder {
   source: string;
   /** what a command's file ends with */
   ending: string;
-  /** of a project's folder: no link may lead out of it, since what is read goes to the model */
+  /** the project that the folder lies in; no link may lead out of it, since what is read goes to the model */
   project?: string;
   isShipped?: boolean;
 }
 
 interface OwnFolders {
-  /** the commands that come with the program */
   shippedCommandsDir: string;
-  /** the user's own */
+  /** the user's own commands */
   commandsDir: string;
 }
 
-/** Where commands lie, also those made for other tools. Of two with one name the first one counts. */
+/** Where commands lie, also those made for other tools. Of two commands with the same name, the first counts. */
 export function commandFolders(project: string | null, own: OwnFolders, home = homedir()): CommandFolder[] {
   const at = (source: string, path: string, ending = ".md") => ({ source, path, ending });
   return [

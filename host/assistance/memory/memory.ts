@@ -10,8 +10,8 @@ const INDEX = "memory.md";
 const LONGEST_INDEX = 12_000;
 
 /**
- * What the agent keeps in mind about a project: Markdown files in one folder, written by the agent itself,
- * and an index with a line for each. The agent is reminded of the index; it reads the files when it needs them.
+ * The folder of what the agent keeps in mind about a project: Markdown files that it writes itself, and an index with
+ * a line for each. The agent is reminded of the index, and reads the files when it needs them.
  */
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
@@ -51,7 +51,7 @@ export async function listMemories(project: string): Promise<ProjectMemoryEntry[
   return [...known, ...orphans];
 }
 
-/** A memory that the index doesn't list gets its line back. */
+/** Changes a memory's description in the index. A memory that isn't listed there is added. */
 export async function editMemory(project: string, file: string, description: string): Promise<boolean> {
   const entry = (await listMemories(project)).find((memory) => memory.file === file);
   if (!entry) return false;

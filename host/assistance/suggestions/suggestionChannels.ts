@@ -23,7 +23,7 @@ export interface SuggestionChannelServices {
   windows: Windows;
 }
 
-/** A wrong key or a missing connection isn't tried again with every new chat. */
+/** How long nothing is written after a failure, so that a wrong key isn't tried again with every new chat. */
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**

@@ -32,7 +32,7 @@ const TASK = `You suggest what a developer could ask a coding agent next. Answer
 {"kind": "stretch", …}: a worthwhile step that nobody has asked for yet
 A title has at most five words. A prompt is one to three sentences, names real parts of the project, and can be sent as it is.`;
 
-/** Asks the model for small tasks; throws when no usable list comes back. */
+/** Asks the model for prompts that the user could send next. Throws when no usable list comes back. */
 export async function writeSuggestions(
   project: Project,
   context: SuggestionContext,

@@ -3,7 +3,7 @@ import type { Caller } from "../../channels";
 import { assertModel } from "../assertModel";
 import type { BenchmarkNeeds } from "../needs";
 
-/** No window can work on the run's chats. Its cases are not to blame. */
+/** No window can work on the run's chats, which is no failure of its cases. */
 export class NoWindow extends Error {}
 
 const ANSWER_MS = 30_000;
@@ -11,17 +11,17 @@ const ANSWER_MS = 30_000;
 interface Question {
   page: Caller;
   settle(failure?: Error): void;
-  /** counts while the chat has no turn: a slow model is no failure */
+  /** starts the time limit, which counts only while the chat has no turn: a slow model is no failure */
   startClock(): void;
   stopClock(): void;
 }
 
-/** The host's end of the talk with the window that runs the cases' chats, and what those chats may do. */
+/** Has a window run the chats of the benchmark's cases, and limits what those chats may do. */
 export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNeeds) {
   const questions = new Map<string, Question>();
   const modelsByChat = new Map<string, string[]>();
 
-  // A case can't ask for consent, and a tool could read the solution or run code outside the container.
+  // These chats get no tools: nobody could consent, and a tool could read the solution or run code on the host.
   agent.tools.addRule((tools, user) => {
     const models = modelsByChat.get(user.chatId ?? "");
     if (!models) return tools;

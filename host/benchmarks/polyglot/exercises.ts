@@ -55,7 +55,7 @@ export async function copySolution({ solution }: Exercise, from: string, to: str
 export const readSolution = async ({ solution }: Exercise, folder: string): Promise<string> =>
   (await Promise.all(solution.map((file) => readFile(join(folder, file), "utf8")))).join("\0");
 
-/** The untouched exercise with the model's solution files, and without the example that a solution could import. */
+/** Puts the model's solution into a fresh copy of the exercise, without the sample solution that it could import. */
 export async function assembleForTests(exercise: Exercise, codes: string, to: string): Promise<void> {
   await cp(exercise.folder, to, { recursive: true });
   await rm(join(to, ".meta"), { recursive: true, force: true });

@@ -25,13 +25,13 @@ import { TransientTrouble } from "./transientTrouble";
 interface Work {
   cancel: AbortController;
   busy: Map<Case, Promise<void>>;
-  /** copies the exercises */
+  /** there while the exercises are copied and listed as cases */
   listing?: Promise<void>;
   /** cases in a row that had to be put off */
   troubles: number;
 }
 
-/** A rejected key, an empty account or a limit: only the user or long waiting can help. */
+/** Failures that only the user or a long wait can end: a rejected key, an empty account or a limit. */
 const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>
@@ -81,8 +81,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       );
 
   /**
-   * Works on a case until it has its verdict. If something keeps it from that, the case is queued again and the run is
-   * paused. Trouble that may soon be over pauses the run only when more cases in a row have met it than run at once.
+   * Works on a case until it has its verdict. If that fails, the case is queued again and the run is paused. A failure
+   * that may soon pass pauses the run only after `chatSessions` others in a row.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;
@@ -92,7 +92,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       current.troubles = 0;
     } catch (error) {
       const isTransient = error instanceof TransientTrouble && ++current.troubles <= run.config.chatSessions;
-      // First, since whoever sees the run paused may resume it at once.
+      // The case is queued before the run is paused, since the user may resume a paused run at once.
       const queued = store.changeCase(run, one, QUEUED()).catch(() => {});
       if (!signal.aborted && !isTransient) await pauseBecause(run)(error as Error);
       await queued;
@@ -130,7 +130,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     if (obstacle) return pauseBecause(run)(obstacle);
     const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map(), troubles: 0 };
     current.troubles = 0;
-    // Every case under way listens.
+    // Every case under way listens to this signal, and Node would warn of so many listeners.
     setMaxListeners(0, current.cancel.signal);
     works.set(run, current);
     const fields = {

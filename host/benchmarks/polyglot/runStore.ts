@@ -38,7 +38,7 @@ export interface Case {
 export interface Run {
   config: Required<BenchmarkRunConfig>;
   projectId: string;
-  /** its folder */
+  /** the project's folder */
   project: string;
   status: BenchmarkRunStatus;
   /** why it paused by itself */
@@ -142,7 +142,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();
   const reportDamage = createTellUser(windows);
-  /** their tabs stand in the layouts that windows have stored */
+  /** chats of unfinished cases, whose tabs are still to be closed */
   const interruptedChats: CaseChat[] = [];
   let lastId = 0;
 
@@ -179,7 +179,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
     Object.assign(one, fields);
     const saved = save(run, one);
     const event = { runUid: run.config.runUid, caseId: one.id, status: one.status, caseData: toCaseRow(one) };
-    // Also when the disk is full, which is one of the things to tell.
+    // Sent before the save ends, since a full disk makes that fail.
     windows.broadcast("benchmark:case-status", event);
     await saved;
   }
@@ -235,7 +235,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
       windows.broadcast("benchmark:run-status", { runUid: run.config.runUid, status, ts: Date.now() });
       await saved;
     },
-    /** The project's folder has another name now, and the run's files are in it. */
+    /** Corrects the run's paths after its project's folder was renamed. */
     async follow(run: Run, project: string): Promise<void> {
       const { runDir, benchmarkDir } = run.config;
       const inProject = (path: string) => join(project, relative(run.project, path));
@@ -254,7 +254,6 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
       return one;
     },
     changeCase,
-    /** merges the metrics */
     patchCase: (run: Run, one: Case, { status = one.status, metrics }: BenchmarkCasePatch) =>
       changeCase(run, one, { status, metrics: { ...one.metrics, ...metrics } }),
     async remove(run: Run): Promise<void> {

@@ -17,14 +17,15 @@ const BUILD_FAILURE =
   /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:|error: ld returned/;
 
 /**
- * How tests say that they ran. A solution that ends the program before them leaves the exit code 0 as well. Such
- * a line may follow what the solution printed without a line's end.
+ * What each language's tests print when they passed. The exit code alone doesn't show that: it's 0 too when the
+ * solution ends the program before the tests.
  */
 const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,
   javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
-  // A solution may bring tests of its own, which run before the exercise's.
+  // Only the last result counts: tests that the solution brings run before the exercise's.
   rust: /^test result: ok\. [1-9]\d* passed(?![\s\S]*^running [1-9])/m,
+  // What the solution printed may stand before this on the same line.
   go: /PASS\nok /,
   cpp: /^All tests passed \([1-9]/m,
   java: /^Tests ended: [1-9]\d* passed$/m,
@@ -38,7 +39,7 @@ const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, 
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
 } } }`;
 
-/** How tests are run where their usual command names no single results. */
+/** Commands for the languages whose usual test script doesn't print what `REPORTS` looks for. */
 const COMMANDS: Record<string, string> = {
   go: "GOFLAGS=-v /test-scripts/go-test.sh",
   java: `mkdir -p ~/.gradle/init.d
@@ -53,7 +54,7 @@ ${ASK_DISK}
 [ $code -lt 126 ] && exit 1
 exit $code`;
 
-/** What build tools say that couldn't fetch what the tests need, or hadn't yet when their time was over. */
+/** What a build tool prints last when it couldn't fetch the tests' packages, or was still at it when time was up. */
 const FETCH_FAILURES: Record<string, RegExp> = {
   java: /org\.gradle\.wrapper\.|Could not resolve all |Downloading \S+\s+[.\d%]*$/,
   rust: /^error: failed to (get|download|fetch|load source) /m,
@@ -66,7 +67,7 @@ const MOST_DISK = 2 * 2 ** 30;
 
 type TestsEnd = Pick<ContainerEnd, "output" | "exitCode" | "timedOut" | "wroteTooMuch">;
 
-/** Throws when the tests' end says nothing about the solution. */
+/** Throws when the tests failed for a reason that isn't the solution's, such as a missing package. */
 export function judgeTests(language: string, end: TestsEnd): TestOutcome {
   const { output, exitCode, timedOut, wroteTooMuch } = end;
   const last = output.trim().slice(-500);
@@ -94,7 +95,7 @@ interface TestRun {
   signal: AbortSignal;
 }
 
-/** The files are copied in, not mounted, so nothing that belongs to the container's root stays behind. */
+/** Runs an exercise's tests in a container. The files are copied in, not mounted, so none of root's stay behind. */
 export async function runTests({
   exercise,
   language,

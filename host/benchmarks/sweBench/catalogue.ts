@@ -6,13 +6,13 @@ import { rename } from "../../storage/rename";
 import { isPlainName } from "../polyglot/exercises";
 import { readList } from "./readList";
 
-/** What the host knows of an instance. Windows get `listed` alone; the fix isn't kept at all. */
+/** A task of the benchmark SWE-bench. Windows get only `listed`; the task's solution isn't stored at all. */
 export interface Instance {
   listed: SweBenchInstance;
   image: string;
   /** the issue, with the requirements and the interface that the hidden tests count on */
   statement: string;
-  /** brings the hidden tests into the checkout */
+  /** the command that brings the hidden tests into the checkout */
   testSetup: string;
   testFiles: string[];
 }
@@ -58,7 +58,7 @@ async function fetchPages(): Promise<Instance[][]> {
       num_rows_total: number;
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
-    // A list of tests that was cut short would let an instance pass too easily.
+    // Leaves out instances that came cut short: with fewer tests they'd pass too easily. Patches aren't used.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );
@@ -71,7 +71,7 @@ async function fetchPages(): Promise<Instance[][]> {
   return pages;
 }
 
-/** Kept on disk page by page, so that reading it never holds the host for long. */
+/** The list of all instances. It's stored in pages, so that reading it never blocks the host for long. */
 export function createCatalogue(folder: string) {
   let known: Promise<Instance[]> | undefined;
   let refreshing: Promise<Instance[]> | undefined;

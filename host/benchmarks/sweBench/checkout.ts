@@ -12,8 +12,8 @@ import type { ProgramCall } from "../runProgram";
 import type { Instance } from "./catalogue";
 
 /**
- * An instance's repository, as the agent works on it. Git runs in containers only: the agent can write the
- * checkout's git settings, and those can start programs.
+ * The repository of an instance (one task of the benchmark), as the agent works on it. Git runs in containers only: the
+ * agent can write the checkout's git settings, and those can start programs.
  */
 
 const PLATFORM = ["--platform", "linux/amd64"];
@@ -79,7 +79,7 @@ export const execIn = (name: string, script: string): string[] => [
   script,
 ];
 
-/** Gives back to the user what the container's root has written. */
+/** A script that makes the user the owner of what the container's root has written. */
 export function giveBackScript(): string {
   const user = process.getuid && `${process.getuid()}:${process.getgid?.()}`;
   return user ? `chown -hR ${user} /app 2>/dev/null` : ":";
@@ -104,7 +104,7 @@ git add -A -- . "\${nested[@]}"
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
   await wakeSandbox(name);
   const parts: string[] = [];
-  // Read as it comes, since only the end of a long output is kept otherwise. No warning may mix in.
+  // Gathered as it comes, since `docker` returns only the end of a long output. Warnings come on stderr.
   await docker(execIn(name, script), {
     timeoutMs: STEP_MS,
     onOutput: (text, stream) => stream === "stdout" && parts.push(text),

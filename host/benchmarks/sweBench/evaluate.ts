@@ -39,7 +39,7 @@ rm -f /workspace/output.json
 "$(command -v python || command -v python3)" /workspace/parser.py /workspace/stdout.log /workspace/stderr.log /workspace/output.json || exit 1
 `;
 
-/** Runs the hidden tests on the patch in a fresh container. Answers what they printed, and who passed. */
+/** Tries the model's patch with tests that it never saw. Answers what they printed, and which of them passed. */
 async function runHiddenTests(
   evaluation: Evaluation,
   log: string,
@@ -90,7 +90,7 @@ export async function evaluate(evaluation: Evaluation): Promise<SweBenchEvaluati
   };
   await writeFile(paths.patchFilePath, patch);
   const { output, passing, error } = await runHiddenTests(evaluation, paths.testOutputFilePath);
-  // A test that didn't run has failed.
+  // A test that didn't run counts as failed.
   const group = (names: string[]): SweBenchTestGroup => ({
     total: names.length,
     passed: names.filter((name) => passing.has(name)).length,

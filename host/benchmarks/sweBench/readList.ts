@@ -6,7 +6,7 @@ const unescaped = (text: string): string =>
     code.length > 1 ? String.fromCodePoint(Number.parseInt(code.slice(1), 16)) : (ESCAPED[code] ?? code),
   );
 
-/** The data set writes lists of texts as JSON, or as Python prints them. */
+/** Reads a list of texts from the data set, which writes it as JSON or as Python prints it. */
 export function readList(value: unknown): string[] {
   if (Array.isArray(value)) return value.map(String);
   if (typeof value !== "string") return [];

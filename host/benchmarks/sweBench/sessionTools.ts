@@ -16,13 +16,13 @@ function refuseOutside(info: PermissionInfo | undefined): void {
   throw new ToolError(OUTSIDE);
 }
 
-/** A session can't ask for consent, so a tool needs none inside the folder, and does nothing outside. */
+/** Lets a tool work unasked inside the folder, and nowhere else: a session has nobody to ask for consent. */
 const confined = (tool: Tool, workDir: string): Tool => ({
   ...tool,
   async prepare(given, context) {
     const input = { ...given };
     for (const name of PATH_ARGUMENTS.filter((one) => typeof input[one] === "string")) {
-      // Commands print paths as the container sees them.
+      // Commands print the container's paths, in which the folder is /app.
       if (!input[name].startsWith(workDir)) input[name] = input[name].replace(/^\/app(?=\/|$)/, ".");
       if (!(await staysInside(context.paths.resolve(input[name]), workDir))) throw new ToolError(OUTSIDE);
     }
@@ -48,7 +48,8 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   prepare: ({ command, timeout = DEFAULT_SECONDS }, { signal, showOutput }) => ({
     async run() {
       const seconds = Math.min(Math.max(1, timeout), 3600);
-      // The limit is kept inside, since ending the client ends nothing there. The file tools run as the user.
+      // The time limit runs inside the container, since ending Docker's client ends nothing there. Afterwards the user
+      // gets the files back, because the file tools run as the user.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       await wakeSandbox(container);

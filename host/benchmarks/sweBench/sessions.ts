@@ -30,11 +30,11 @@ interface Session extends SweBenchSessionInfo {
   firstCommit: string;
   cancel: AbortController;
   rounds: number;
-  /** since its first turn; a window that reloads must not begin again */
+  /** the chat that does the work, once it has begun; a reloaded window must not begin another */
   chatId?: string;
   /** why it waits for the user's "Continue", if it does */
   waitsAfter?: "stop" | "trouble";
-  /** the one verdict, once it is being found */
+  /** resolves when the work has been judged; missing until that begins */
   concluded?: Promise<void>;
 }
 
@@ -44,7 +44,7 @@ interface SessionNeeds extends BenchmarkNeeds {
   makeFolder(name: string): Promise<string>;
 }
 
-/** In a session a model solves one instance, in a checkout, a container and a window of its own, and is judged. */
+/** In a session a model solves one task of SWE-bench in a checkout, container and window of its own, and is judged. */
 export function createSessions(needs: SessionNeeds) {
   const { windows, projects, turns, agent, chats } = needs;
   const sessions = new Map<string, Session>();
@@ -63,8 +63,8 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * A session in trouble gives its place to the next, so that one lost connection doesn't end a night's run. It
-   * keeps it when as many others wait already, since then the trouble isn't its own.
+   * Whether another session may start. Up to `parallel` sessions in trouble don't count, so that one lost connection
+   * doesn't end a night's run. If more are in trouble, the next one would be too.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
@@ -115,7 +115,7 @@ export function createSessions(needs: SessionNeeds) {
     if (session?.status === "running") session.concluded = judge(session, failure);
   }
 
-  /** The provider or the window failed, not the model. The session waits for the user's "Continue", as after Stop. */
+  /** Pauses a session until the user's "Continue", since something other than the model failed. */
   function wait(session: Session, reason: string): void {
     session.waitsAfter = "trouble";
     const { instanceId } = session;
@@ -123,11 +123,11 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Has the work judged, since most turns end without a report, waiting for a user who isn't there. */
+  /** Has the work judged after a turn. Most models don't say that they're done, but wait for a user who isn't there. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // The page reloads, or its end is told in a moment.
+    // The page is reloading, or its window was closed, which `onWindowClosed` tells in a moment.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
@@ -186,12 +186,11 @@ export function createSessions(needs: SessionNeeds) {
     const session = ofWindow(windowId);
     if (!session) return;
     conclude(session, "The session's window was closed during the work.");
-    // The window's id may go to another one, and a verdict that is on its way is still wanted.
+    // Another window may get this id. The session itself ends only after its verdict.
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });
-  // A session's chat is known by its folder, never by a request's flag. The rule is asked before every round, so it
-  // also counts them.
+  // Gives a session's chat its own tools. The rule is asked before each request to the model, so it also counts those.
   agent.tools.addRule((tools, user) => {
     const session = inFolder(user.project);
     if (!session) return tools;

@@ -9,7 +9,7 @@ function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.Eval
   return result.value;
 }
 
-/** The function travels as its text, so it can use nothing of the module around it. */
+/** Runs a function in the page. It travels as its text, so it can use nothing of the module around it. */
 export async function callInPage<Args extends unknown[], Result>(
   session: Session,
   work: (...args: Args) => Result,
@@ -21,7 +21,7 @@ export async function callInPage<Args extends unknown[], Result>(
   );
 }
 
-/** Calls the function in the page too, with an object of the page as the first argument. */
+/** Like `callInPage`, with an object of the page as the first argument. The object is released afterwards. */
 export async function callWithObject<Args extends unknown[], Result>(
   session: Session,
   objectId: string | undefined,

@@ -3,7 +3,7 @@ import type { Session } from "../../chromium/protocol";
 import { leadsToThisMachine } from "../../network/leadsToThisMachine";
 import { ignoreFailure } from "./ignoreFailure";
 
-/** How long the browser may take to say which machine an answer came from. For one from its cache it never does. */
+/** How long the browser may take to say which machine an answer came from. For a cached answer it never says so. */
 const SOURCE_WAIT_MS = 200;
 
 export const isOfThisMachine = async (url: string): Promise<boolean> =>

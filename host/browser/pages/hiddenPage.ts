@@ -23,7 +23,7 @@ export function createHiddenPage(chromium: Chromium) {
     return opened;
   }
 
-  /** The browser has a clipboard of its own, which a text field reaches without any permission. */
+  /** Copies or pastes in a text field, which reaches the browser's own clipboard without any permission. */
   async function editField(text: string, command: "copy" | "paste"): Promise<string> {
     const own = await page();
     await callInPage(own, fillField, text);
@@ -34,7 +34,7 @@ export function createHiddenPage(chromium: Chromium) {
   return {
     writeClipboard: async (text: string) => void (await editField(text, "copy")),
     readClipboard: () => editField("", "paste"),
-    /** A JPEG at another size, with labelled boxes. Their places count in the picture's new size. */
+    /** Draws a JPEG at another size, with labelled boxes. Their places are given in pixels of the new size. */
     redraw: async (jpeg: string, width: number, height: number, marks: Mark[]) =>
       callInPage(await page(), drawPicture, jpeg, width, height, marks),
   };

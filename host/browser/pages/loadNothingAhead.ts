@@ -6,8 +6,8 @@ import { replaceFile } from "../../storage/replaceFile";
 const NEVER = 2;
 
 /**
- * Keeps the browser from loading what a page names for later, since `guardDocuments` can't stop those requests. Only
- * this setting of the profile does, and the browser reads it when it starts.
+ * Keeps the browser from loading ahead what a page names for later: such requests can't be checked one by one. The
+ * browser reads this setting of its profile when it starts.
  */
 export async function loadNothingAhead(profile: string): Promise<void> {
   const folder = join(profile, "Default");

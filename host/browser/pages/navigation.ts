@@ -6,7 +6,7 @@ import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
 /** Where a page is, and how it got there. */
 export class Navigation {
-  /** The page's address, also after a failed load. The content server's key is taken out. */
+  /** The page's address, also after a failed load. For a file that the host serves, it's the file's path. */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;
@@ -14,7 +14,7 @@ export class Navigation {
   /** The next document was requested and hasn't begun to arrive. Until it does, the page answers no command. */
   awaitsServer = false;
   isBusy = false;
-  /** Reports the address of a page that loaded before anybody listened, and tells whether it had. */
+  /** Reports the page's address if it loaded before anybody listened, and answers whether it did. */
   readonly catchUp: () => Promise<boolean>;
 
   constructor(
@@ -23,7 +23,7 @@ export class Navigation {
     private readonly emit: (event: WebViewEvent) => void,
     withoutKeys: (text: string) => string,
   ) {
-    /** of the newest request for the page itself */
+    /** the newest request for the page's own document, and how it was answered */
     let request: { id: string; status?: number; error?: string } | undefined;
     const tellBusy = () => {
       const isBusy = this.isLoading || this.awaitsServer;

@@ -44,7 +44,7 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser tells of a sign-in only when it holds up the request. Those for documents are few.
+      // The browser reports sign-ins only for requests that it holds up: here those for documents, which are few.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);

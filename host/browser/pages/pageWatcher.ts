@@ -41,7 +41,7 @@ export function chooseOption(select: HTMLSelectElement, index: number): void {
   for (const type of ["input", "change"]) select.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
-/** Runs in the page. */
+/** Runs in the page and reports what changes there. The returned function picks an entry of the open list. */
 function watcher(report: (report: PageReport) => void, choose: typeof chooseOption): (index: number) => void {
   const isTop = window === top;
   const told = new Map<string, string>();
@@ -56,8 +56,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const link = document.querySelector<HTMLLinkElement>('link[rel~="icon" i]');
     reportChange({ type: "icon", address: link?.href ?? `${location.origin}/favicon.ico` });
   }
-  // A page that a link opened may have loaded before this script runs. A pop-up begins blank, and the same window then
-  // loads its first page.
+  // A page may have loaded before this script runs. The listener is needed even then: a pop-up begins blank, and loads
+  // its first page later in the same window.
   if (document.readyState !== "loading") followHead();
   addEventListener("DOMContentLoaded", followHead);
   function followHead(): void {
@@ -102,8 +102,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // The window shows why a form isn't sent, since not every picture does. `invalid` is raised too when a script only
-  // checks a field, but then the user hasn't just clicked, or the field doesn't get the focus.
+  // The window shows why a form isn't sent, since the browser's own message can be missing in the page's picture.
+  // `invalid` is also raised when a script checks a field, so it only counts after a click, and in the focused field.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {

@@ -13,10 +13,7 @@ import { createSignIns } from "./signIns";
 import { type SharedParts, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
-/**
- * How long a new page may take to answer. It can hang from its start, and every later load of its tab would wait for
- * it.
- */
+/** How long a new page may take to answer. One can hang from its start, and block all later loads of its tab. */
 const READY_MS = 25_000;
 
 const FLAGS = [
@@ -32,9 +29,7 @@ interface Needs {
   profileDir: string;
   withoutKeys(text: string): string;
   theme(): Theme;
-  /**
-   * Called when a download begins, without a page when a frame began it. Answers with the function to call at its end.
-   */
+  /** Called when a download begins; `page` is absent if an inner frame began it. Returns a callback for its end. */
   onDownload(page?: WebPage): (download: Download) => void;
 }
 
@@ -47,7 +42,7 @@ export interface SharedBrowser {
   end(): Promise<void>;
 }
 
-/** One browser for all tabs, with the user's sign-ins. It starts with the first page and ends a while after the last. */
+/** One browser for all tabs, with the user's sign-ins. It starts with the first page and ends soon after the last. */
 export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload }: Needs): SharedBrowser {
   const pages = new Map<string, WebPage>();
   let running: Promise<SharedParts> | undefined;
@@ -87,14 +82,14 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
     }
   }
 
-  /** Nobody knows any more which page a removed frame was in, so then all pages must allow the download. */
+  /** Whether a frame's download may be saved. A removed frame's page is unknown, so then all pages must allow it. */
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));
     return (page ? [page] : all).every(({ actsFreely }) => actsFreely);
   }
 
-  /** Adds the pages that pages open. Each waits until it's set up, so that nothing it does at once is missed. */
+  /** Adds the pages that other pages open. Each is paused until it's set up, so that nothing it does is missed. */
   function followPopups(chromium: Chromium, shared: SharedParts): Promise<void> {
     chromium.on("Target.attachedToTarget", async ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);

@@ -1,6 +1,6 @@
 import { endsInTime } from "../../async/endsInTime";
 
-/** A page that hangs answers neither a picture nor a click, and later input must still be sent. */
+/** How long a picture waits for earlier pictures and clicks. A page that hangs would never answer them. */
 const LONGEST_WAIT_MS = 1000;
 
 /**

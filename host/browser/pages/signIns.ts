@@ -5,7 +5,7 @@ interface Cookie {
 const domainOf = (host: string) => host.split(".").slice(-2).join(".");
 const hostOf = (url: string): string => (/^https?:/.test(url) ? new URL(url).hostname : "");
 
-/** Whether one of the hosts belongs to the other, as `www.` does to the name behind it. */
+/** Whether two hosts are the same, or one is a subdomain of the other. */
 const areKin = (one: string, other: string): boolean =>
   one === other || one.endsWith(`.${other}`) || other.endsWith(`.${one}`);
 
@@ -29,7 +29,7 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   }
 
   return {
-    /** Asked before an agent's page goes there. */
+    /** Whether the user may be signed in at this address. Ask before an agent's page opens it and gets cookies. */
     knowUser,
     /**
      * Whether a page that was opened at one address now goes on to another site, on which the user may be signed in.

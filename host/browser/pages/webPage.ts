@@ -38,7 +38,7 @@ export interface SharedParts {
 }
 
 const DEFAULT_SIZE: Viewport = { width: 1280, height: 800 };
-/** Some pages never finish loading, and can be used all the same. */
+/** The longest wait for a page to load. Some never finish, and can be used all the same. */
 const LOAD_WAIT_MS = 15_000;
 /** A page that answers nothing for so long is taken to hang. */
 export const HUNG_MS = 5000;
@@ -52,18 +52,18 @@ export class WebPage {
   readonly questions: PageQuestions;
   readonly console = new ConsoleLog((line) => this.emit({ type: "console", ...line }));
   readonly shutter = new Shutter();
-  /** frames of other sites run in sessions of their own; by frame id */
+  /** the sessions of frames from other sites, by frame id */
   readonly frames = new Map<string, Session>();
   /** the pages that it opened, by the id under which a tab may take them over */
   readonly popups = new Map<string, WebPage>();
-  /** of all frames inside it */
+  /** all frames in the page, also those without a session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Off in a page that an agent opened, until the user works in it or allows an act. Until then it saves no downloads,
-   * and doesn't lead on to the servers of this machine or to sites that know the user: opening one of those asks.
+   * Whether the page may save downloads, and lead on to this machine's servers or to sites that know the user. Off in a
+   * page that an agent without full rights opened, until the user works in it or allows an act.
    */
   actsFreely = true;
-  /** the address for which it was opened */
+  /** the address of the last `load`; a pop-up has that of its opener */
   private opened = "";
   private isOfThisMachine = false;
   title = "";
@@ -72,14 +72,14 @@ export class WebPage {
   size = DEFAULT_SIZE;
   /** shown as on a phone or tablet */
   isHandheld = false;
-  /** A page that isn't made for phones is drawn small there, so that it fits. */
+  /** The page's zoom on a phone, where a page that isn't made for phones is shrunk to fit. */
   scale = 1;
-  /** The sites on which the user lets a chat act in this page, each behind the chat's id. Its pop-ups share them. */
+  /** Where the user lets chats act in this page, each as "<chat's id> <site>". Its pop-ups share them. */
   workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
   isGone = false;
-  /** picks from the list that was reported last */
+  /** chooses from the select box or the suggestions that the page reported last */
   chooseOption: (index: number) => void = () => {};
   /** title and icon, when they were told before the address */
   private earlyReports: PageReport[] = [];
@@ -248,7 +248,7 @@ export class WebPage {
     this.earlyReports = [];
   }
 
-  /** Fails with a `LoadError`. Ends early when the old page asks whether it may be left; the answer decides the rest. */
+  /** Throws a `LoadError` if the page doesn't load. Returns early when the old page asks whether it may be left. */
   async load(address: string): Promise<void> {
     await this.questions.answer({ accept: false });
     this.isOfThisMachine = await isOfThisMachine(address);
@@ -270,7 +270,7 @@ export class WebPage {
 
   asksToStay = (): boolean => this.questions.dialog?.kind === "beforeunload";
 
-  /** Waits for an event after which this holds, but not beyond `limit`. */
+  /** Waits until `holds` is true after an event of the page, or until `limit` settles. */
   private async until(holds: () => boolean, limit: Promise<unknown>): Promise<void> {
     let stop = () => {};
     const held = new Promise<void>((resolve) => {
@@ -279,7 +279,7 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /** Notices a page that hangs while it loads. It has drawn nothing yet, so no input of the user would show it. */
+  /** Notices a page that hangs while it loads. Otherwise only unanswered input tells, and an empty page gets none. */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;
@@ -291,10 +291,10 @@ export class WebPage {
     this.isLoadWatched = false;
   }
 
-  /** Answered once the page runs no script. */
+  /** Resolves as soon as no script keeps the page busy. */
   pulse = (): Promise<unknown> => this.session.send("Runtime.evaluate", { expression: "0" });
 
-  /** Ends what keeps the page from going elsewhere, and tells whether it can. */
+  /** Ends a dialog or load that keeps the page from going elsewhere, and tells whether it can go now. */
   async canLeave(): Promise<boolean> {
     if (this.isGone || this.isHung) return false;
     await this.questions.answer({ accept: false });
@@ -331,7 +331,7 @@ export class WebPage {
     return (await this.shutter.take(take)).data;
   }
 
-  /** Closes as the user closes a page, which may ask them to stay. False when they do. */
+  /** Closes the page as the user would, so it may ask them to stay. False when they do. */
   async leave(): Promise<boolean> {
     if (this.isGone || this.isHung) return true;
     await this.questions.answer({ accept: false });

@@ -11,7 +11,7 @@ import type { PageElement } from "./references";
 export interface Act {
   page: WebPage;
   element?: PageElement;
-  /** where to drag it */
+  /** where to drag `element` */
   target?: PageElement;
   text?: string;
   key?: string;
@@ -19,10 +19,10 @@ export interface Act {
 }
 
 const WAIT_MS = 15_000;
-/** Pages take a drag for a click when the pointer jumps, so it moves in small steps. */
+/** The steps in which the pointer moves. If it jumped, pages would take the drag for a click. */
 const DRAG_STEPS = 12;
 const DRAG_STEP_MS = 20;
-/** A longer text goes in at once, as if pasted. */
+/** The longest text that is typed key by key. A longer one goes in at once, as if pasted. */
 const MOST_KEYS = 200;
 
 function given<Value>(value: Value | undefined, name: string): Value {
@@ -55,7 +55,7 @@ async function click(act: Act): Promise<void> {
   if (await callWithElement(given(act.element, "ref"), isList))
     throw new ToolError('Choose from this list with the action "select".');
   const press = { ...place, button: "left", clickCount: 1 } as const;
-  // Both go out at once: a dialog after the first would leave the button down.
+  // Press and release are sent together: a dialog that the press opens would hold back a later release.
   await point(act.page, () =>
     Promise.all([
       sendPointer(act.page, { type: "mousePressed", buttons: 1, ...press }),
@@ -89,7 +89,7 @@ async function drag(act: Act): Promise<void> {
   }
 }
 
-/** Whether typed text would arrive anywhere. A frame of another site doesn't tell, and may take it. */
+/** Whether the focus is where text can be typed. A frame of another site counts, since nobody can look into it. */
 function takesText(): boolean {
   let focused = document.activeElement;
   for (
@@ -103,15 +103,15 @@ function takesText(): boolean {
 }
 
 /**
- * Fills a field for days, times or colours, or a slider, at once, as the browser's own picker does: the order of a
- * day's parts differs with the user's language. Answers whether the field took the text, and nothing for a field of
- * another kind.
+ * Sets a date, time or colour field, or a slider, as the browser's own picker does. Typing wouldn't do: whether the day
+ * or the month comes first depends on the user's language. Answers whether the field took the text, and undefined for
+ * other kinds of fields.
  */
 function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))
     return undefined;
   const before = input.value;
-  // Frameworks replace the field's own setter, and miss a change that is made through theirs.
+  // The browser's own setter: frameworks put theirs on the field, and miss a change that is made through it.
   const set = (value: string) =>
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
   set(text);
@@ -198,7 +198,7 @@ async function wait({ page, text, signal }: Act): Promise<void> {
   const shows = (text: string) => document.body.innerText.includes(text);
   for (const end = Date.now() + WAIT_MS; Date.now() < end; await pause(150, signal)) {
     const sessions = [page.session, ...page.frames.values()];
-    // A page between two documents can't be asked.
+    // A page that is just changing to another document can't answer.
     const answers = await Promise.all(
       sessions.map((session) => callInPage(session, shows, wanted).catch(() => false)),
     );

@@ -25,11 +25,11 @@ export function createAgentPages({ windows, projects, content, browser, views }:
   const { handovers } = views;
   /** by chat: the pages that its tools use instead of its tab's, the newest last */
   const followed = new Map<string, WebPage[]>();
-  /** pages that are the user's alone, with the chats and sites for which they may be read */
+  /** for pages that the user opened: which chats may read them, and on which site */
   const allowed = new WeakMap<WebPage, Set<string>>();
   const questions = new Map<string, (result: unknown) => void>();
 
-  /** The window, as long as it shows the chat's project. */
+  /** The chat's window, as long as it shows the chat's project. */
   const windowOf = ({ page, project }: Actor): Caller | undefined =>
     windows
       .list()
@@ -59,7 +59,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
-    // Where no tab shows this page, its pop-ups are offered here. One that no tab takes is closed after a while.
+    // Offers the page's pop-ups to new tabs. A tab that shows the page does that itself. A pop-up that no tab takes is
+    // closed after a while.
     page.on((event) => {
       if (event.type !== "popup" || views.showing(page)) return;
       const popup = page.popups.get(event.correlationId);
@@ -89,8 +90,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     current,
 
     /**
-     * The site of the page that the chat would get to see, when the user has opened it for themselves. A yes holds for
-     * that site while the page is open.
+     * The site that the chat may read only with the user's yes, because they opened the current page for themselves. A
+     * yes holds for that site while the page is open.
      */
     async foreignSite(actor: Actor): Promise<string | undefined> {
       const page = await current(actor).catch(() => undefined);
@@ -101,7 +102,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       const tabId = views.showing(page)?.needs.tabId;
       return (await askWindow(window, "isTabOfChat", tabId, actor.chatId)) === true ? undefined : site;
     },
-    /** Whether the user has let the site's own scripts run in this page, for this chat. */
+    /** Whether the user lets the chat act on this site in this page. */
     mayWork: ({ chatId }: Actor, page: WebPage, site: string) => page.workable.has(`${chatId} ${site}`),
     letWork: ({ chatId }: Actor, page: WebPage, site: string) => void page.workable.add(`${chatId} ${site}`),
     async allowSite(actor: Actor, site: string): Promise<void> {
@@ -109,14 +110,14 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       allowed.set(page, (allowed.get(page) ?? new Set()).add(`${actor.chatId} ${site}`));
     },
 
-    /** Fails with a `LoadError`. */
+    /** Opens a page for the chat, in a tab if a window takes it. Throws a `LoadError` when it doesn't load. */
     async open(actor: Actor, request: OpenBrowserTabRequest): Promise<WebPage> {
       const { chatId, project } = actor;
       const address = loadableAddress(request.url, project.folder, content);
       for (const page of followed.get(chatId) ?? []) if (handovers.isUntaken(page)) void page.close();
       followed.delete(chatId);
       const correlationId = randomUUID();
-      // A window that shows another project keeps the tab, and takes the page over when it comes back.
+      // A window that shows another project opens the tab, with this page, when it returns to the chat's project.
       const window = windows.list().find(({ pageId }) => pageId === actor.page?.pageId);
       if (window)
         windows.send(window, "browser:open-internal-tab", {

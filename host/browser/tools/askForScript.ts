@@ -45,7 +45,7 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
-      // Where no question was needed, the user hasn't allowed the page to act freely.
+      // Only the user's own yes lets the page lead to other sites on which they may be signed in.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

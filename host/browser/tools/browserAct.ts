@@ -15,7 +15,7 @@ import { describePage, Interruption, workOnPage } from "./workOnPage";
 const DIALOG_ANSWERS = ["accept", "dismiss"];
 /** Steps that change nothing on the page, so the user needn't allow them. */
 const LOOKS = ["scroll", "wait"];
-/** for handlers to run, and for a navigation to begin */
+/** How long the page gets after each act, for its handlers to run and a navigation to begin. */
 const REACTION_MS = 150;
 
 export const browserAct = (tabs: BrowserTabs): Tool => ({
@@ -49,7 +49,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       .filter(Boolean)
       .join(" ");
     const act = async (page: WebPage) => {
-      // The page may have moved on while the user was asked.
+      // Looked up again, since the page may have changed while the user was asked.
       const [element, target] = [find(page, ref), find(page, to)];
       const changes = noteChanges(page);
       const news = await perform(action, {
@@ -79,14 +79,14 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
     );
     return askForScript(tabs, context, current, {
-      // Signs are read in every language.
+      // Signs in place of words need no translation.
       preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });
   },
 });
 
-/** Answers what has become new on the page. */
+/** Carries out the action, and answers what it changed on the page. */
 async function perform(action: string, act: Act): Promise<string[]> {
   const { page, text, signal } = act;
   const { dialog } = page.questions;

@@ -13,7 +13,7 @@ export async function callWithElement<Args extends unknown[], Result>(
   return callWithObject(session, object.objectId, work, ...args);
 }
 
-/** Where it's drawn in the page's view; of a link that wraps, its first line. */
+/** Where an element is drawn in the page's view. For a link that wraps, this is its first line. */
 export async function areaOf({ session, backendNodeId, frame }: PageElement): Promise<PageArea> {
   const [{ quads }, origin] = await Promise.all([
     session.send("DOM.getContentQuads", { backendNodeId }),
@@ -35,7 +35,7 @@ async function originOf(frame: PageElement | undefined): Promise<{ x: number; y:
 export async function reach(element: PageElement): Promise<{ x: number; y: number }> {
   const obstacle = await callWithElement(element, findObstacle).catch(() => "is no longer on the page");
   if (obstacle) throw new ToolError(`${element.label} ${obstacle}. Take a new BrowserSnapshot.`);
-  // The frames around it scroll in processes of their own.
+  // Waits until the frames around the element have scrolled too, which happens in other processes.
   for (let { frame } = element; frame; frame = frame.frame) await callWithElement(frame, nextFrames);
   return middleOf(await areaOf(element));
 }

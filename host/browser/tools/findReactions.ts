@@ -18,7 +18,7 @@ const DROPS = new Set(["drop", "dragover"]);
 /** the cursors over what can be dragged, though it may lack the attribute `draggable` */
 const GRABS = new Set(["grab", "move"]);
 const HANDS = new Set(["pointer", ...GRABS]);
-/** An element with more listeners than this is a framework's, which listens for the whole page there. */
+/** With more listeners than this, an element is taken for the one where a framework listens for the whole page. */
 const MOST_LISTENERS = 20;
 
 export async function findReactions(session: Session): Promise<Reactions> {

@@ -24,10 +24,10 @@ import { actsFreely } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, describeSize, TIME_LIMIT_MS } from "./workOnPage";
 
-/** The folder of the pages that agents make. The user knows them by name, without it. */
+/** The folder in which agents make pages. It's left out of the names that the user sees. */
 const MADE_HERE = /^\.vantre[\\/]artifacts[\\/]/;
 const SERVER_STARTS_MS = 10_000;
-/** The question shows the page's whole text up to this length. */
+/** The longest page, in bytes, whose whole text is shown when the user is asked. */
 const LONGEST_SHOWN = 200_000;
 
 export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
@@ -57,7 +57,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       : await askForAddress(url, tabs, context);
     const site = consent?.type === "browser_script" && consent.acts ? consent.site : undefined;
     const open = site && (await tabs.agentPages.current(context).catch(() => undefined));
-    // A second page of the site has no more rights than the first.
+    // The user needn't allow a site again that the chat may already act on in the open page.
     const isOpen = site && open && tabs.agentPages.mayWork(context, open, site);
     const isCovered = isOpen || (file && (await mayStart(context.paths, file)));
     return {
@@ -73,8 +73,8 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * Asks before a page with scripts, whoever wrote it: they act with the user's sign-ins, and reach the servers of this
- * machine.
+ * The consent that opening a file needs. The user is asked about scripts, whoever wrote them: these act with the user's
+ * sign-ins, and reach the servers of this machine.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
   source === undefined
@@ -89,8 +89,8 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
       };
 
 /**
- * Asks before a server of this machine, whose pages can run what the agent has just written, and before a site on which
- * the user may be signed in, since it shows their mail or the like.
+ * The consent that opening a web page needs. The user is asked about servers of this machine, which can run what the
+ * agent has just written, and about sites on which they may be signed in, which can show their mail.
  */
 async function askForAddress(
   url: string,
@@ -116,7 +116,7 @@ const justLook = (url: string): PermissionInfo => ({
   description: url,
 });
 
-/** The text of a file that can run scripts. A link is shown as what it leads to, whatever its own name says. */
+/** The text of a file that can run scripts, else nothing. For a link, the file that it leads to counts. */
 async function sourceOfPage(path: string): Promise<string | undefined> {
   const file = await realpath(path);
   if (!/^(text\/html|image\/svg)/.test(contentType(file))) return undefined;
@@ -145,7 +145,7 @@ function readAddress(written: string): string {
   throw new ToolError(`"${written}" is neither the address of a web page nor a file of this project.`);
 }
 
-/** A browser would show Markdown as it's written. The editor can draw it. */
+/** Opens a Markdown file in the editor, which can draw it. A browser would show only its source. */
 function showText(filePath: string, { windows }: BrowserTabs, context: ToolContext): ToolResult {
   const { page, chatId, paths } = context;
   if (!page) throw new ToolError("No window shows this chat, so it can't open a tab.");

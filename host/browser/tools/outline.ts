@@ -7,18 +7,18 @@ import { References } from "./references";
 const MOST_NEW = 30;
 const MOST_GONE = 5;
 const LONGEST_GONE = 100;
-/** Reading a longer page after every act would take too long. */
+/** A page with more lines than this isn't read after every act, which would take too long. */
 const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
 /** How long to wait for a change that has to come from a server. */
 const REACTS_WITHIN_MS = 1000;
 const LOOK_MS = 200;
 
-/** The whole outline, for a model that reads it. */
+/** Reads the page's whole outline, and remembers it as the one that the model knows. */
 export async function readOutline(page: WebPage): Promise<string[]> {
   const { lines } = await readTree(page);
   const references = References.of(page);
-  // An open dialog hides the page from the outline, but takes nothing from it.
+  // An open dialog is all that the outline shows, but the page behind it is still there.
   const isDialog =
     lines.length > 0 && lines.every((line) => depthOf(line) > 0 || /^(alert)?dialog\b/.test(line));
   if (!isDialog) references.behindDialog = lines;
@@ -26,13 +26,13 @@ export async function readOutline(page: WebPage): Promise<string[]> {
   return lines;
 }
 
-/** Gives the function that tells what has become new since now, or since the model read the page. */
+/** Returns a function that lists what has changed since the model last read the page or, if it never did, since now. */
 export async function followOutline(page: WebPage): Promise<() => Promise<string[]>> {
   const references = References.of(page);
   const known = references.outline;
   if (!known || known.length <= LONG_PAGE) await readOutline(page);
   const first = references.outline ?? [];
-  // The model hasn't been told yet what is new in it.
+  // What is new in `first` is still to be told, so the comparison starts from what the model knows.
   references.outline = known ?? first;
   const told = new Set(references.outline);
   const { moving } = references;
@@ -43,8 +43,8 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
     // The model knows nothing of a page that was opened just now, so all of it is new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
-    // What shows first may be only a part, such as the headings of a list that the page is still fetching. A clock
-    // neither counts as the answer to an act nor keeps it waiting.
+    // Waits until the page has changed and rests: what shows first may be only a part, such as the headings of a list.
+    // Lines that always change, such as a clock, don't count.
     let seen = restOf(first);
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
       await readOutline(page);
@@ -59,7 +59,7 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
 
 const withoutFocus = (line: string) => line.replace(" (focused)", "");
 const referenceIn = (line: string) => line.match(/\[e\d+\]/)?.[0];
-/** What stays of a line whose text changes. */
+/** Tells a line from others even when its text changes: its reference, or else its text without digits. */
 const nameOf = (line: string) => referenceIn(line) ?? line.replace(/\d+/g, "");
 const depthOf = (line: string) => line.search(/\S/);
 

@@ -10,8 +10,8 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import type { WebPage } from "../pages/webPage";
 
 /**
- * Every tool that tells of the open page, if only its address, starts here: a page that the user opened for
- * themselves needs their consent.
+ * Prepares a call that looks at the open page, with the user's consent if they opened the page for themselves. Every
+ * tool that tells of the page, even just its address, must use this.
  */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,
@@ -33,7 +33,7 @@ export async function lookAtPage(
   };
 }
 
-/** A tab of the user's is read only with their consent: it can show what they have signed in to, or are typing. */
+/** Asks to read a tab of the user's, since it can show what they have signed in to, or are typing. */
 const askForPage = (site: string): PermissionInfo => ({
   type: "browser_script",
   scriptDescription: hostText("readOwnTab", { site }),
@@ -51,7 +51,7 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    // Not beside others: the user's consent to the first look covers those after it.
+    // Not `readsOnly`: calls side by side would each ask for consent, though one yes covers them all.
     inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),

@@ -17,18 +17,18 @@ const WRAPPERS = words(
 const NOISE = words("InlineTextBox LineBreak ListMarker");
 const FIELDS = words("textbox searchbox Date DateTime InputTime");
 const STATES = words("checked pressed expanded selected disabled required invalid focused");
-/** Parts that count as controls when the element around them hears clicks, since it means clicks on them. */
+/** Cells and list items. They count as controls when the element around them listens for clicks. */
 const PARTS = words("cell gridcell LayoutTableCell listitem");
 /** Rows get no name of their own, since their cells say the same. */
 const ROWS = words("row LayoutTableRow");
 const LONGEST_TEXT = 500;
 const LONGEST_LABEL = 100;
-/** Icon fonts draw their signs for characters that mean nothing. */
+/** The characters that icon fonts draw as icons. In a text they mean nothing. */
 const ICONS = /\p{Co}/gu;
 
 export interface PageTree {
   lines: string[];
-  /** by reference */
+  /** the elements to act on, by the references that the lines give them, such as "e12" */
   controls: Map<string, PageElement>;
 }
 
@@ -83,7 +83,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       if (role === "StaticText") {
         const text = textOf(node.name);
         if (!text || node.ignored) return;
-        // An element in the middle of a line isn't in this tree, only its text.
+        // Of a clickable element within a line of text, the accessibility tree may hold only the text.
         const hand = reactions.handAround.get(node.backendDOMNodeId ?? 0);
         if (hand !== undefined && !known.has(hand) && !parent?.isClicked) {
           const element = { session, backendNodeId: hand, frame, label: `clickable ${quote(text)}` };
@@ -102,7 +102,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
         (role !== "RootWebArea" &&
           (isMovable ||
-            // Any place may take what is dragged.
+            // Where something can be dragged, any element may be the place to drop it.
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));
@@ -172,7 +172,10 @@ const isOperable = (node: Node, role: string): boolean =>
   CONTROLS.has(role) ||
   (propertyOf(node, "focusable") === true && role !== "RootWebArea" && role !== "Iframe");
 
-/** A link within the page is told without the page's own address. `here` is that address with a "#" behind it. */
+/**
+ * An element's value, states and link target. `here` is the page's address with a "#" behind it: links within the page
+ * are given without that address.
+ */
 function factsOf(node: Node, here: string): string[] {
   const states = (node.properties ?? [])
     .filter(({ name, value }) => STATES.has(name) && String(value.value) !== "false")

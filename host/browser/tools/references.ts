@@ -5,7 +5,7 @@ import type { WebPage } from "../pages/webPage";
 export interface PageElement {
   session: Session;
   backendNodeId: number;
-  /** the frame element around it, where that belongs to another session */
+  /** the nearest frame element around it whose content has a session of its own */
   frame?: PageElement;
   /** role and name, as the model read them */
   label: string;
@@ -20,9 +20,9 @@ export class References {
   private readonly elements = new Map<string, PageElement>();
   /** the lines of the page as the model knows it */
   outline?: string[];
-  /** those of the page without the dialog that may cover it now */
+  /** the lines of the page itself, which an open dialog hides */
   behindDialog: string[] = [];
-  /** lines that change by themselves, like a clock, by what stays of them */
+  /** the unchanging part of each line that changes by itself, such as a clock's */
   readonly moving = new Set<string>();
   private names = new WeakMap<Session, Map<number, string>>();
 

@@ -7,7 +7,7 @@ import type { WebPage } from "../pages/webPage";
 export const TIME_LIMIT_MS = 30_000;
 const turns = new WeakMap<WebPage, Promise<unknown>>();
 
-/** Ends the work when the page closes or shows a dialog. A click that led to this has still worked. */
+/** Thrown when the page closes or shows a dialog during the work. A click that led to this has still worked. */
 export class Interruption extends ToolError {}
 
 function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {
@@ -18,7 +18,7 @@ function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefi
   return `The page shows a dialog (${dialog.kind}): ${JSON.stringify(dialog.message)}. It stands still until BrowserAct answers with "accept" or "dismiss".`;
 }
 
-/** Where the page is, for the head of every result. */
+/** The page's address, title and state, for the head of every result. */
 export function describePage(page: WebPage): string {
   const { url, status, failure, isLoading } = page.navigation;
   const title = failure ? `failed to load: ${failure.description}` : JSON.stringify(page.title);

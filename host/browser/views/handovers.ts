@@ -1,6 +1,6 @@
 import type { WebPage } from "../pages/webPage";
 
-/** A page that no tab has taken by then is closed, unless the agent goes on using it. */
+/** How long an offered page waits for its tab. Then it's closed, unless the agent goes on using it. */
 const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
@@ -31,7 +31,7 @@ export function createHandovers() {
     take,
     keepLonger: (page: WebPage): void => void offerOf(page)?.timer.refresh(),
     isUntaken: (page: WebPage): boolean => offerOf(page) !== undefined,
-    /** The load that a view begins with this id; nothing when none does in time. */
+    /** Waits until a view begins to load with this id. Answers nothing when none does in time. */
     expect: (correlationId: string, ms: number, actsFreely: boolean) =>
       new Promise<{ loading: Promise<WebPage> } | undefined>((resolve) => {
         expected.set(correlationId, { resolve, actsFreely });

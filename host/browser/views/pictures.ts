@@ -3,7 +3,7 @@ import type { WebPage } from "../pages/webPage";
 
 /** A page that draws nothing for so long has come to rest. */
 const REST_MS = 200;
-/** A page that moves by itself is shown at this pace, which leaves the window time for a reply beside it. */
+/** The shortest time between two pictures of a page that moves by itself. It leaves the window time for the chats. */
 const UNTOUCHED_PICTURE_MS = 33;
 const TOUCHED_MS = 1000;
 

@@ -1,14 +1,14 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** Closed tabs stay in the file, since nothing tells them from those of a project that no window shows. */
+/** How many tabs the file keeps. Closed ones stay in it too, since they may belong to a project that isn't open. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;
 
 /**
- * The tabs whose page an agent opened unasked, and in which the user hasn't worked yet. They are on disk, since a
- * window that is opened again loads the pages of its tabs by itself.
+ * The tabs whose page an agent opened unasked, and in which the user hasn't worked yet. They are kept on disk, so that
+ * such a page doesn't count as the user's when their window is opened again and loads it.
  */
 export function openUntouchedTabs(path: string) {
   const tabs = new Set(read(path));

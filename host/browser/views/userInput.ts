@@ -6,10 +6,7 @@ import { pressEditKey, sendKey } from "../pages/keys";
 import { sendPointer } from "../pages/pointer";
 import { HUNG_MS, type WebPage } from "../pages/webPage";
 
-/**
- * Gives a page what the user did. The promise settles when the next input may follow: at once, except for
- * what goes over the clipboard.
- */
+/** Passes the user's input on to a page. The promise resolves when the next input may follow. */
 export async function giveInput(page: WebPage, input: WebViewInput): Promise<void> {
   const { session, size, scale, shared } = page;
   switch (input.type) {
@@ -21,7 +18,7 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "mouseWheel": {
       const place = { x: (input.x * size.width) / scale, y: (input.y * size.height) / scale };
       const { answer } = await page.shutter.point(() => sendPointer(page, { ...input, ...place }));
-      // A touch becomes a click only once its end is answered, and later input must come after that.
+      // A touch becomes a click only after the page has handled its end, and later input must come after the click.
       if (page.isHandheld && input.type === "mouseReleased") await endsInTime(answer, HUNG_MS);
       return void page.expectAnswer(answer);
     }
@@ -49,7 +46,7 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
 
 async function copy(page: WebPage, command: "copy" | "cut"): Promise<void> {
   const { hiddenPage } = page.shared;
-  // With nothing selected, the user's clipboard must keep what it holds.
+  // If this text stays on the browser's clipboard, nothing was selected, and the user's clipboard must stay as it is.
   const untouched = randomUUID();
   await hiddenPage.writeClipboard(untouched);
   await endsInTime(pressEditKey(page.session, command), HUNG_MS);

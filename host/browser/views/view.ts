@@ -30,7 +30,7 @@ export interface ViewNeeds {
   sendPicture(jpeg: Uint8Array): void;
 }
 
-/** A page that logs in a loop mustn't fill the socket. */
+/** Further lines are dropped, so that a page that logs in a loop can't fill the socket. */
 const CONSOLE_LINES_A_SECOND = 50;
 
 /** The host's half of a window's web view. It gets a page with its first load, and a new one when that one is lost. */
@@ -61,7 +61,7 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    // Once there is a page, only the user loads another address. The first load can be that of a tab drawn anew.
+    // A load that no agent asks for is the user's, except the first in a tab drawn anew with an agent's page.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);
@@ -87,7 +87,7 @@ export class View {
     return page;
   }
 
-  /** The page it has, unless that is gone or hangs. */
+  /** The view's page, or a new one when that is gone or hangs. */
   private usablePage(): Promise<WebPage> {
     const usable = this.turnForPage.then(async () => {
       if (this.page && (await this.page.canLeave())) return this.page;

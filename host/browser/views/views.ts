@@ -16,7 +16,7 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 
 export type Views = ReturnType<typeof createViews>;
 
-/** The web views of all windows. A view belongs to the page that made it, and ends with that page. */
+/** The web views of all windows. A view ends when the window that made it closes or loads anew. */
 export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
   /** The viewports of tabs outlive their views, which are made anew when a tab is docked. */
@@ -39,12 +39,12 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   windows.onPageGone((page) => {
     for (const [key] of viewsOf(page)) close(key);
   });
-  // The window's note that it drew the last picture may have been lost, and the next one waits for it.
+  // The next picture waits until the window has told that it drew the last one, and that message may be lost.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });
 
-  /** 0 by 0 takes the override away. */
+  /** Gives a tab's page a size of its own. With 0 by 0, the page follows the tab's size again. */
   function setViewport(caller: Caller, tabId: string, { width, height }: Viewport): void {
     if (width === 0 && height === 0) viewports.delete(tabKey(caller, tabId));
     else if (isViewportInLimits({ width, height })) viewports.set(tabKey(caller, tabId), { width, height });

@@ -10,7 +10,7 @@ import type { HistoryContent, HistoryState } from "./historyState";
 import { pathTo } from "./lineage";
 import { StoredMessage } from "./storedMessage";
 
-/** Places a new message in the tree and shows it: the path always ends in it. */
+/** Adds a message to the tree. The branch that is shown then ends in it. */
 export function appendNode(
   now: HistoryState,
   request: Pick<AppendConversationNodeRequest, "message" | "parentId" | "parentVariant" | "expectedRevision">,
@@ -32,8 +32,8 @@ export function appendNode(
 }
 
 /**
- * A reply that came out empty is removed, and its question then ends the path. A window sends what the
- * user writes next as a new root; it belongs beside that question, or all that was said before is lost.
+ * The parent of a new message. When an empty reply was removed, the branch ends in a question, and a window sends
+ * the next one without a parent. It's placed beside that question, or all that was said before would be lost.
  */
 function placeOf(
   now: HistoryState,
@@ -46,8 +46,8 @@ function placeOf(
 }
 
 /**
- * A summary names the last message that it covers, but more may have followed since. It goes to the end
- * of the path, so that nothing is cut off, unless the user has left the branch that it tells about.
+ * The parent of a summary: the last message shown, since more may have followed those that it covers. Throws when
+ * the user has left the branch that was summarised.
  */
 function placeOfSummary(
   now: HistoryState,

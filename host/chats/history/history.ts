@@ -9,7 +9,7 @@ import { type StoredChange, toStoredChange } from "./storedChange";
 export type HistoryEdit = (now: HistoryState) => HistoryEditResult | undefined;
 
 interface HistoryEditResult extends HistoryContent {
-  /** what leads there, if the editor knows it; else it's worked out */
+  /** the difference from the history before; it's worked out if the edit doesn't give it */
   change?: ValueChange;
 }
 
@@ -54,14 +54,14 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
-  /** The chat's folder is at this path now. Answers whether something still is, or has to be, written there. */
+  /** Goes on writing at a new path, after the file was moved. Answers false if nothing is left to write. */
   follow(path: string): boolean {
     if (!this.isBusy) return false;
     this.file.path = path;
     return true;
   }
 
-  /** Whether somebody has put another history in the place of its file, while nothing here waits to be written. */
+  /** Whether somebody else has replaced the history's file. Answers false while changes wait to be written. */
   async isReplaced(): Promise<boolean> {
     return !this.isBusy && (await this.file.isReplaced()) && !this.isBusy;
   }

@@ -19,10 +19,9 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A chat's history on disk: one line for each accepted change. When these have outgrown the messages,
- * the file starts anew with a head line, a line for each message's place, and then the messages. What is
- * added later always stands behind a line end, so only the last line can be cut off by a crash, and nobody
- * was told yet that its change is kept.
+ * A line of a chat's history on disk. Each accepted change adds one. When the changes have outgrown the messages, the
+ * file is written anew: a head line, a line for each message's place, and then the messages. A crash can cut off only
+ * the last line, and nobody was told yet that its change is kept.
  *
  * Changes of the former form name messages by their positions. A file that has some of these is written anew soon
  * after its next change.
@@ -94,7 +93,7 @@ export class HistoryFile {
 
   /**
    * Whether somebody has put another file in this one's place, such as a backup or what another machine wrote.
-   * One that is only gone was cleaned up, and is written anew.
+   * A missing file doesn't count: it was cleaned up, and is written anew.
    */
   async isReplaced(): Promise<boolean> {
     const { bytes } = this;

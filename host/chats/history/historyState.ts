@@ -4,7 +4,7 @@ import { inSteps } from "../../async/createPause";
 import { Ready } from "../../channels/packParts";
 import { StoredMessage } from "./storedMessage";
 
-/** The part of a history that changes. */
+/** A history without the number of its revision. */
 export interface HistoryContent {
   activeBranchPath: string[];
   messages: StoredMessage[];
@@ -17,8 +17,8 @@ export interface HistoryState extends HistoryContent {
 export const EMPTY_HISTORY: HistoryState = { messages: [], activeBranchPath: [], revision: 0 };
 
 /**
- * The change from one history to another, in the form that windows understand: to { activeBranchPath, messages },
- * with plain messages.
+ * The change from one history to another, in the form that windows understand: it applies to an object
+ * { activeBranchPath, messages } with plain messages.
  */
 export function changeBetweenHistories(before: HistoryContent, after: HistoryContent): ValueChange {
   const path = changeBetween(before.activeBranchPath, after.activeBranchPath);
@@ -72,7 +72,7 @@ function applyMessagesChange(messages: StoredMessage[], change: ValueChange): St
   return [...next.slice(0, at), ...added, ...next.slice(at + removed)];
 }
 
-/** Every message's line. Messages that have none yet are turned into JSON, in steps. */
+/** Every message as its stored line of JSON. New messages have none yet, so theirs are made here. */
 export async function linesOf({ messages }: HistoryContent): Promise<Uint8Array[]> {
   return readEach(messages, ({ line }) => line);
 }
@@ -88,7 +88,7 @@ export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }
 
-/** Looks into each message, and lets other work in after it, since a single one can be long. */
+/** Reads something from each message. Other work gets its turn after each, since a single message can be long. */
 async function readEach<Result>(
   messages: StoredMessage[],
   read: (message: StoredMessage) => Result,

@@ -40,8 +40,8 @@ export const selectionsOn = (path: string[]): Record<string, string> =>
   Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));
 
 /**
- * The path that is shown for the given choices: from the root of the present path, else from the newest
- * one, to the chosen child of each message, else to its newest.
+ * The path that is shown for the given choices. It begins at the root of the present path, else at the newest root.
+ * Each message is followed by its chosen child, else by its newest one.
  */
 export function pathForSelections(
   { messages, activeBranchPath }: HistoryContent,

@@ -8,11 +8,12 @@ export const HISTORY_FILE = "history.jsonl";
 
 /** Histories stay in memory after use until they fill about this much. */
 const MAX_BYTES = 256 * 1024 * 1024;
-/**
- * Histories that nobody has used for this long may only fill an eighth of the memory. Some are kept since a window
- * may still show them: if their file was cleaned away, it's written anew from here.
- */
+/** After this time without use, a history is at rest. */
 const REST_MS = 15 * 60_000;
+/**
+ * The part of `MAX_BYTES` that resting histories may fill. A window may still show one, and if its file was cleaned
+ * away, it can be written anew from memory.
+ */
 const RESTING_SHARE = 1 / 8;
 
 interface OpenHistory {
@@ -33,7 +34,7 @@ export class OpenHistories {
     private readonly maxBytes = MAX_BYTES,
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
-    /** called with the path of a history that is gone from there; see `noteGone` */
+    /** called with a history's path when its file is missing; whoever finds the folder elsewhere calls `noteGone` */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
 
@@ -109,8 +110,8 @@ export class OpenHistories {
   }
 
   /**
-   * Lets go of the histories in the folder `parent`, which is gone, or has them follow it to `to`. They are read anew
-   * if the folder ever gets its old name back.
+   * Called when the folder `parent` is gone, or has moved to `to`. Its histories are dropped from memory, except that
+   * those with unfinished writes go on in the new place.
    */
   noteGone(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {

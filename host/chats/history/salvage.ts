@@ -11,14 +11,14 @@ import { StoredMessage } from "./storedMessage";
 const LINE_END = 10;
 
 /**
- * Reads the sound lines of a damaged file. A lost message that others follow leaves a note in its place. Changes in the
+ * Reads the sound lines of a damaged history. A note replaces each lost message that others follow. Changes in the
  * older format name messages by position, so they are ignored after a lost line.
  */
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
   let isWhole = true;
-  /** each message that was shown, with the one above it */
+  /** by the id of a message: that of the one above it, on a branch that was shown */
   const above = new Map<string | null, string | null>();
   for (let start = 0, end = 0; start < file.length; start = end) {
     end = file.indexOf(LINE_END, start) + 1 || file.length;
@@ -54,7 +54,7 @@ function applyWhatFits(history: HistoryState, { changed = [], ...rest }: StoredC
     try {
       next = applyStoredChange(next, { revision: rest.revision, changed: [one] });
     } catch {
-      // This changes a message that was lost, so it's lost too.
+      // A change to a lost message is lost with it.
     }
   }
   return applyStoredChange(next, rest);

@@ -3,7 +3,7 @@ import { applyChange, changeBetween, type ValueChange } from "../../../contract/
 import { differingMessages, type HistoryContent, type HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** A change as it stands in the file. It names messages by their ids, so a damaged line costs only what it held. */
+/** One line of a history's file: a change. It names messages by id, so it counts even if earlier lines are lost. */
 export interface StoredChange {
   revision: number;
   removed?: string[];
@@ -11,16 +11,16 @@ export interface StoredChange {
   added?: ChatMessage[];
   /** all ids, when the new messages don't simply come last */
   order?: string[];
-  /** the shown path from a few messages before its first difference on; null stands above its first message */
+  /** the end of the shown path, from a few messages before the first new one; a whole path begins with null */
   shown?: (string | null)[];
 }
 
-/** Three lost messages in a row can still be put in their places, since the next change names the four above it. */
+/** How many unchanged messages `shown` begins with. They tell where up to three lost messages in a row belong. */
 const SHOWN_BEFORE = 4;
 
 /**
- * Puts a change into its stored form. `change` is the same one by positions, which saves comparing long messages
- * again.
+ * Puts the change between two histories into its stored form. `change` is the same one with positions instead of ids;
+ * it saves comparing long messages again.
  */
 export function toStoredChange(
   before: HistoryContent,

@@ -15,18 +15,18 @@ import { makeFolder, writeTrouble } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
-/** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
+/** The title of a chat that nobody has named. Only this one is replaced by a generated title. */
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /** How many folders are read at once. Few, so that their answers don't hold up the host. */
 const READ_AT_ONCE = 16;
-/** How long the attachments of a closed chat are kept that never had a message: its tab can be opened again. */
+/** How long a closed chat without messages keeps its attachments, since its tab can be opened again. */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * The records of a project's chats. A chat exists when its folder holds a record, a history or a message on its
- * way there; folders with nothing but attachments belong to drafts.
+ * The records of a project's chats. A folder with a record or a history is a chat; one with nothing but attachments
+ * belongs to a draft.
  */
 export class ChatRecords {
   /** chats that are about to get their first message: no list has them, and they end with the host */
@@ -168,8 +168,8 @@ export class ChatRecords {
   }
 
   /**
-   * The chat's history has changed. Its new place in the list is written down a moment later; a chat that
-   * wasn't listed yet is stored at once. Answers whether it's new.
+   * Called when a chat's history has changed. The time of the change is stored a moment later; a chat that isn't
+   * listed yet is stored at once. Answers whether the chat is new.
    */
   async touch(chatId: string): Promise<boolean> {
     const record = this.content.chats.get(chatId);
@@ -195,8 +195,8 @@ export class ChatRecords {
   }
 
   /**
-   * The folder gets another name first, so that a crash can't leave half a chat behind. A draft's files can stay:
-   * another window may be writing it, or the user opens the closed tab again.
+   * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat behind. With `keepsFiles`
+   * the attachments stay, for a draft that another window writes or whose closed tab is opened again.
    */
   remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {

@@ -2,12 +2,15 @@ import { isValidPermissionMode, type PermissionMode } from "../../../contract";
 import type { Seal } from "../../storage/seals";
 import type { ChatRecord } from "../chats";
 
-/** A chat's mode and grants lie in the project's folder, so they count only under the user's seal. */
+/**
+ * Protects a chat's permission mode and grants with a seal. They lie in the project's folder, where others could have
+ * written them.
+ */
 export interface ChatRights {
   newChatMode(): PermissionMode;
-  /** for a record that is about to be stored */
+  /** adds the seal to a record that is about to be stored */
   sealed(record: ChatRecord): ChatRecord;
-  /** for a record that was read: without a seal that fits, it has no grants and no more than a new chat's mode */
+  /** removes the grants from a record whose seal doesn't fit, and lowers its mode to at most that of a new chat */
   checked(record: ChatRecord): ChatRecord;
 }
 
@@ -28,7 +31,7 @@ export function createChatRights(seal: Seal, newChatMode: () => PermissionMode):
       if (record.seal && seal.fits(record.seal, "chat", textOf(record))) return record;
       const present = newChatMode();
       const { permissionMode } = record;
-      // A lower mode gives nothing, and may be the user's own choice in a project that was moved.
+      // A lower mode is kept: it's harmless, and may be the user's own choice from before the project was moved.
       const isLower = isValidPermissionMode(permissionMode) && permissionMode < present;
       if (
         (isLower || permissionMode === present) &&

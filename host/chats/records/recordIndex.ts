@@ -30,7 +30,7 @@ export interface IndexContent {
 
 /**
  * One file for the records of all chats of a project, so that a list needs one read. Each line says what
- * changed. It may be lost or behind by a moment: every chat's folder holds its record too.
+ * changed. The file may be lost or a moment behind, since every chat's folder holds its record too.
  */
 export class RecordIndex {
   private writing: Promise<void> = Promise.resolve();

@@ -27,10 +27,10 @@ export function changeRecord(
   return seal.fits(stored, nameOf(path), value) ? sealedText(path, change(value), seal) : text;
 }
 
-/** What a window keeps beside a chat's messages: one file for each, given back as it came. */
+/** Stores what a window keeps beside a chat's messages, such as the chosen model. Each record is a file. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
-  /** where each folder that was to be moved lies afterwards */
+  /** by a moved folder's old path: its new one, or the old one if the move failed */
   private readonly moved = new Map<string, Promise<string>>();
 
   constructor(private readonly reportDamage: (what: string) => void = () => {}) {}
@@ -63,7 +63,7 @@ export class SideRecords {
     return true;
   }
 
-  /** `isOwn` says that it was stored with this seal, and not brought along or changed by somebody else. */
+  /** `isOwn` is false for a record that came with the project's folder or was changed by another program. */
   readSealed(path: string, seal: Seal): Promise<{ value: unknown; isOwn: boolean }> {
     return this.inOrder(path, async (path) => {
       const stored = await readFile(path, "utf8").catch(() => null);

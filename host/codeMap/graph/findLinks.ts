@@ -12,7 +12,7 @@ export interface Link {
   source: string;
   target: string;
   kind: (typeof EDGE_KINDS)[number];
-  /** of a call or the use of a class */
+  /** where the call or the use of a class stands; none for an import */
   line?: number;
   definition?: Definition;
 }
@@ -20,8 +20,8 @@ export interface Link {
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
 /**
- * Finds what a file uses of others. A name counts only if it's defined in the same file, imported or in the same
- * package: a guess by name alone would join parts that have nothing to do with each other.
+ * Finds the definitions that a file uses, and the files that it imports. A name counts only if it's defined in the
+ * same file, imported or in the same package: a guess by name alone would join parts that have nothing in common.
  */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
@@ -33,7 +33,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
     return definition && { path, definition };
   }
 
-  /** What a file gives to those who import the name, through any number of re-exports. */
+  /** The definition that other files get when they import this name from the file, also through re-exports. */
   function offered(path: string, name: string): Place | undefined {
     const known = offers.get(path) ?? new Map();
     offers.set(path, known);
@@ -117,7 +117,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
   return linksOf;
 }
 
-/** The files whose links can differ when these have changed, the project's files being the same. */
+/** The files whose links can differ after changes in these files. No file may have been added or removed. */
 export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
   const offering = new Set(changed);
   const leadsThere = ({ targets }: Import) => targets?.some((target) => offering.has(target));

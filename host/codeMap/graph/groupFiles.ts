@@ -3,7 +3,7 @@ import Graph from "graphology";
 import louvain from "graphology-communities-louvain";
 import { addTo, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** An area while it's being made. `files` are indexes into the graph's list of files. */
+/** An area of the map, with the areas in it. `files` are indexes into the graph's list of files. */
 export interface Group {
   id: string;
   label: string;
@@ -14,7 +14,7 @@ export interface Group {
 
 /** A folder with fewer files is no area of its own. */
 const FEWEST_FILES = 3;
-/** Up to here an area shows its files, whatever folders they lie in. */
+/** An area with no more files than this isn't divided into its folders. */
 const SMALL_AREA = 12;
 const MOST_FILES = 40;
 const MOST_SIBLINGS = 45;
@@ -22,8 +22,8 @@ const MOST_SIBLINGS = 45;
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 
 /**
- * Folders are the backbone, since those are what a project's people know. The edges only decide where the
- * folders don't: in a large flat one, and among very many siblings.
+ * Divides the files into areas by folder, since people know their project's folders. Only a folder with very many files
+ * or subfolders is divided by how closely they are linked.
  */
 export function groupFiles({ files: paths, edges }: FileGraph): Group {
   const neighbours = paths.map((): [file: number, weight: number][] => []);
@@ -69,7 +69,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     return parts.map((part) => (part.length === 1 ? part[0] : groupWithoutFolder(parent, part, [])));
   }
 
-  /** A group that no folder stands for is known by its most connected file. */
+  /** Makes a group that isn't a folder, and names it after its most connected file. */
   function groupWithoutFolder({ folder, label }: Group, groups: Group[], files: number[]): Group {
     const hub = [...files, ...groups.flatMap(allFilesOf)].reduce((best, file) =>
       neighbours[file].length > neighbours[best].length ? file : best,
@@ -85,7 +85,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
   }
 
   /**
-   * Divides the members by how closely their files are linked. Those in very small communities come together in the
+   * Divides the members by how closely their files are linked. Very small communities are joined into one, which comes
    * last.
    */
   function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {

@@ -7,10 +7,10 @@ import { type Link, linkFinder, reachedBy } from "./findLinks";
 import { EDGE_KINDS, type FileGraph } from "./mapData";
 import { sourceFilesOf } from "./sourceFiles";
 
-/** What this thread linked last, with each file's edges: an update finds only those that a change reaches. */
+/** The last graph that this thread made. An update takes a file's edges from it unless a change reaches the file. */
 let last: { store: string; layout: string; facts: Facts; edges: number[][] } | undefined;
 
-/** Joins the files that were read into a graph; what is stored about other files goes. */
+/** Links the present files into a graph, and drops what is stored about files that are gone. */
 export async function linkSources(root: string, store: string, present: string[]): Promise<FileGraph> {
   const stored = await readAllFacts(store);
   const facts: Facts = new Map();

@@ -8,7 +8,7 @@ import { type Area, EDGE_SIZE, type FileGraph, type MapData } from "./mapData";
 const FILES_IN_BRIEF = 10;
 const NAMES_OF_A_FILE = 3;
 
-/** Makes the areas of a linked project, and writes the map to `path`. */
+/** Groups a project's files into areas, and writes the map to `path`. */
 export async function makeMap(store: string, graph: FileGraph, path: string): Promise<MapData> {
   const { files, edges } = graph;
   const { facts } = await readLinkedFacts(store);

@@ -1,4 +1,4 @@
-/** Edges lie in one array of numbers, which travels between threads at no cost: source, target, kind, weight. */
+/** An edge is four numbers: source, target, kind, weight. All lie in one array, which threads exchange at no cost. */
 export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 

@@ -12,7 +12,7 @@ const TASK =
 const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
-/** Empty when there is no such node, or no model. The user asked, so the daily limit doesn't count. */
+/** A model's description of a node, or "" without a node or model. The user asked, so no daily limit holds. */
 export async function describeNode(
   services: MapServices,
   map: ProjectMap,

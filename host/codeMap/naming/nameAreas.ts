@@ -6,7 +6,7 @@ interface AreaName {
   /** empty when the model was asked and gave none */
   name: string;
   description: string;
-  /** of what was sent: the same area isn't paid for twice */
+  /** of the text that the model got, so that an unchanged area isn't paid for twice */
   digest: string;
 }
 
@@ -27,14 +27,14 @@ export interface Naming {
   areas: Area[];
   /** gets the new names as they come */
   names: Names;
-  /** an update keeps every name there is; a rebuild only those whose area is unchanged */
+  /** names only areas without a name; otherwise also those that changed since they got theirs */
   onlyNew: boolean;
   ask(material: string): Promise<string>;
   /** after each batch, with the share that is done */
   onProgress(share: number): Promise<void>;
 }
 
-/** From the components upwards, so that an area is named by what its members are called. */
+/** Has a model name the areas, the innermost first, since an area is named by the names of those inside it. */
 export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Naming): Promise<void> {
   const members = new Map<string | null, Area[]>();
   for (const area of areas) addTo(members, area.parentId, area);
@@ -81,11 +81,11 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // The status shows how many areas have no name, but not that a name is outdated. So that fails here.
+  // Fails if outdated names are left, since the map's status shows only how many are missing.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 
-/** Record by record, so that fences, chatter and an answer that breaks off lose as little as possible. */
+/** Reads each name by itself, so that text around the list, or its missing end, costs as few names as possible. */
 function readNames(answer: string): Map<number, Omit<AreaName, "digest">> {
   const names = new Map<number, Omit<AreaName, "digest">>();
   const tidy = (text: unknown, most: number) =>

@@ -26,7 +26,7 @@ export async function findNamingModel(services: MapServices, signal?: AbortSigna
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // Shortly after a start, no window may have reported its models yet, or a provider's key may still be being checked.
+  // Shortly after a start, the windows may not have reported their models yet, or a provider's key is being checked.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )
@@ -71,7 +71,7 @@ const presetOf = (
   isVantreProvider: provider.isVantreProvider,
 });
 
-/** Whether a server answers there. A refusal counts too. */
+/** Whether a server answers at this address. A refusal counts as an answer. */
 async function answers(endpoint: string): Promise<boolean> {
   try {
     const address = endpoint.includes("://") ? endpoint : `http://${endpoint}`;

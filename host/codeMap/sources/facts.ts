@@ -6,7 +6,7 @@ export interface FileFacts extends Reading {
 }
 
 export interface Reading {
-  /** files of one package see each other's definitions without an import */
+  /** the file's package, whose files see each other's definitions without an import */
   package?: string;
   definitions: Definition[];
   imports: Import[];
@@ -21,16 +21,16 @@ export interface Definition {
 }
 
 export interface Import {
-  /** as the language writes it */
+  /** the module or package, as the source file writes it */
   from: string;
   names?: [local: string, original: string][];
   /** the name under which the module as a whole is known */
   alias?: string;
   /** brings every name of the module */
   all?: boolean;
-  /** others can import these names from here */
+  /** other files can import these names from this one */
   isReexport?: boolean;
-  /** names a package: the import leads only to those of its files that define what is used */
+  /** `from` is a package; the import leads only to those of its files that define what is used */
   isPackage?: boolean;
   /** the project's files that it leads to, once they were looked for */
   targets?: string[];
@@ -44,5 +44,5 @@ export interface Use {
   line: number;
 }
 
-/** By path from the project's folder, with "/". */
+/** The facts of each file, by its path from the project's folder, with "/". */
 export type Facts = Map<string, FileFacts>;

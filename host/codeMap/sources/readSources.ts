@@ -12,7 +12,7 @@ const treeSitter: typeof TreeSitter = require("@vscode/tree-sitter-wasm");
 const started = treeSitter.Parser.init();
 
 const LONGEST_PARSE_MS = 3000;
-/** A query takes minutes in a tree that is thousands of levels deep. */
+/** How deep a file's syntax tree is searched: with thousands of levels, that would take minutes. */
 const DEEPEST_MATCH = 200;
 /** A file whose lines are longer than this on average was written by a program. */
 const MINIFIED_LINE = 500;
@@ -34,7 +34,7 @@ export async function readerOf(language: Language) {
   return reader;
 }
 
-/** Reads a batch of files and stores what they say. */
+/** Reads a batch of files, and stores what they define, import and use. */
 export async function readSources(root: string, store: string, paths: string[]): Promise<void> {
   const entries: [string, FileFacts][] = [];
   for (const path of paths) {

@@ -5,9 +5,9 @@ import { replaceFile } from "../../storage/replaceFile";
 import { readStored, toStored } from "../storedFile";
 import type { Facts, FileFacts } from "./facts";
 
-// Worker threads hand on what they have read in a project's sources through the disk, since it's too much for
-// the host's event loop. Each batch is a file, until linking puts them all into one. The facts of a few changed
-// sources are kept beside that one, so that saving a source doesn't write the whole project's facts again.
+// The facts that worker threads read in a project's sources. They are handed on through the disk, since they are too
+// much for the host's event loop: each batch is a file, until linking puts them all into one large file. If only a few
+// sources change later, their facts go into a small file beside it, so that the large one isn't written again.
 
 const MOST_AMENDED = 100;
 

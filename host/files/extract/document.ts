@@ -1,4 +1,4 @@
-/** More than any model takes. Documents are compressed, so a small file can hold any amount of text. */
+/** The most text that is read from a document. Documents are compressed, so a small file can hold any amount. */
 export const MOST_CHARACTERS = 10_000_000;
 
 /** What could be read of a document. */

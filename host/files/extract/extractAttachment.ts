@@ -5,7 +5,7 @@ import type { Threads } from "../../threads/threads";
 import type { Media } from "../media/media";
 import { fileTasks } from "../threadTasks";
 
-/** Reads an attached document and keeps its text with the chat. A failure is an answer, for the user to read. */
+/** Reads an attached document and keeps its text with the chat. Failures are answered, not thrown. */
 export async function extractAttachment(
   { data, sourcePath, ext, fileName, renderPdfPages, save }: ExtractionRequest,
   { threads, media, known }: { threads: Threads; media: Media; known: Pick<KnownProjects, "at"> },
@@ -15,7 +15,7 @@ export async function extractAttachment(
   const extension = (ext || extname(fileName)).replace(/^\./, "").toLowerCase();
   try {
     const { text, pageCount, warnings } = await threads.run(fileTasks.readDocument, source, extension);
-    // Its text can't be read, so the model would get nothing of it.
+    // The text of old PowerPoint files can't be read, so the model would get nothing.
     if (extension === "ppt") return { ok: false, code: "OLD_FORMAT", message: `${fileName}: ${warnings[0]}` };
     const textRef =
       save && text

@@ -1,7 +1,7 @@
 import { strFromU8, unzipSync } from "fflate";
 import { SaxesParser } from "saxes";
 
-/** More than any honest document holds; an archive that claims more would fill the memory. */
+/** The limit for one unpacked part. No honest document reaches it, and a forged one would fill the memory. */
 const LARGEST_PART = 100 * 1024 * 1024;
 
 /** The XML parts of an office document, unpacked when they are asked for. */
@@ -65,7 +65,7 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
   parser.write(xml).close();
 }
 
-/** Where a part's relations lead, by their id. */
+/** The names of the parts that a part refers to, by the ids that it uses for them. */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;
   const folder = part.slice(0, at);
@@ -80,7 +80,7 @@ export function readRelations(file: OfficeFile, part: string): Map<string, strin
   return targets;
 }
 
-/** Pictures and charts say what the text doesn't; the reader should know that they are there. */
+/** A sentence that tells the text's reader how many pictures and charts are missing from it, if any. */
 export function countPictures({ names }: OfficeFile): string[] {
   const count = names.filter((name) => /\/(media\/[^/]+|charts\/chart[^/]*\.xml)$/.test(name)).length;
   if (count === 0) return [];

@@ -9,7 +9,7 @@ export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const linesOf = (kind: string) =>
     file.names
-      // Some programs number the parts, also where there is only one.
+      // A part can have a number in its name, even where there is only one of its kind.
       .filter((name) => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
       .flatMap((name) => readLines(file.part(name)));
   const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
@@ -68,7 +68,7 @@ function readLines(xml: string): string[] {
       if (name === "p") top().lines.push(text, ...filled);
       else if (name === "tc") top().lines.push(filled.join(" "));
       else if (name === "tr") top().lines.push(lines.join(" | "));
-      // Empty notes are left out: Word stores the line between text and notes as one.
+      // Empty notes are left out: Word stores the line that separates text and notes as an empty note.
       else if (filled.length > 0) top().lines.push(`${text}: ${filled.join(" ").trim()}`);
     },
     text: (text) => {
@@ -78,7 +78,7 @@ function readLines(xml: string): string[] {
   return root.lines;
 }
 
-/** Blank paragraphs are spacing; one of them is enough. */
+/** Leaves only one of several blank lines in a row. */
 const tidy = (lines: string[]) =>
   lines
     .join("\n")

@@ -5,9 +5,9 @@ const WORKBOOK = "xl/workbook.xml";
 const MOST_CELLS = 500_000;
 
 /**
- * The cells of a workbook as they are shown: a line for each row that isn't empty, with its number, since formulas name
- * it, and tabs between the columns. A formula stands before its result, so that whoever rebuilds the workbook doesn't
- * put a number in its place.
+ * Reads a workbook's cells as text: a line for each row that isn't empty, with tabs between the columns. Each line
+ * begins with the row's number, since formulas refer to it. A formula stands before its result, so that whoever
+ * rebuilds the workbook doesn't replace it with a number.
  */
 export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
@@ -145,7 +145,7 @@ function readSharedTexts(file: OfficeFile): string[] {
   return texts.map((text) => text.replace(/[\t\r\n]+/g, " "));
 }
 
-/** Dates are numbers; only a cell's format tells them apart. */
+/** Reads which cell styles show dates. Dates are stored as numbers, and only the style tells them apart. */
 function readDates(file: OfficeFile): DateIn {
   const dateFormats = new Set(["14", "15", "16", "17", "18", "19", "20", "21", "22", "45", "46", "47"]);
   const styles: boolean[] = [];

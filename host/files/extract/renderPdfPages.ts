@@ -1,12 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } from "unpdf";
 
-/** The user waits for these while the file is attached. */
+/** Further pages are left out, since the user waits while the file is attached. */
 const MOST_PAGES = 30;
 /** px; providers scale larger pictures down */
 const LONG_SIDE = 1568;
 
-// Node 20 lacks it, and without it no page with a font of its own is ever drawn.
+// Node 20 lacks this method, without which no page with a font of its own is ever drawn.
 if (!("transferToFixedLength" in ArrayBuffer.prototype))
   Object.defineProperty(ArrayBuffer.prototype, "transferToFixedLength", {
     value(this: ArrayBuffer, length = this.byteLength) {

@@ -11,7 +11,7 @@ export interface FolderPicker {
   pick(page: Caller): Promise<string | null>;
   /** An empty list when the user cancels. */
   pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
-  /** what the window's picker answers */
+  /** Takes the answer of the window's picker. */
   picked(answer: { requestId: string; path: string | string[] | null }): void;
 }
 

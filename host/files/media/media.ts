@@ -88,13 +88,13 @@ const baseName = (name: string) => name.split(/[/\\]/).at(-1) || "file";
 
 const ENDINGS = { "image/png": /\.png$/i, "image/jpeg": /\.jpe?g$/i };
 
-/** Pieces of one picture are numbered. */
+/** The name for a picture that is stored as this type. The pieces of a divided picture are numbered. */
 function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): string {
   const [ending] = name.match(ENDINGS[type]) ?? [type === "image/png" ? ".png" : ".jpg"];
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/** New for every save, since removing an attachment deletes its file. The end of the name keeps its type. */
+/** A new file name for every save, since removing an attachment deletes its file. It keeps the given name's ending. */
 const newMediaRef = (name: string) =>
   `${randomUUID().slice(0, 13)}-${baseName(name)
     .replace(/[^A-Za-z0-9._-]+/g, "_")

@@ -10,17 +10,17 @@ export interface Picture {
   type: "image/png" | "image/jpeg";
 }
 
-/** A file of a few bytes can claim any size, and the libraries end the whole process for want of memory. */
+/** Larger pictures are refused. A tiny file can claim any size, and decoding it would end the process. */
 const MOST_PIXELS = 100_000_000;
-/** px; models look no closer, and providers refuse long chats with larger pictures */
+/** The longest side in px. Models look no closer, and providers refuse long chats with larger pictures. */
 const LONG_SIDE = 2000;
-/** Screenshots of whole pages and chats are this much higher than wide, and photos aren't. */
+/** A picture this many times as high as wide is cut into pieces: it's a long screenshot, and no photo. */
 const LONG_SHAPE = 2.5;
-/** px; a line of text that is cut in two stands whole in the next piece */
+/** The px that two pieces share, so that a line of text that one cuts in two stands whole in the other. */
 const OVERLAP = 60;
-/** as many as a message can have */
+/** as many pictures as a message can have */
 const MOST_PIECES = 20;
-/** A photo's PNG is many times as large as its JPEG, and all pictures of a chat travel with each request. */
+/** A larger PNG becomes a JPEG, which is far smaller: all pictures of a chat travel with each request. */
 const MOST_PNG_BYTES = 1024 ** 2;
 const JPEG_QUALITY = 90;
 
@@ -50,7 +50,7 @@ function* chunksOf(png: Buffer): Generator<PngChunk> {
   }
 }
 
-/** Whether the picture has its pixels and their end, with the right checksums. */
+/** Whether the file has its end, and the right checksums for its pixels. */
 function isWholePng(bytes: Buffer): boolean {
   for (const { type, content, checksum } of chunksOf(bytes)) {
     if (type === "IEND") return true;
@@ -60,8 +60,8 @@ function isWholePng(bytes: Buffer): boolean {
 }
 
 /**
- * A picture of any usual format as every model takes it, and every browser draws it: upright, no larger than models
- * look, and a PNG or JPEG written here, so that no damage in the file gets to a provider. A very high one comes in
+ * Turns a picture of any usual format into a PNG or JPEG that every model and browser takes, upright and no larger than
+ * models need. It's always written anew, so that no damage in the file gets to a provider. A very high picture comes in
  * pieces, from the top down, since nobody could read it when it's scaled to fit.
  */
 export async function preparePicture(source: string | Uint8Array): Promise<Picture[] | PictureProblem> {
@@ -76,7 +76,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
     for (const piece of pieces) {
       const canvas = scaleDown(piece);
       const isClear = isSeeThrough(canvas);
-      // This format has no transparency, so this is what a cut-off file left blank.
+      // A JPEG has no transparency, so the clear part is missing in the file.
       if (isClear && type === "jpg") return "unreadable";
       pictures.push(await encode(canvas, isClear || LOSSLESS.includes(type)));
     }
@@ -121,7 +121,7 @@ function readTiff(bytes: Buffer): Drawable {
   UTIF.decodeImage(bytes, page);
   const [colors] = (page.t262 as number[] | undefined) ?? [];
   const pixels = colors === CMYK ? readCmyk(page) : new Uint8ClampedArray(UTIF.toRGBA8(page));
-  // What the library doesn't know it leaves blank.
+  // The library leaves the picture blank if it doesn't know the kind of colours.
   if (!pixels.some(Boolean)) throw new Error("Its colours are of an unknown kind.");
   const [orientation] = (page.t274 as number[] | undefined) ?? [];
   return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);

@@ -29,7 +29,7 @@ export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderW
 function start(folder: string, recursive: boolean, onName: (name: string | null) => void) {
   try {
     const watcher = watch(folder, { recursive }, (_kind, name) => onName(name));
-    // A folder that goes away is reported by the one that holds it.
+    // The folder is gone then, which the watch of its parent reports.
     watcher.on("error", () => watcher.close());
     return () => watcher.close();
   } catch (error) {

@@ -3,7 +3,7 @@ import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { type RuleFile, readRuleFile } from "./ruleFile";
 
-/** Folders that hold nobody's own work, with or without a rule that says so. */
+/** Folders that are ignored even if no rule names them, since they hold nobody's own work. */
 const ALWAYS_IGNORED = new Set([".vantre", "node_modules"]);
 const NEVER_SHOWN = new Set([".git", ".DS_Store", "Thumbs.db"]);
 

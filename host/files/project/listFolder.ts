@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { statsOf } from "../../disk/statsOf";
 import { isShown } from "./ignoreRules";
 
-/** A link to a folder is shown as one but never entered: it may lead round in a circle. */
+/** "link" is a link to a folder. It's listed but never entered, since it may lead round in a circle. */
 export type EntryKind = "file" | "folder" | "link";
 
 /** The entries of a folder by name; null when it can't be read. */

@@ -15,7 +15,7 @@ import { createThrottle, type Throttle } from "./throttle";
 export interface ProjectFolders {
   /** Resolves when the folder is the page's project. */
   open(caller: Caller, path: string): Promise<void>;
-  /** To be called before a folder is taken away, since a new one in its place needs a watch of its own. */
+  /** Stops watching a folder that is about to be removed, since a new one in its place needs a watch of its own. */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
   /** The tree below a folder, as text. */
@@ -205,7 +205,7 @@ export function createProjectFolders({
 }
 
 const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
-/** A tree's text, which the window receives as the entries in it. */
+/** Wraps a tree's text, so that it arrives in the window as a list of entries. */
 export const treeOf = (text: Uint8Array) => new Ready<FileTreeNode[]>([text], "tree");
-/** A tree's text, which the window receives as it is. */
+/** Wraps a tree's text, so that it arrives in the window as the same bytes. */
 export const treeTextOf = (text: Uint8Array) => new Ready<Uint8Array>([text], "bytes");

@@ -7,7 +7,7 @@ import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignor
 import { type EntryKind, listFolder } from "./listFolder";
 
 export interface ProjectEvents {
-  /** single entries; when a folder is deleted, even the project's own, that stands for everything in it */
+  /** changes of single entries; a deleted folder, even the project's own, stands for everything in it */
   onChanges(changes: FileChange[]): void;
   /** the tree changed in ways that single changes can't tell: ignored entries came, or a great many others */
   onTreeChange(): void;
@@ -18,7 +18,7 @@ export interface ProjectEvents {
 interface Entry {
   kind: EntryKind;
   isIgnored: boolean;
-  /** of a folder that is entered */
+  /** set for a folder whose own entries are in the tree too */
   folder: Folder | null;
 }
 
@@ -33,19 +33,19 @@ interface Folder {
 }
 
 const DEEPEST_LEVEL = 100;
-/** Of a project with more entries, such as a whole disk, the rest is read when its folders are opened. */
+/** In a project with more entries, such as a whole disk, the other folders are read only when they are opened. */
 const MOST_ENTRIES = 300_000;
 /** Changes are looked at when it has been quiet for a moment, or at the latest after a while. */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
 const MOST_SINGLE_CHANGES = 300;
 const POLL_MS = 5000;
-/** A folder that is gone can't be watched, so its place is looked at from time to time. */
+/** How often a deleted project folder is looked for, since a folder that is gone can't be watched. */
 const RETURN_POLL_MS = 2000;
 
 /**
- * A project's entries, kept equal to the disk. All of this works in one go and takes long for a large
- * project, so it has a thread of its own.
+ * A project's entries, kept equal to the disk. Reading a large project takes long and lets nothing else run, so the
+ * tree has a thread of its own.
  */
 export class ProjectTree {
   private readonly watch: FolderWatch;
@@ -76,7 +76,7 @@ export class ProjectTree {
     this.root = this.enter(this.rootPath, null, 0);
   }
 
-  /** The tree below a folder, as text. A folder that isn't entered is listed by itself. */
+  /** The tree below a folder, as text. Of a folder that isn't in the tree, only its own entries. */
   toText(path: string): Uint8Array<ArrayBuffer> {
     const text = createTreeText(path, sep);
     const write = (entries: Map<string, Entry>): void => {
@@ -166,7 +166,7 @@ export class ProjectTree {
   private check(): void {
     this.checkTimer = undefined;
     const found: Found = { changes: [], treeChanged: false };
-    // Outer folders first: when one was replaced, nothing is left to tell of what it held.
+    // Outer folders first: when one was replaced, the folders that it held needn't be compared.
     const hints = [...this.hints].sort(([a], [b]) => a.length - b.length);
     this.hints.clear();
     for (const [path, names] of hints) {
@@ -232,7 +232,7 @@ interface Found {
   treeChanged: boolean;
 }
 
-/** A window can't learn from single changes that an entry is ignored, so it gets the whole tree for those. */
+/** Reports a new entry with all it holds. Single changes can't mark an entry as ignored, but the whole tree can. */
 function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Found): void {
   if (isIgnored) {
     found.treeChanged = true;

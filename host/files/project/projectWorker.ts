@@ -1,13 +1,13 @@
+/** A worker thread that keeps the file tree of one project, whose path it gets as `workerData`. */
+
 import { parentPort, workerData } from "node:worker_threads";
 import type { FileChange } from "../../../contract";
 import { ProjectTree } from "./projectTree";
 
-/** A worker thread that keeps the file tree of one project, whose path it gets as `workerData`. */
-
 export interface TreeOrder {
   id: number;
   path: string;
-  /** from the disk, not from what is known */
+  /** the whole tree is read from the disk again before the answer */
   reread?: boolean;
 }
 export type ProjectReport =

@@ -5,13 +5,16 @@ import { library } from "../../system/library";
 /** The rules of one ignore file. */
 export interface RuleFile {
   /**
-   * Whether they ignore an entry; undefined when no rule speaks of it. The path counts from the file's
-   * folder and ends with a slash for a folder, the depth is the number of its names.
+   * Whether the rules ignore a file or folder; undefined when none mentions it. `path` begins in the folder where
+   * the rules apply, and ends with a slash for a folder. `depth` is the number of names in it.
    */
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
-/** Null when there is no such file, or no rule in it. Reading a pipe or device, to which a link can lead, wouldn't end. */
+/**
+ * Null when there is no such file, or no rule in it. Pipes and devices, to which a link can lead, aren't read, since
+ * that might never end.
+ */
 export function readRuleFile(path: string): RuleFile | null {
   if (!statsOf(path)?.isFile()) return null;
   try {
@@ -22,8 +25,8 @@ export function readRuleFile(path: string): RuleFile | null {
 }
 
 /**
- * Most rules speak of names, wherever they occur. Their verdict is remembered by name, and the few that
- * speak of paths are only asked as deep as they reach: that is what keeps large projects fast.
+ * Most rules are about a name in any folder, so their verdict is kept for each name. The few rules about paths are
+ * tested only down to the depth where they can match. This keeps large projects fast.
  */
 function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));

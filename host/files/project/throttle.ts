@@ -1,5 +1,5 @@
 export interface Throttle {
-  /** Works at once, or when the pause since the last time is over. */
+  /** Does the work at once, or when the pause after the last time is over. */
   call(): void;
   stop(): void;
 }

@@ -11,8 +11,8 @@ const ALWAYS = [
 const LONGEST_SEARCH_MS = 30_000;
 
 /**
- * Searches a folder. `begin` returns the function that takes the output as it comes. That returns what it couldn't use
- * yet, or null when it has enough. False when time ran out before the search was through.
+ * Searches a folder; answers false if time ran out first. `begin` returns the function that takes the output as it
+ * comes. This function returns the part that it can't use yet, or null when it has enough.
  */
 export async function ripgrep(
   folder: string,

@@ -1,7 +1,7 @@
 import type { SpawnOptions } from "node:child_process";
 import { spawn } from "../../system/spawn";
 
-/** Ripgrep reads whole ignore files and whole lines into the memory, and either can be of any size. */
+/** Starts ripgrep with limited memory, since it reads lines and ignore files whole, however long they are. */
 const WITH_MEMORY_LIMIT = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
 /**
  * What the second and the third try leave out when a search runs out of memory: huge files, then the ignore files too.
@@ -12,15 +12,15 @@ const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"
 const WITHOUT_UNREADABLE = ["--no-messages", "--no-ignore-messages"];
 
 interface Ending {
-  /** null for a search that was ended */
+  /** null when the search was killed */
   code: number | null;
   /** what is wrong with the search itself; empty when it went well */
   complaint: string;
 }
 
 /**
- * Runs ripgrep without the user's own settings for it. `begin` returns the function that takes the output, and that
- * returns false when it has enough. Each further try calls `begin` again.
+ * Runs ripgrep without the user's own settings for it, and again when it runs out of memory. Each try calls `begin` for
+ * a function that takes the output and returns false once it has enough.
  */
 export async function runRipgrep(
   args: string[],

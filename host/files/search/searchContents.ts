@@ -44,7 +44,7 @@ export function searchContents(
   });
 }
 
-/** The column counts bytes. */
+/** Cuts a long line to the part around its match, which begins at `column`, counted in bytes. */
 function shorten(content: string, column: number): string {
   const line = content.replace(/\r$/, "");
   if (line.length <= LONGEST_LINE) return line;

@@ -1,12 +1,12 @@
 import { OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { ripgrep } from "./ripgrep";
 
-/** Gives each hit in the output to `add`, and returns what can't be read yet, or null once `add` has returned false. */
+/** Gives each hit in the output to `add`. Returns the output's unfinished end, or null once `add` gave false. */
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Finds the first hits by path, so that the same search gives the same result, and one more than `most` when there are
- * others. It first searches in any order, which is faster, and by path only if that finds too many.
+ * Finds the first `most` hits in the order of their paths, and one more when there are others. It first searches in any
+ * order, which is faster, and by path only if that finds too many.
  */
 export async function searchInOrder(
   root: string,

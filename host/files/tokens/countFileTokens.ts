@@ -2,11 +2,11 @@ import { readFileSync } from "node:fs";
 import { statsOf } from "../../disk/statsOf";
 import { countTokens } from "./countTokens";
 
-/** Beyond this a file is judged by its size. */
+/** In bytes. The tokens of larger files are estimated from their size. */
 const LARGEST_COUNTED = 2 * 1024 * 1024;
 const BYTES_PER_TOKEN = 4;
 
-/** What a file would add to a prompt; 0 for one that isn't text, or can't be read. */
+/** How many tokens a file would add to a prompt; 0 for one that isn't text, or can't be read. */
 export function countFileTokens(path: string): number {
   try {
     const stats = statsOf(path);

@@ -4,12 +4,12 @@ import { O200K_TOKEN_SPLIT_REGEX as WORDS } from "gpt-tokenizer/encodingParams/c
 
 /** In bytes. A longer word is counted in parts, since the work grows with the square of its length. */
 const LONGEST_WORD = 256;
-/** A power of two, well above the number of tokens. */
+/** The size of the hash table of tokens: a power of two, well above their number. */
 const SLOTS = 2 ** 19;
 
 /**
- * The vocabulary as bytes. As the package keeps it, in hundreds of thousands of strings, it takes four times as long
- * to load, and a heap of 30 MB that is collected again and again.
+ * All tokens: their bytes in a row, where each starts, and a hash table to find them. The package's own form, with
+ * hundreds of thousands of strings, loads four times as slowly and fills 30 MB of the heap.
  */
 const { bytes, starts, slots } = readVocabulary();
 
@@ -32,14 +32,14 @@ function readVocabulary() {
   return { bytes, starts, slots };
 }
 
-/** Where the search for a token begins. */
+/** The slot of the hash table where the search for a token begins. */
 function slotOf(text: Uint8Array, from: number, to: number): number {
   let hash = 0;
   for (let at = from; at < to; at++) hash = Math.imul(hash ^ text[at], 0x9e3779b1) ^ (hash >>> 15);
   return (hash ^ (hash >>> 13)) & (SLOTS - 1);
 }
 
-/** Infinity for what is no token. */
+/** The number of a token in the vocabulary; the commonest come first. Infinity for what is no token. */
 function rankOf(text: Uint8Array, from: number, to: number): number {
   for (let slot = slotOf(text, from, to); slots[slot] >= 0; slot = (slot + 1) % SLOTS) {
     const start = starts[slots[slot]];
@@ -51,7 +51,7 @@ function rankOf(text: Uint8Array, from: number, to: number): number {
   return Infinity;
 }
 
-/** Joins the two neighbours that make the commonest token, until no two make one. */
+/** Counts the tokens of a word: joins the two neighbours that make the commonest token, until no two make one. */
 function countWord(text: Uint8Array, from: number, to: number): number {
   if (rankOf(text, from, to) < Infinity) return 1;
   const cuts = Array.from({ length: to - from + 1 }, (_, index) => from + index);
@@ -69,7 +69,7 @@ function countWord(text: Uint8Array, from: number, to: number): number {
   }
 }
 
-/** How many tokens a model reads in a text. Models differ a little; this is one common way to cut. */
+/** How many tokens a text has. Models differ a little; this counts as GPT-4o does. */
 export function countTokens(text: string): number {
   const encoded = Buffer.from(text);
   let count = 0;

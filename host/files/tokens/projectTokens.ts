@@ -6,15 +6,15 @@ import { readTree } from "../project/readTree";
 
 interface Counted {
   count: number;
-  /** tells whether the file has changed since */
+  /** the file's size and time when it was counted, by which a change is noticed */
   version: string;
 }
 
 export type Counts = Map<string, number>;
 
-/** How long a count goes on before it looks at what else is asked. */
+/** The count runs this long at a stretch, then lets its thread answer other requests. */
 const SLICE_MS = 50;
-/** The time between two reports, since each makes the window sort its tree anew. */
+/** Counts are reported no more often than this, since each report makes the window sort its file tree anew. */
 const REPORT_MS = 500;
 
 /** Counts the tokens of a project's files. A folder has the sum of what it holds, ignored entries aside. */
@@ -54,7 +54,7 @@ export class ProjectTokens {
     this.onCounts(changed, 1);
   }
 
-  /** Follows changes in the project. What wasn't counted before is ignored, unless it's new. */
+  /** Updates the counts after changes of files. An older file without a count is an ignored one, so it's left out. */
   update(changes: FileChange[]): void {
     const changed: Counts = new Map();
     for (const { type, path } of changes) {
@@ -65,7 +65,7 @@ export class ProjectTokens {
     if (changed.size > 0) this.onCounts(changed, 1);
   }
 
-  /** Everything counted in a folder, and the folder itself. */
+  /** The counts of a folder and of everything in it. */
   *below(folder: string): Iterable<[string, number]> {
     for (const [path, { count }] of this.files) if (path.startsWith(folder + sep)) yield [path, count];
     for (const [path, sum] of this.sums)

@@ -9,7 +9,6 @@ export interface Counter {
   /** What is counted so far in a folder, as text. */
   read(folder: string): Promise<Uint8Array>;
   update(changes: FileChange[]): void;
-  /** whether a count is under way */
   isCounting(): boolean;
   end(): void;
 }

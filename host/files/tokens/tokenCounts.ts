@@ -6,7 +6,7 @@ import { type Counter, CountingStopped, startCounter } from "./startCounter";
 
 /** Counts the tokens of projects for the pages that show them. */
 export interface TokenCounts {
-  /** The page gets counts as they come, and one word when they are complete; with `anew`, all of them again. */
+  /** Sends the page counts as they come, and a notice when they are complete. `anew` counts all files again. */
   start(page: Caller, anew?: boolean): void;
   stop(page: Caller): void;
   /** what is counted so far in a folder */
@@ -19,7 +19,7 @@ interface Project {
   endTimer?: NodeJS.Timeout;
 }
 
-/** The counter keeps the tokenizer in memory, so it ends some time after the last page has lost interest. */
+/** How long a counter stays after its last page has left. It ends then, since it keeps the tokenizer in memory. */
 const LINGER_MS = 60_000;
 
 export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {

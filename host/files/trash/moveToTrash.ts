@@ -5,12 +5,12 @@ import { endOfName } from "../../storage/endOfName";
 import { rename } from "../../storage/rename";
 import { feedProgram, powershell } from "../../system/pipeProgram";
 
-/** Leaves room for a number and the ending of the note. */
+/** File names end at 255 bytes. This leaves room for a number and ".trashinfo". */
 const LONGEST_NAME_BYTES = 240;
 
 /**
- * Moves the path in its input to the recycle bin. Only the computer's own disks have one: on others Windows would
- * delete for good, so there it fails. `AllDialogs` has Windows ask before it deletes what is too large for the bin.
+ * A PowerShell script that moves the path in its input to the recycle bin. It fails on removable and network drives,
+ * where Windows would delete for good. `AllDialogs` has Windows ask before it deletes what is too large for the bin.
  */
 const RECYCLE = [
   "$ErrorActionPreference = 'Stop'",
@@ -69,7 +69,7 @@ export async function moveToTrash(path: string): Promise<void> {
 
 interface Trash {
   folder: string;
-  /** the paths in its notes count from here */
+  /** the folder from which the paths in the trash's notes start */
   top: string;
 }
 
@@ -95,7 +95,7 @@ async function putInto(
   }
 }
 
-/** Reserves a name in the trash by making the entry's note, which only one can make. */
+/** Reserves a free name in the trash by creating the entry's note, which fails if the note exists. */
 async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;
@@ -116,7 +116,7 @@ async function freeName(folder: string, wanted: string): Promise<string> {
   }
 }
 
-/** Throws where that can't be told, as in a folder that the system closes to this program. */
+/** Throws when the system doesn't let this program look into the folder. */
 const isThere = (path: string): Promise<boolean> =>
   lstat(path).then(
     () => true,

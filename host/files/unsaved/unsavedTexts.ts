@@ -8,7 +8,7 @@ import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
-/** a text's file is named by the user's file and the window; other files are half written or damaged */
+/** The name of a stored text: a hash of the user's file, and the window. Other files are half written or damaged. */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
@@ -32,18 +32,18 @@ interface Entry extends UnsavedText {
 }
 
 /**
- * What the user has typed and not saved or sent, in a folder for each project. A text's file holds a line about
- * it and the text itself. Each window has its own, or two with the same file would write over each other's.
- * A file is named by its path within the project.
+ * Stores what the user has typed and not saved or sent, in a folder for each project. Each window has its own copy
+ * of a text, since two windows with the same file would overwrite each other's. A copy is one file: a line of JSON
+ * (`Head`), then the text. The parameter `file` is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
-  /** large texts on their way */
+  /** the pieces of large texts that windows are still sending */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /** by a window's text: the files of closed windows that it was read from, which go once the window stores its own */
+  /** by a window's own file: those of closed windows whose text it took over, deleted once it has stored that text */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by a window's text: when it was typed, as long as the window only shows what another open one stores */
+  /** by a window's own file: the time of a text that the window only shows, since another open window stores it */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -108,7 +108,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       return files.filter((file) => known.has(hash(file)));
     },
 
-    /** The window's own text, or the newest of others. `older` is what else a closed window has left. */
+    /** The window's own text, or else another window's newest. `older` is a different text that a closed one left. */
     async read(
       windowId: string,
       project: Project,
@@ -152,7 +152,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
-      // Another window has this text. Kept twice, it would come back as two.
+      // Another window stores this text. A copy would soon differ from it, and come back as a second text.
       if (text && text.modifiedAt === shown.get(place)) return;
       shown.delete(place);
       if (!text) {
@@ -177,7 +177,7 @@ function parse(bytes: Buffer): UnsavedText {
   return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
 }
 
-/** Earlier versions added a line for each change, and a crash can have left the last one unfinished. */
+/** Applies the changes that earlier versions added to the file, one a line. A crash can have cut off the last line. */
 function addFormerChanges(text: UnsavedText, lines: string): void {
   for (const line of lines.split("\n").slice(0, -1)) {
     const { changes, modifiedAt } = JSON.parse(line);

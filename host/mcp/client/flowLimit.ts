@@ -1,4 +1,4 @@
-/** What a server may say in a second: so many lines, or this many bytes for each of them. */
+/** The most lines that a server may send in a second. Each `BYTES_PER_LINE` bytes count as one more line. */
 const MOST_LINES = 1000;
 const BYTES_PER_LINE = 20_000;
 

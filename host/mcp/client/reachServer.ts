@@ -5,19 +5,19 @@ import { createSignIn, type SignInVault } from "./signIn";
 import { StdioTransport } from "./stdioTransport";
 import { hasForgottenSession, isUnreachable, needsSignIn, refusalOf, webTransport } from "./webTransport";
 
-// This folder loads the protocol's library, so the host reaches servers through a thread.
+// This folder's code runs in a worker thread, since loading the MCP library would block the host too long.
 
 export interface Reach extends SessionEvents {
-  /** the server's configuration, with its references filled */
+  /** the server's configuration, with values in place of references such as `${KEY}` */
   config: McpServerConfig;
   cwd: string;
-  /** for a server that listens on a socket's file, whatever its address says */
+  /** the path of a socket file; requests go there instead of to the address in `config` */
   socket?: string;
   vault: SignInVault;
   signal: AbortSignal;
-  /** asked when the server wants a sign-in; a browser opens only at the user's wish */
+  /** whether a browser may open for a sign-in: only when the user asked for the connection */
   maySignIn(): Promise<boolean>;
-  /** opens the page where the user agrees */
+  /** opens the server's sign-in page in the browser */
   onSigningIn(address: string): Promise<void>;
 }
 
@@ -32,7 +32,10 @@ export interface Reached extends Session {
   usesSignIn: boolean;
   /** why the session closed by itself */
   lastWords(): Failure;
-  /** "restarted": the request wasn't read, and may be sent again in a new session. A failure: the server is lost. */
+  /**
+   * What the error of a request means. "restarted": the request can be repeated in a new session. A failure: the
+   * connection is lost. Undefined: only this request failed.
+   */
   judge(error: unknown): "restarted" | Failure | undefined;
 }
 

@@ -5,7 +5,7 @@ import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { ErrorCode, ListRootsRequestSchema, ResultSchema } from "@modelcontextprotocol/sdk/types.js";
 import { hostText, isRecord, type McpRoot, type McpServer, type McpTool } from "../../../contract";
 
-/** `npx` may have to download the server first. */
+/** The longest that a server may take to start: `npx` may have to download it first. */
 const START_MS = 60_000;
 /** The longest that a call may take. Each report of progress begins this time anew. */
 const CALL_MS = 10 * 60_000;
@@ -13,7 +13,7 @@ const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
-/** An announcement that comes this long after a reading is passed on at once. */
+/** News of changed lists is passed on at once when they were last read longer ago than this. */
 const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
@@ -27,7 +27,7 @@ export interface Offers extends Pick<McpServer, "resources" | "resourceTemplates
 /** A conversation with one server, over any transport. */
 export interface Session extends Pick<McpServer, "serverInfo" | "instructions"> {
   list(): Promise<Offers>;
-  /** `tools/call`, `resources/read` or `prompts/get` */
+  /** `method` is `tools/call`, `resources/read` or `prompts/get` */
   request<Answer>(method: string, params: Record<string, unknown>, signal?: AbortSignal): Promise<Answer>;
   tellRootsChanged(): void;
   close(): Promise<void>;
@@ -43,8 +43,8 @@ export interface SessionEvents {
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /**
- * Passes on that the lists have changed. Some servers say so whenever they are asked for them, so an announcement
- * that follows a reading waits, each time for longer.
+ * Passes on a server's news that its lists have changed. Some servers send it whenever the lists are read, so news that
+ * soon follows a reading waits, each time for longer.
  */
 function paceAnnouncements(tell: () => void) {
   let timer: NodeJS.Timeout | undefined;
@@ -68,7 +68,7 @@ function paceAnnouncements(tell: () => void) {
   };
 }
 
-/** Answers are read loosely: with the library's own checks, one odd tool would take all others with it. */
+/** Connects to a server. The library doesn't check its answers, since one odd tool would then cost all others. */
 export async function openSession(
   transport: Transport,
   events: SessionEvents,

@@ -15,15 +15,15 @@ export interface SignInVault {
 }
 
 interface Kept {
-  /** tokens go to no other address than the one they were made for */
+  /** the server's address; its tokens are sent to no other */
   url: string;
-  /** the client is registered with this port for its redirect */
+  /** the port of the redirect address that the client is registered with */
   port?: number;
   client?: OAuthClientInformationMixed;
   tokens?: OAuthTokens;
 }
 
-/** Waits on this machine for the browser that comes back from the authorisation server. */
+/** Opens a local server to which the browser brings the sign-in's code once the user has agreed. */
 async function listenForCode(port: number, state: string, signal: AbortSignal) {
   const server = createServer();
   const listen = (on: number) => once(server.listen(on, "127.0.0.1"), "listening");
@@ -66,7 +66,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   let verifier = "";
   let address: URL | undefined;
   let discovered: OAuthDiscoveryState | undefined;
-  /** the port as last read or written, since the library can't wait while it's read */
+  /** a copy of the stored port, since `redirectUrl` can't wait for the vault */
   let port: number | undefined;
 
   const kept = async (): Promise<Kept> => {
@@ -78,7 +78,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   const keep = async (change: Partial<Kept>) => {
     const all = { ...(await kept()), ...change };
     port = all.port;
-    // The secrets stand by themselves as well, so that the log knows what to hide.
+    // Each secret is also stored as a value of its own, since the log hides the vault's values.
     const { access_token: access = "", refresh_token: refresh = "" } = all.tokens ?? {};
     return vault.write({
       record: JSON.stringify(all),
@@ -128,7 +128,7 @@ export function createSignIn(url: string, vault: SignInVault) {
   return {
     provider,
     hasTokens: async () => (await kept()).tokens !== undefined,
-    /** where the user agrees; known once a connection with the provider was refused */
+    /** the page where the user agrees; known once the server has refused a connection */
     address(): string {
       if (!address || !/^https?:$/.test(address.protocol)) throw new Error(hostText("mcpSignInNowhere"));
       return address.href;

@@ -12,7 +12,7 @@ import { hostFetch } from "../../network/hostFetch";
 import { flowLimit } from "./flowLimit";
 
 const LINE_FEED = 10;
-/** The library sets the same limit for programs. */
+/** How many bytes a server's message may have. The library has the same limit for servers that are programs. */
 const LARGEST_MESSAGE = 10 * 1024 ** 2;
 
 /** Limits how fast a server's answer comes and how long it gets. */
@@ -34,9 +34,8 @@ async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uin
 }
 
 /**
- * Passes on an event stream, with a failure at its end. Without that the library would wait for ever for an answer
- * that didn't come, unless the stream had ids by which it can go on. A request that has its answer already ignores
- * the failure.
+ * Passes on an event stream, and adds a failure at its end, or the library would wait for ever for an answer that never
+ * came. A request that has its answer ignores the failure. A stream with ids gets none: the library can resume it.
  */
 async function* streamWithin(
   body: AsyncIterable<Uint8Array>,
@@ -68,7 +67,7 @@ async function* streamWithin(
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
-/** A server at an address. `send` is for one that is reached another way, such as through a socket. */
+/** The connection to a server at an address. `send` replaces `hostFetch` for one behind a socket. */
 export function webTransport(
   { type, url = "", headers }: McpServerConfig,
   { authProvider, send = hostFetch }: { authProvider?: OAuthClientProvider; send?: typeof hostFetch } = {},
@@ -84,7 +83,7 @@ export function webTransport(
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
-      // Only a request of ours gets an answer: what we answer the server has an id of the server's.
+      // Only a message with a method is a request. The host's answer to a request of the server has an id too.
       const requestId = sent.method && sent.id;
       return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, requestId));
     },
@@ -113,7 +112,7 @@ export function refusalOf(error: unknown): { error: string; errorDetail: string 
 export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;
 
-/** Whether the server no longer knows the session, since it was restarted. It has refused the request unread then. */
+/** Whether the server forgot the session, as after a restart. It hasn't read the request, which can be sent again. */
 export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
 
 export const isUnreachable = (error: unknown): boolean =>

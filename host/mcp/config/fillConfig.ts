@@ -11,8 +11,8 @@ import type { ServerEntry } from "./serverEntry";
 /** A reference such as `${KEY}`. Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
- * Shorter values that stand in the configuration aren't hidden in answers: what follows `--keyspace` or `--auth-type`
- * is a plain word.
+ * Secrets written in the configuration are hidden in a server's answers only from this length on. Shorter ones may be
+ * plain words, such as the value of `--auth-type`.
  */
 const SHORTEST_KEY = 12;
 
@@ -35,8 +35,8 @@ export function fillConfig(
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
-  // A secret may hold references too, such as `Bearer ${TOKEN}`. One that nothing fills stays, since a password may
-  // only look like that.
+  // A secret may hold references too, such as `Bearer ${TOKEN}`. One that nothing fills stays as it is, since it may
+  // be part of a password.
   for (const [key, value] of Object.entries(secrets))
     known.set(
       key,

@@ -36,7 +36,7 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
     throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
   const { mcpServers, servers = {}, ...others } = isRecord(whole) ? whole : { mcpServers: null };
-  // Some READMEs show an entry without a list, or with the list of another program's settings.
+  // Records outside the two lists are mostly servers in the wrong place, as some READMEs show them.
   const isElsewhere = !Object.keys(servers ?? {}).length && Object.values(others).some(isRecord);
   const named = mcpServers === undefined && !isElsewhere ? {} : mcpServers;
   if (!isRecord(named)) throw new Error(hostText("mcpFileNoServers", { path }));

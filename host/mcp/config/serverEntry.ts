@@ -25,7 +25,7 @@ export const hashOf = (stored: unknown): string =>
     .update(JSON.stringify(stored) ?? "")
     .digest("hex");
 
-/** What other programs call our fields in entries that people copy from them. */
+/** Other programs' names for our fields. People copy entries from those programs. */
 const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
   transport: "type",
   transportType: "type",
@@ -36,7 +36,7 @@ const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
 const isListOfTexts = (value: unknown): value is unknown[] => Array.isArray(value) && value.every(isPlain);
 
-/** The fields that we know, in their right form. A file can hold anything. */
+/** Takes the fields that we know from a stored entry, which can hold anything, and tells what is wrong with them. */
 export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault"> {
   if (!isRecord(stored)) return { config: {}, fault: "The entry must be an object." };
   const config: McpServerConfig = {};
@@ -61,7 +61,7 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   return { config, fault };
 }
 
-/** Some entries hold the whole command line, as a list or as one text. A path may have blanks. */
+/** Splits a `command` that holds a whole command line. A path at its beginning isn't split, as it can have blanks. */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];

@@ -14,10 +14,10 @@ interface Stored {
   user: Servers;
   /** the servers of the "local" scope, by project */
   local: Record<string, Servers>;
-  /** by owner, the hash of the entry of a .mcp.json that the user agreed to */
+  /** by `ownerKey`, the hash of the .mcp.json entry that the user agreed to */
   approved: Record<string, string>;
   switchedOff: string[];
-  /** by owner, the hash of the entry of a .mcp.json that the user was told of */
+  /** by `ownerKey`, the hash of the .mcp.json entry that the user was told of */
   told: Record<string, string>;
 }
 
@@ -103,8 +103,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     serverIdOf: ({ config: { command, args, url, env }, ...place }: ServerEntry): string =>
       `${ownerKey(place)} ${hashOf([command, args, url, env])}`,
     /**
-     * The entries in force, one for each name: local goes before project before user. What waits for approval hides
-     * nothing.
+     * The entries in force, one for each name: local goes before project before user. An entry that waits for approval
+     * hides no other.
      */
     entries(project: Project | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();

@@ -15,7 +15,7 @@ const LAUNCHER =
 const SCRIPT = /\.([cm]?[jt]s|py|sh|rb|php|jar)$/i;
 const INTERPRETER = /(^|[/\\])(node|tsx|python[\d.]*|py|(ba|z)?sh|ruby|php)(\.exe)?$/i;
 
-/** A program that the line names by a relative path, and that the project holds. */
+/** Finds the word of a command line that is the relative path of a program in the project. */
 const findProjectProgram = (words: string[], project: string) =>
   words.find(
     (word, index) =>
@@ -25,8 +25,8 @@ const findProjectProgram = (words: string[], project: string) =>
   );
 
 /**
- * Where a server's program starts. A user's server starts with every project that is opened, so a launcher
- * is kept out of the project's folder: a clone could put its own code in the server's place.
+ * The folder in which a server's program starts. The user's own servers start with every project, so their launchers
+ * stay out of its folder: a cloned project could have them run its own code.
  */
 export async function startPlace(
   { scope, project: opened, config: written }: Pick<ServerEntry, "scope" | "project" | "config">,

@@ -11,8 +11,8 @@ const TYPES: Record<string, (value: unknown) => boolean> = {
 };
 
 /**
- * What a server would refuse about a call's arguments, as far as its schema plainly says so. Alternatives and what lies
- * deeper are left to the server.
+ * Says what is wrong with a call's arguments by the tool's schema. Checks only the top level and no alternatives such
+ * as "anyOf": the rest is left to the server.
  */
 export function findMistake(schema: unknown, input: Record<string, unknown>): string | undefined {
   if (!isRecord(schema)) return undefined;

@@ -37,7 +37,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
         name: server,
         id,
         instructions: connection.record.instructions,
-        // The connection is looked up anew, since the user may have answered the question long after it ended.
+        // The connection is looked up anew, since it may have ended while the user was asked for consent.
         call: async (name, input, { project, signal }) => {
           const current = (await mcp.forAgent(project)).get(server);
           if (mcp.store.serverIdOf(current.entry) !== id)

@@ -24,12 +24,12 @@ const ONE_SERVER: Tool["parameters"] = {
   required: ["server_name"],
 };
 
-/** A repair request is Markdown, so models copy `my\_server` from it. */
+/** A server's name without the backslashes that models copy from Markdown, as in `my\_server`. */
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * How the server is reached, with the names of its variables and headers. Those in `shown` have their values too,
- * since a variable can choose what runs; only keys that the command line doesn't use stay hidden.
+ * How the server is reached, with the names of its variables and headers. Variables in `shown` have their values too,
+ * since a variable can choose what runs. Only secrets that the command line doesn't use stay hidden.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
@@ -159,7 +159,7 @@ To install one, edit ".mcp.json" at the root of the project: its name, the type 
       await (await mcp.forAgent(project)).reload();
       const { entry } = await connectionOf(project, name);
       const isOn = entry.state === "on";
-      // The agent may also have changed the script that an approved entry runs.
+      // A restart needs consent too, since the agent may have changed the script that the server runs.
       const restart =
         mcpTransportOf(entry.config) === "stdio"
           ? ({ type: "bash", fullCommand: wayOf(withoutWrittenSecrets(entry.config)) } as const)

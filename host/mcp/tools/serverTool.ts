@@ -17,12 +17,12 @@ const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
  * A schema that every model server takes. A list must say what it holds, if only "anything". Limits are told in words:
- * local servers make one grammar of all offered tools, and a limit that this can't hold would refuse every request.
+ * local servers make a grammar of all tools, and refuse every request if that grammar can't express a limit.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);
   if (!isRecord(schema)) return schema;
-  // Among properties such a word is a name, with a schema of its own.
+  // A tool can have an argument called "pattern". The value is then that argument's schema, and no limit.
   const isLimit = (name: string) => LIMITS.includes(name) && !isRecord(schema[name]);
   const limits = Object.keys(schema).filter(isLimit);
   const words = limits.map((name) => `${name}: ${schema[name]}`).join(", ");
@@ -135,7 +135,7 @@ ${escapeMarkup(cut)}
 </mcp_server_instructions>`;
 }
 
-/** A server's tool for the agent. That a server calls it harmless waives no question. */
+/** Makes a server's tool available to the agent. The user is asked even if the server calls the tool harmless. */
 export const serverTool = (
   server: ToolServer,
   { name, description, inputSchema }: ServerTool,

@@ -8,8 +8,8 @@ import { fileTasks } from "../../files/threadTasks";
 import type { Threads } from "../../threads/threads";
 
 /**
- * A server's picture as every model takes it, behind a line that tells what it is. Later turns read only that line,
- * so it names a file in which the picture can be seen again.
+ * Turns a picture from an MCP server into a form that every model takes, and a line of text. Later turns hold only the
+ * line, so it names a file with the picture.
  */
 export async function showPicture(
   data: unknown,
@@ -19,7 +19,7 @@ export async function showPicture(
   const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
   const prepared = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
   if (typeof prepared === "string") return { line: `[A picture that is ${prepared}]`, pictures: [] };
-  // A picture in a format that `Read` doesn't know is kept as the one that was made of it.
+  // If `Read` doesn't know the picture's format, the file gets the converted picture.
   const known = mediaTypeOf(bytes);
   const type = (known?.mimeType ?? prepared[0].type).replace("image/", "");
   const file = paths.outputFile(`picture-${randomUUID().slice(0, 8)}.${type}`);

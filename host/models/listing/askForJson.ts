@@ -19,7 +19,7 @@ const LONGEST_ANSWER_BYTES = 50_000_000;
  * provider's words.
  */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
-  // No header can hold such a character, so what was pasted isn't a key. Blanks around a key do no harm.
+  // A text with a character that no header can hold isn't a key. Blanks around a key do no harm.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];
   if (stranger) throw new ModelCallError(hostText("keyCharacter", { character: stranger }), { status: 401 });
   try {

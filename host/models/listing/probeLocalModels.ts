@@ -5,7 +5,7 @@ import { readModelList } from "./readModelList";
 
 /** Where the usual model servers listen: Ollama, LM Studio, vLLM, LocalAI and llama.cpp, which had port 8080 before. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/** Long enough for a computer that has just started, and no longer, since the window waits for a model. */
+/** How long servers may take to answer: a computer that has just started is slow, but the window waits. */
 const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 

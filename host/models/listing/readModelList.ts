@@ -1,7 +1,7 @@
 import { basename } from "node:path";
 import { type DiscoveredModel, isRecord } from "../../../contract";
 
-/** The models of a listing in any of the usual forms; nothing when it is none. */
+/** The models in a server's answer, in any of the usual forms; undefined when it holds no list. */
 export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
   const entries = Array.isArray(listing) ? listing : isRecord(listing) && (listing.data ?? listing.models);
   return Array.isArray(entries) ? entries.filter(isRecord).flatMap(readModel) : undefined;
@@ -9,7 +9,7 @@ export function readModelList(listing: unknown): DiscoveredModel[] | undefined {
 
 type Entry = Record<string, unknown>;
 
-/** What the server doesn't tell stays out, since a false flag for pictures would block attachments. */
+/** What the server doesn't tell stays undefined: `false` for pictures, say, would block attachments. */
 function readModel(entry: Entry): DiscoveredModel[] {
   const id = [entry.id, entry.name, entry.model].find((text) => typeof text === "string" && text !== "");
   if (typeof id !== "string") return [];

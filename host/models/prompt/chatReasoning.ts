@@ -1,15 +1,15 @@
 import type { JSONObject } from "@ai-sdk/provider";
 import { isRecord } from "../../../contract";
 
-/** The reasoning of an answer over chat completions, in the fields that it came in. */
+/** A model's reasoning, in the fields in which the chat completions protocol delivers it. */
 export type ChatReasoning = {
   reasoning_content?: string;
   reasoning?: string;
-  /** a gateway's record of what the vendor behind it signed or encrypted */
+  /** reasoning that the model's vendor signed or encrypted, as a gateway passes it on */
   reasoning_details?: JSONObject[];
 };
 
-/** Adds what one chunk of the stream holds. */
+/** Adds the reasoning that one chunk of the stream holds. */
 export function gatherChatReasoning(gathered: ChatReasoning, chunk: unknown): void {
   const delta: unknown = (chunk as { choices?: { delta?: unknown }[] } | null)?.choices?.[0]?.delta;
   if (!isRecord(delta)) return;
@@ -28,7 +28,7 @@ const TEXT_FIELDS: Record<string, string | undefined> = {
   "reasoning.summary": "summary",
 };
 
-/** Adds a piece to the record. The signature of a text comes with its last piece, and holds only for the whole. */
+/** Adds a piece. Pieces of one text are joined, since the signature in the last one holds only for the whole. */
 function addDetail(details: JSONObject[], piece: JSONObject): void {
   const field = TEXT_FIELDS[String(piece.type)];
   const last = details.at(-1);

@@ -22,7 +22,7 @@ export type MessagePart =
   | LanguageModelV3ToolCallPart
   | LanguageModelV3ToolResultPart;
 
-/** One message in the parts that its reader takes, blank texts left out. */
+/** Turns a message into parts that the model which reads it can take. Blank texts are left out. */
 export async function messageParts(
   message: ModelMessage,
   reader: Reader,
@@ -74,7 +74,7 @@ export async function messageParts(
   return spoken.length ? [...chatReasoningPart(message, state, calls > 0, reader), ...spoken] : [];
 }
 
-/** The reasoning as a part without text. Its options are the fields of the message that it will stand in. */
+/** Over chat completions, reasoning goes back in fields of the message. This part only carries those fields. */
 function chatReasoningPart(
   { reasoning_content: told }: ModelMessage,
   state: ProviderState | undefined,

@@ -4,8 +4,8 @@ import type { SaidText } from "./providerState";
 import type { Reader } from "./reader";
 
 /**
- * Marks an answer's texts as remarks or as the final answer: as the model did, or, for a stored reply, by
- * whether a call follows.
+ * Marks each text of an answer as a remark or as the final answer. Where the model's own marks aren't known, a text
+ * before a tool call is a remark.
  */
 export function withPhases(
   parts: MessagePart[],

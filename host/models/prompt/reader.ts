@@ -6,14 +6,14 @@ import { habitsOf } from "../vendors";
 /** What matters about the model that will read a conversation. */
 export interface Reader {
   protocol: Protocol;
-  /** only the model that gave a piece of provider state gets it back */
+  /** names the model; signed or encrypted reasoning goes back only to the one that wrote it */
   stateOwner: string;
   images: boolean;
   /** sees images in the results of tools */
   resultImages: boolean;
   pdfs: boolean;
   videos: boolean;
-  /** without tools, earlier calls are told as text: some providers refuse calls of tools they don't know */
+  /** gets tools; if not, earlier calls are told as text, since some providers refuse calls of unknown tools */
   tools: boolean;
   /**
    * how much of its reasoning the model gets back over chat completions: none, what came with its calls, or some with
@@ -24,7 +24,7 @@ export interface Reader {
   numbersCalls: boolean;
   answersResults: boolean;
   hasPhases: boolean;
-  /** its thinking is turned off by a word in the user's text */
+  /** the user turned its thinking off, which a word in the prompt tells the model */
   thinkingOff: boolean;
 }
 

@@ -42,7 +42,7 @@ export async function toolResultParts(
   return [result({ type: "content", value: [{ type: "text", text: value }, ...files.map(embedded)] })];
 }
 
-/** The blocks of a result. Stored ones can be anything, which is then told as text. */
+/** The blocks of a result. A stored result can hold anything; what isn't a list of blocks becomes text. */
 function blocksOf(content: unknown): ContentBlock[] {
   if (Array.isArray(content) && content.every((block) => typeof block?.type === "string")) return content;
   return [{ type: "text", text: typeof content === "string" ? content : JSON.stringify(content ?? null) }];

@@ -28,8 +28,8 @@ export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
 }
 
 /**
- * Puts words of the assistant between a call's result and the user's words. Only for models that refuse the plain
- * order, since these words aren't their own.
+ * Puts an invented answer of the assistant between the results of calls and the user's words. Only for models that
+ * refuse one right after the other.
  */
 function answerResults(turn: Turn): Turn[] {
   const results = turn.parts.filter(isResult);
@@ -49,7 +49,7 @@ const isCall = (part: MessagePart): part is LanguageModelV3ToolCallPart => part.
 export const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart =>
   part.type === "tool-result";
 
-/** Gives each call one result, and both an id that is unique and fits the reader. */
+/** Gives each call exactly one result, and both the same unique id, in the form that the model expects. */
 function pairCalls(turns: Turn[], { numbersCalls }: Reader): void {
   let count = 0;
   const used = new Map<string, number>();

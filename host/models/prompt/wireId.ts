@@ -9,6 +9,6 @@ const spell = (bytes: Buffer): string =>
 
 export const newWireId = (): string => spell(randomBytes(9));
 
-/** The same text gives the same id each time, so that the provider's cache of the conversation holds. */
+/** An id that every provider takes. The same `id` always gives the same one, so that the provider's cache holds. */
 export const wireId = (id: string): string =>
   WIRE_ID.test(id) ? id : spell(createHash("sha256").update(id).digest());

@@ -7,8 +7,8 @@ import type { Worktrees } from "./worktrees";
 export type Place = RunConfigSnapshot & { target_project: string };
 
 /**
- * Finds where a run works: in the project, or in a worktree if the routine wants one or another branch. When that
- * can't be made the run fails, and never works in the project instead.
+ * Finds where a run works: in the project, or in a worktree if the routine wants that or a branch that isn't checked
+ * out. If the worktree can't be made, the run fails and never works in the project instead.
  */
 export async function preparePlace(
   routine: Routine,

@@ -16,7 +16,7 @@ export interface Worktree {
   project?: string;
   path: string;
   branch: string;
-  /** the project's folder in it, which isn't the whole repository for every project */
+  /** the project's folder in the worktree: a project can be a subfolder of its repository */
   workFolder?: string;
   usedAt: number;
   /** when its removal was last tried; it stayed for the work that it holds */
@@ -34,9 +34,9 @@ const KEPT_OF_A_ROUTINE = 10;
 const TRY_AGAIN_MS = 24 * 60 * 60_000;
 /** The user is told when so many worktrees hold work, and again whenever there are twice as many. */
 const MANY_HELD = 10;
-/** A line of `git status` for the program's own files, which go with the worktree. */
+/** A line of `git status` for the program's own files, which are deleted with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
-/** Where the project ignores the whole folder, one line stands for all that is in it. */
+/** The single line for all files in `.vantre`, where the project ignores that whole folder. */
 const OWN_FOLDER = /^!! ((?:.*\/)?\.vantre\/)$/;
 
 async function isOwn(entry: string, path: string): Promise<boolean> {
@@ -55,7 +55,7 @@ function placesOf(entry: string): string[] {
   return names.map((_, index) => names.slice(0, index + 1).join("/"));
 }
 
-/** Windows takes a command line of 32,767 characters, and Git reads these paths from nowhere else. */
+/** Most characters of paths in one command: Windows allows 32,767 in all, and `git clean` reads no list from a file. */
 const LONGEST_LIST = 20_000;
 
 function inPieces(paths: Iterable<string>): string[][] {
@@ -74,12 +74,12 @@ function inPieces(paths: Iterable<string>): string[][] {
 
 const LITERAL = { GIT_LITERAL_PATHSPECS: "1" };
 
-/** The folders around ignored entries that only hold what a tool makes anew, such as installed packages. */
+/** Finds the folders with ignored files that hold only what a tool can make again, such as installed packages. */
 async function findRemakeable(ignored: string[], path: string): Promise<Set<string>> {
   const places = [...new Set(ignored.flatMap(placesOf))];
   const isCache = async (place: string) => {
     const names: string[] = await readdir(join(path, place)).catch(() => []);
-    // An environment of Python can be marked as a cache too, and lie right among somebody's own files.
+    // An environment of Python can be marked as a cache too, but its folder may also hold somebody's own files.
     if (!names.includes("CACHEDIR.TAG") || names.includes("pyvenv.cfg")) return false;
     const listing = ["ls-files", "--cached", "--others", "--exclude-standard", "--", place];
     return !(await runGit("unasked", path, listing, { env: LITERAL }));
@@ -91,8 +91,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * Writes the files of a new worktree. `git worktree add` doesn't do that, since a repository may have settings that
- * hold only in the new folder or on its branch. Hooks never run, and filters only for a routine that may run commands
+ * Writes the files of a new worktree. That is a step of its own, since `runGit` must first see the settings that hold
+ * only in the new folder or on its branch. Hooks never run, and filters only for a routine that may run commands
  * anyway.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
@@ -112,7 +112,7 @@ interface Services {
 
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
-/** Checkouts of their own for runs, each on a new branch, so that the user's checkout stays as it is. */
+/** Gives runs of routines their own worktrees, each on a new branch, so that the user's checkout stays as it is. */
 export function createWorktrees(folder: string, { store, known, chats, tellUser }: Services) {
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
@@ -163,7 +163,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
-      // Git looks for changes itself, under the worktree's settings.
+      // This command looks for changes in the worktree, so the settings that hold there count.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(known.at(worktree.workFolder ?? worktree.path), () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
@@ -223,8 +223,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
     },
 
     /**
-     * Removes the old ones that hold nothing of their own, and tells Git where the projects of the others are now.
-     * `inUse`: the folders that windows and runs work in.
+     * Removes old worktrees that hold nobody's work, and mends Git's links to those whose project has moved. `inUse`
+     * answers the folders that windows and runs work in.
      */
     async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
       if (store.worktrees.size === 0) return;

@@ -47,14 +47,14 @@ export class ActiveRun {
   readonly stored: Promise<void>;
   /** settles when nothing of the run is left */
   readonly finished: Promise<void>;
-  /** where it works, once that is made */
+  /** the project in which the run works, once its folder is made */
   workplace: Project | undefined;
   /** the run's chat, which is made before the page that shows it */
   chatId: string | undefined;
   private readonly ending = new AbortController();
   private decide: (outcome: Outcome) => void = () => {};
   private opened: Promise<RunPage> | undefined;
-  /** the page that was sent the run */
+  /** the page that carries out the run */
   private page: Caller | undefined;
   /** takes the outcome that the present page reports */
   private takeReport: ((outcome: Reported) => void) | undefined;
@@ -130,7 +130,7 @@ export class ActiveRun {
     await this.begun;
 
     let outcome = await this.runInNewPage(workplace.folder, this.chatId);
-    // Nothing has run yet, so another try repeats nothing.
+    // The page couldn't take the chat. Nothing has run yet, so a new page can try without repeating anything.
     if (outcome.deferred && !this.record.chat_session_id) {
       await this.closePage();
       outcome = await this.runInNewPage(workplace.folder, this.chatId);

@@ -18,8 +18,8 @@ const POLL_MS = 50;
  */
 const REST_MS = 1500;
 /**
- * How long a chat waits for a turn that takes up its notifications. A page holds them back for up to a minute; later
- * none will come.
+ * How long a chat waits for a turn that takes up its notifications. A page holds them back for up to a minute; after
+ * that, no such turn will come.
  */
 const UNREAD_MS = 75_000;
 const LAST_WRITES_MS = 5000;
@@ -36,7 +36,7 @@ export interface ChatWork {
   ): Promise<void>;
   /** resolves when no turn, no agent and no notification is left, or with the signal */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
-  /** the note for a last reply that failed, else null */
+  /** why the last reply failed; null when it didn't */
   lastFailure(project: Project, chatId: string): Promise<string | null>;
   hasAnswer(project: Project, chatId: string): Promise<boolean>;
   /**
@@ -51,7 +51,7 @@ export function createChatWork(
   { tasks, notifications, requests }: Pick<Agent, "tasks" | "notifications" | "requests">,
   chats: Pick<OpenChats, "history" | "create" | "remove">,
 ): ChatWork {
-  /** by chat: lets it ask questions again, which are denied while nobody is there */
+  /** by chat: lets it ask the user again. During the run, its questions are denied. */
   const allowQuestions = new Map<string, () => void>();
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||

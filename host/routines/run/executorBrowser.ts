@@ -11,14 +11,14 @@ interface BrowserPage {
 
 export interface ExecutorBrowser {
   isInstalled(): boolean;
-  /** a page that shares nothing with the others, so that one's crash ends no other */
+  /** opens a page that shares nothing with the others, so that a crash ends only that page */
   open(address: string): Promise<BrowserPage>;
   end(): Promise<void>;
 }
 
 /**
- * The browser without a screen in which runs have their pages. It starts with the first and ends a while after
- * the last. These pages hold the bridge and the keys, so they never share a process with what agents browse.
+ * The unseen browser for the pages that run routines. It starts with the first page and ends a while after the last.
+ * These pages can use the host and the user's keys, so they never share a browser with the pages that agents visit.
  */
 export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let running: Promise<Chromium> | undefined;

@@ -13,7 +13,7 @@ export type Notices = ReturnType<typeof createNotices>;
 /** What the user's windows are told of routines. */
 export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageReady">) {
   const kept: RoutineNotice[] = [];
-  /** by routine: what holds it up, which is told once until it runs again */
+  /** by routine id: the obstacle that the user was told of, which isn't repeated until the routine has run */
   const obstacles = new Map<string, RoutineNotice["code"]>();
 
   function tell(notice: RoutineNotice): void {
@@ -56,7 +56,7 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageRe
       });
     },
 
-    /** waits for the next window when none is open */
+    /** if no window is open, the next one gets this notice */
     paused({ name, consecutive_failures: count }: Routine): void {
       kept.push({ code: "autoDisabled", level: "error", params: { name, count } });
       tellKept();

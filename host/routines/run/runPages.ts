@@ -7,7 +7,7 @@ import type { Windows } from "../../windows/windows";
 import type { ExecutorBrowser } from "./executorBrowser";
 import { RunFailure } from "./outcome";
 
-/** The page that carries one run out. */
+/** The page in which one run of a routine takes place. */
 export interface RunPage {
   /** settles when it can take the run */
   ready: Promise<Caller>;
@@ -28,8 +28,8 @@ interface RunPagesNeeds {
 export type RunPages = ReturnType<typeof createRunPages>;
 
 /**
- * Each run gets a new page that nobody sees, since a page keeps the settings that it loaded with. Where no
- * browser can be started, a window that has a project stands in.
+ * Opens a page for each run. It's a new one that nobody sees, since a page keeps the settings that it loaded with. If
+ * no browser can be started, one of the user's windows carries the run out.
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();

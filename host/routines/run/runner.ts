@@ -55,7 +55,7 @@ export interface RunnerNeeds {
 
 export type Runner = ReturnType<typeof createRunner>;
 
-/** Admits runs, one of a routine and a few of all at a time, and keeps count of how they end. */
+/** Starts runs, one of each routine and a few in all at a time, and pauses a routine that fails again and again. */
 export function createRunner(needs: RunnerNeeds) {
   const { store, windows, pages, notices, owners, reportFailure } = needs;
   /** by routine */
@@ -168,7 +168,7 @@ export function createRunner(needs: RunnerNeeds) {
     /** whether a run works in this chat, also before its page has reported that */
     isChat: (chatId: string) => [...active.values()].some((run) => run.chatId === chatId),
 
-    /** `project`: the one in which somebody asks for it, in case the routine names none. A paused routine runs too. */
+    /** Starts a routine at once, even a paused one. `project`: where it works if it names no project. */
     async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
       const { routine } = stored;
       const folder = routine.target_project ?? project ?? (await needs.currentProject());

@@ -12,8 +12,8 @@ export function isTimeZone(timeZone: string): boolean {
 }
 
 /**
- * When a schedule fires after a time; never, for one that isn't valid. On the day that skips an hour a time in
- * it fires once, right after the gap, and on the day that repeats an hour it fires once too.
+ * The next times at which a schedule fires; none if it isn't valid. When the clocks change, a time in the skipped hour
+ * fires right after that hour, and a time in the repeated hour fires only once.
  */
 export function nextTimes({ kind, cron, runAt, tz }: Schedule, after: number, count: number): number[] {
   if (kind === "once") return runAt !== null && runAt > after ? [runAt] : [];

@@ -20,7 +20,7 @@ export interface SchedulerNeeds {
 }
 
 export interface Scheduler {
-  /** looks at what is due now; to be called whenever times have changed, or what a routine waits for */
+  /** looks at what is due now; call it when times have changed, or when a waiting routine may be able to start */
   wake(): void;
   stop(): void;
 }
@@ -32,7 +32,7 @@ export function startScheduler({ store, offer, timesMoved, reportFailure }: Sche
   let timer: NodeJS.Timeout | undefined;
   let looking = Promise.resolve();
   let isStopped = false;
-  /** when routines were last looked at, by a clock that may have been ahead */
+  /** when routines were last looked at; this lies in the future if the clock was set back since */
   let lookedAt = store.savedAt;
 
   const dueAt = ({ routine, triggers }: StoredRoutine) =>

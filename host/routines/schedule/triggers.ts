@@ -27,8 +27,8 @@ const isTime = (value: unknown): value is number =>
   typeof value === "number" && !Number.isNaN(new Date(value).getTime());
 
 /**
- * A row as it's stored; throws for one that would never fire. A row that the routine had before keeps its
- * time, so that a change of name neither loses a due run nor fires a spent "once" again.
+ * Turns a row into a trigger to store; throws if it would never fire. An unchanged row keeps its next time, so that
+ * renaming the routine neither loses a due run nor repeats one that was to happen once.
  */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";

@@ -44,7 +44,7 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
   );
 }
 
-/** A name with line breaks could pose as the lines below it, and push the true ones out of sight. */
+/** Removes line breaks, with which a name could fake the lines that follow it and push the true ones out of sight. */
 const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
 
 /** Names all that the routine may do, since it will run unwatched. */
@@ -57,7 +57,7 @@ export const describeForConsent = (action: string, { fields, triggers }: Checked
     `Prompt: ${fields.instructions}`,
   ].join("\n");
 
-/** With `isElsewhere`, it works where the chat may not read, so neither the place nor what a run said of it is told. */
+/** `isElsewhere`: the chat may not read the routine's project, so its path and the last run's note are left out. */
 export function describeForList(
   stored: RoutineWithTriggers,
   last: RoutineRun | undefined,

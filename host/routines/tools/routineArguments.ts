@@ -42,8 +42,7 @@ export function rowOfCron(text: string): TriggerRow {
 }
 
 function rowOfTime(text: string, tz: string): TriggerRow {
-  // A time without an offset is read in this machine's time zone, so it's only taken if that is the one that is
-  // meant.
+  // `Date.parse` reads a time without an offset in this machine's time zone, so that must be the routine's.
   const isPlaced = /(?:Z|[+-]\d\d:?\d\d)$/i.test(text) || tz === localTimeZone();
   const runAt = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.test(text) && isPlaced ? Date.parse(text) : Number.NaN;
   if (Number.isNaN(runAt)) throw new ToolError('"run_at" must be an ISO 8601 date and time with its offset.');

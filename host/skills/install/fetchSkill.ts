@@ -50,7 +50,7 @@ export async function fetchSkill(
   return { folder: await repository.checkOut(inner), commit: repository.commit };
 }
 
-/** How deep a collection is searched, since it keeps its skills near its top. */
+/** How many folders deep a collection is searched for skills, which lie near its top. */
 const DEEPEST_SKILL = 4;
 
 /** The folders of a collection that hold a skill each, as paths within it. */
@@ -76,7 +76,7 @@ export async function copySkill(from: string, to: string): Promise<void> {
     for (const entry of await readdir(join(root, inner), { withFileTypes: true })) {
       const path = join(inner, entry.name);
       const place = await realpath(join(root, path)).catch(() => null);
-      // A project can be a skill itself, and then holds the place it's installed to.
+      // A skill can be a whole project, which then contains the folder that the skill is copied to.
       if (entry.name === ".git" || !place || !isInside(place, root) || isInside(target, place)) continue;
       if (entry.isDirectory()) {
         await mkdir(join(target, path));

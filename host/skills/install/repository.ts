@@ -73,7 +73,7 @@ export async function cloneRepository(remote: string, ref: string | undefined, f
   return {
     commit: (await git(folder, "rev-parse", "HEAD")).trim(),
     skillText,
-    /** the folder of that name, else the one whose head has that name */
+    /** finds a skill's folder by the folder's own name, or else by the name in its SKILL.md */
     async folderOf(slug: string): Promise<string> {
       const named = skillFolders.find((inner) => basename(inner) === slug);
       if (named) return named;

@@ -25,7 +25,7 @@ export function isValidSource(source: SkillSource): boolean {
       );
     case "url": {
       const url = URL.canParse(source.url) ? new URL(source.url) : undefined;
-      // An address with a password is refused, since the lock entry would keep that.
+      // An address with a password is refused, since it would be stored when the skill is installed.
       return url !== undefined && /^https?:\/\//.test(source.url) && !url.username && !url.password;
     }
     case "local":
@@ -53,7 +53,7 @@ function onGitHub(path: string): SkillSource | undefined {
   return { kind: "github", ownerRepo, ref, ...(inner.length > 0 && { subPath: inner.join("/") }) };
 }
 
-/** What the user typed as a source, if it is one. */
+/** The source that the user's text names, or nothing if it names none. */
 export function parseSource(input: string): SkillSource | undefined {
   const text = input.trim();
   const path = text.replace(/^~(?=[\\/])/, homedir());
@@ -72,7 +72,7 @@ export function parseSource(input: string): SkillSource | undefined {
   }
 }
 
-/** Equal for two sources of which one is an update of the other. */
+/** A text that is equal for two sources if a skill from one may replace that from the other as an update. */
 export function sourceIdentity(source: SkillSource): string {
   if (source.kind === "registry") return `registry ${source.ownerRepo} ${source.slug}`;
   if (source.kind === "github")

@@ -5,12 +5,9 @@ import { GitFailure } from "../../system/git/GitFailure";
 import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
-/** A file changed as lately as this may change again without getting another time. */
+/** How coarse a file's time can be: two changes within this span may leave the same one. */
 const TIME_GRAIN_MS = 2000;
-/**
- * An answer is kept no longer than this: the files don't show every change, such as one of settings outside the
- * repository.
- */
+/** How long git's answer is kept. Some changes lie outside the repository, such as in the user's git settings. */
 const LONGEST_KEPT_MS = 5 * 60_000;
 
 interface Reading {
@@ -23,7 +20,10 @@ interface Reading {
 
 const readings = new Map<string, Reading>();
 
-/** Windows ask every few seconds, so git is only started when one of its files has changed since. */
+/**
+ * The state of the folder's repository. Windows ask for it every few seconds, so git is only started when one of its
+ * files has changed since.
+ */
 export async function checkHead(folder: string): Promise<GitHead> {
   for (const [known, { readAt }] of readings)
     if (Math.abs(Date.now() - readAt) > LONGEST_KEPT_MS) readings.delete(known);
@@ -50,7 +50,7 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
       gitDir,
       (await readFile(join(gitDir, "commondir"), "utf8").catch(() => "")).trim(),
     );
-    // Git replaces HEAD, the index and the packed refs by renaming, which their folder shows.
+    // Git replaces HEAD, the index and the packed refs by renaming, which changes the time of their folder.
     paths.push(gitDir, shared, ...["config", "reftable", ...refFolders].map((name) => join(shared, name)));
     return { answer, paths: [...new Set([...paths, join(gitDir, "reftable")])] };
   } catch (error) {

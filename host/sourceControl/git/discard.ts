@@ -8,15 +8,15 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Restores changed files. One that the last commit lacks isn't restored from there: that would delete it, which the
- * user wasn't told.
+ * Restores changed files from the last commit. A file that the commit lacks gets its staged text, or stays as it is:
+ * git would delete it, which the user wasn't told.
  */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);
   // The index has no text of a file in conflict, or of one that is only announced with `add -N`.
   const hasStagedText = ({ kind, indexStatus }: Change) => kind === "tracked" && indexStatus !== ".";
   const inHead = changes.filter(({ isInHead }) => isInHead);
-  // `restore` refuses a conflict in which the other side has deleted the file.
+  // Files in conflict are unstaged first, since `restore` refuses those that the other side has deleted.
   const toUnstage = changes.filter(
     (change) => change.kind === "unmerged" || (!change.isInHead && !hasStagedText(change)),
   );
@@ -29,7 +29,7 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   await gitOnPaths(root, ["restore", "--worktree"], fromIndex);
 }
 
-/** Restores tracked files and deletes new ones, as far as git still lists them as that, and nothing else. */
+/** Restores tracked files and deletes new ones. A file that git no longer lists as such is left alone. */
 export async function discard(
   root: string,
   tracked: string[],

@@ -19,7 +19,7 @@ async function findBelow(folder: string, relativePath: string, depth: number): P
   return found.flat();
 }
 
-/** The repositories below a folder that is none itself. */
+/** The repositories in the subfolders of a folder that isn't a repository itself. */
 export async function discoverRepositories(folder: string): Promise<GitRepository[]> {
   const paths = (await findBelow(folder, "", 0)).sort((a, b) => a.localeCompare(b));
   const describe = async (relativePath: string): Promise<GitRepository> => {

@@ -15,7 +15,7 @@ const isThere = (path: string) =>
     () => false,
   );
 
-/** The submodules that the repository's commit names, and that have been fetched. */
+/** The submodules that are in the repository's index and have been fetched. */
 async function findSubmodules(root: string): Promise<Submodule[]> {
   if (!(await isThere(join(root, ".gitmodules")))) return [];
   const [listed, settings] = await Promise.all([
@@ -37,14 +37,14 @@ async function findSubmodules(root: string): Promise<Submodule[]> {
     index.includes(`\t${path}\0`) &&
     // In a folder without a repository of its own, git would answer for the outer one.
     (await isThere(join(root, path, ".git"))) &&
-    // A link could lead back here, without end.
+    // A link could lead back here, and the search would never end.
     (await realpath(join(root, path))) === join(folder, path);
   const areOwn = await Promise.all(submodules.map(isOwn));
   return submodules.filter((_submodule, place) => areOwn[place]);
 }
 
 /**
- * The submodules with changes that are in no commit of theirs. Each is asked by itself, because git would run
+ * The submodules with uncommitted changes. Each is checked by a call of its own, because git's own search would run
  * the programs that their settings name.
  */
 export async function findChangedSubmodules(root: string): Promise<string[]> {

@@ -23,10 +23,10 @@ const SETTINGS = {
   push: /^(core\.(sshcommand|askpass|gitproxy|fsmonitor|alternaterefscommand)|credential\.(.*\.)?helper|remote\..*\.(receivepack|uploadpack|vcs)|protocol\.(.*\.)?allow|gpg\..*(program|command)|hook\..*|(push\.recursesubmodules|submodule\.recurse))$/s,
 };
 
-/** Finds a remote that lies inside the repository. It came along with that, and a push would run its hooks. */
+/** Finds a remote that lies inside the repository. A push would run its hooks, which came with the repository. */
 async function findRemoteInside(root: string, settings: Setting[]): Promise<string | undefined> {
   const [remotes, branch] = await Promise.all([readRemotes(root), readBranch(root)]);
-  // These settings may hold an address in place of a remote's name, which no list of remotes shows.
+  // These settings may hold an address instead of a name, and git doesn't list such a remote.
   const choosers = ["remote.pushdefault", `branch.${branch}.remote`, `branch.${branch}.pushremote`];
   const unlisted = settings.find(
     ({ name, value }) => choosers.includes(name) && !remotes.includes(value) && !isOnNetwork(value),
@@ -47,7 +47,7 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
   const path = fromHome(written);
-  // Such paths mean another place to git than to the host: its working folder, or the home of a named user.
+  // The host can't tell where these lead: `~name` is a user's home, and /proc shows each process its own files.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
     isInside(writtenPath(root, path), root) ||
@@ -56,8 +56,8 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
 }
 
 /**
- * Names a program of the repository's that git would start for this command. Hooks count whoever put them
- * there, since they run the project's scripts; of settings, the user's own don't.
+ * Names a program of the repository that git would start for this command. Every hook counts, also the user's
+ * own, since hooks run the project's scripts. The user's own settings don't count.
  */
 export async function findStartedProgram(
   root: string,

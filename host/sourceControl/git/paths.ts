@@ -19,7 +19,7 @@ export function checkPaths(paths: string[]): void {
  */
 export const literal = (path: string): string => `:(literal)${path}`;
 
-/** Runs a command on exactly these files, however many; on none it isn't run. */
+/** Runs a git command on exactly these files, however many. Without files, nothing is run. */
 export async function gitOnPaths(
   root: string,
   args: string[],

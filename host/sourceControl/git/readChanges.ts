@@ -5,12 +5,12 @@ import { findChangedSubmodules } from "./findChangedSubmodules";
 export interface Change extends GitWorkingFile {
   /** the last commit has a file at this path */
   isInHead: boolean;
-  /** a submodule, or a repository that merely lies inside */
+  /** a submodule, or another repository that lies in this one's folder */
   isRepository: boolean;
 }
 
 const NO_FILE = "000000";
-/** How many fields stand before the path in each kind of record. */
+/** How many fields stand before the path in a record of `git status`, by the record's type. */
 const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 
 /** What differs from the last commit. Ignored files aren't among it. */

@@ -11,7 +11,7 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
-  /** where git keeps the refs that aren't packed, each a file that it replaces by renaming */
+  /** the folders, inside git's own, that hold a file for each ref that isn't packed */
   refFolders: string[];
 }
 
@@ -62,7 +62,7 @@ function foldersOf(refs: string[]): string[] {
   return [...folders];
 }
 
-/** This is cheap whatever the repository's size: it looks at no file of the working tree and walks no history. */
+/** Reads the branches and the state of HEAD. It's cheap in any repository, as it reads no working tree or history. */
 export async function readHead({ root, gitDir }: Repository): Promise<Head> {
   const [refs, index, names] = await Promise.all([
     readRefs(root),

@@ -4,7 +4,7 @@ import { runGit } from "../../system/git/runGit";
 import { checkPaths, literal } from "./paths";
 import { readChanges } from "./readChanges";
 
-/** Patches in one form, however the user likes to see them in a terminal. */
+/** Options that give every patch the same form, whatever the user has set for git. */
 export const PLAIN_DIFF = [
   ...["--no-color", "--no-ext-diff", "--no-textconv", "--no-relative", "--submodule=short"],
   ...["--src-prefix=a/", "--dst-prefix=b/", "-M"],

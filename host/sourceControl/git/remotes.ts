@@ -13,7 +13,7 @@ export const readRemotes = async (root: string): Promise<string[]> =>
 const isSet = async (root: string, key: string): Promise<boolean> =>
   (await runGit("unasked", root, ["config", "--get", key], { accepts: [1] })) !== "";
 
-/** How git marks a branch that it didn't push, as the remote's has commits that this one lacks. */
+/** How git marks a branch that it didn't push because the remote has commits that are missing here. */
 const IS_BEHIND = /^ ! \[rejected\].*\((fetch first|non-fast-forward)\)$/m;
 
 const askRemote = (root: string, args: string[]) =>
@@ -22,7 +22,7 @@ const askRemote = (root: string, args: string[]) =>
     throw IS_BEHIND.test(message) ? new GitFailure("REMOTE_AHEAD") : new GitFailure("REMOTE_FAILED", message);
   });
 
-/** A branch's first push also sets its upstream; where it isn't clear which, git says so itself. */
+/** A branch's first push also sets its upstream. If it isn't clear which remote to use, git's own error says so. */
 export async function push({ root }: Pick<Repository, "root">): Promise<GitWriteAnswer> {
   const [branch, remotes, before] = await Promise.all([
     readBranch(root),
@@ -53,8 +53,8 @@ async function takeMergeBack(repository: Repository): Promise<void> {
 }
 
 /**
- * Fetches first, while other changes go on, and then joins the two histories. That is a merge, unless the user's
- * settings choose: without a choice git refuses branches that have diverged.
+ * Fetches, and then merges, unless the user's git settings choose another way. Without such a setting, `git pull` would
+ * refuse branches that have diverged. Other changes can go on during the fetch.
  */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
@@ -68,7 +68,7 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
       throw new GitFailure("GIT_FAILED", "Another branch was checked out meanwhile. Nothing was merged.");
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
-    // Only a pull follows all those settings, and without an upstream only it tells what to do.
+    // Only `git pull` follows all those settings. Without an upstream, its error tells the user what to do.
     const join = isChosen || !upstreamSha ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
     // Taking a merge back would lose what the user had staged before, so it's only done when that was nothing.
     const hadStaged = (await readChanges(root)).some(isStaged);

@@ -36,6 +36,6 @@ const [writes, talks] = [createQueues(), createQueues()];
 export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => writes(root, write));
 
-/** A remote may stay silent for minutes, so talks with it only wait for each other, and hold up no change. */
+/** Talks with a remote wait only for each other: they can take minutes, and would hold up local changes. */
 export const inRemoteQueue = <Result>({ root }: Repository, talk: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => talks(root, talk));

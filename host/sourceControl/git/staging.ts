@@ -6,8 +6,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Stages the files. Of another clone that lies in the repository, git stages only a link to its commit, which leads
- * nowhere for everybody else, so the answer tells the user.
+ * Stages the files. Of a clone inside the repository git stages only a link to its commit, which is of no use to
+ * others, so the answer tells the user.
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
@@ -36,8 +36,8 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
 }
 
 /**
- * Stashes the files. Git stops halfway at what it can't take back, so that is checked first. It also counts having
- * nothing to stash as a success, so that is checked at the end.
+ * Stashes the files. Git would stop halfway at a file that it can't restore, so all are checked first. It reports
+ * success even if it stashed nothing, so the result is checked too.
  */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);

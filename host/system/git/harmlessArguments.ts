@@ -19,8 +19,8 @@ export const parseSettings = (listed: string): Setting[] =>
 const STARTS_NOTHING = new Set(["config", "remote", "rev-parse", "symbolic-ref"]);
 
 /**
- * The arguments with which git starts no program that the repository names, since a repository's settings
- * come along with an archive. They begin with the command.
+ * Adds options that keep git from starting programs which the repository's settings name. Such settings can come from
+ * strangers, with a downloaded archive.
  */
 export async function harmlessArguments(
   [command, ...rest]: string[],
@@ -66,7 +66,7 @@ function overrides(settings: Setting[]): string[] {
   return settings.flatMap(({ name, isUsers }) => {
     const isProtocol = /^protocol\..*\.allow$/s.test(name);
     if (!isProtocol && (isUsers || !PROGRAM_SETTING.test(name))) return [];
-    // Git would read a name with these characters differently from how it stands in the file.
+    // With these characters in its name, a setting can't be overridden: `-c` would set one of another name.
     if (/[=\uFFFD]/.test(name))
       throw new Error(`The repository's setting ${name} names a program that can't be switched off.`);
     const users = settings.findLast((other) => other.isUsers && other.name === name);

@@ -8,8 +8,8 @@ import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
 /**
- * "asked": the user wants it, or has allowed it, and gets git as they have set it up, hooks and filters
- * included. "unasked": everything else, above all a look. It starts no program that the repository names.
+ * Why git runs. "asked": the user wants or has allowed it, so their hooks and filters run too. "unasked": everything
+ * else, mostly reading. Git then starts no program that the repository names.
  */
 export type GitReason = "asked" | "unasked";
 
@@ -17,7 +17,7 @@ export interface GitCall {
   input?: string;
   /** the output names files, separated with zero bytes */
   listsPaths?: boolean;
-  /** the folder whose settings an unasked call heeds, when that's another one */
+  /** the folder whose settings an unasked call heeds, if it isn't the one that git runs in */
   settingsOf?: string;
   /** exit codes besides 0 that are no failure */
   accepts?: number[];
@@ -30,7 +30,7 @@ export interface GitCall {
 
 /** For commands that run the user's hooks or wait for a remote. */
 export const LONG_LIMIT_MS = 10 * 60_000;
-/** After a signal git takes its lock files away, unless it is killed first. */
+/** How long git may take to end after a signal, before it's killed. It removes its lock files in that time. */
 const KILL_AFTER_MS = 2000;
 /**
  * How long the rest of the output is awaited after git has ended: a program that a hook left running may keep it open
@@ -55,8 +55,8 @@ export const readSettings = async (folder: string): Promise<Setting[]> =>
 const sharedSettings = shareRuns(readSettings);
 
 /**
- * Answers git's output. It has no terminal, so neither it nor ssh can ask a question. Throws a GitFailure with
- * git's own words.
+ * Runs git and answers its output, or throws a GitFailure with git's own words. Without a terminal, neither git nor ssh
+ * can ask a question.
  */
 async function start(
   folder: string,

@@ -1,6 +1,6 @@
 /**
- * Whoever asks about a folder while an answer for it is on the way gets that answer. Starting a process holds the
- * host's loop, the longer the more memory the host has, and a window asks several things at once.
+ * Wraps `ask` so that calls for the same folder share one run while it lasts. A window asks several things at once, and
+ * each start of a process blocks the host for a moment.
  */
 export function shareRuns<Answer>(
   ask: (folder: string) => Promise<Answer>,

@@ -1,9 +1,8 @@
 import type { PermissionInfo, TaskDraft } from "../../../contract";
 
 /**
- * The question before an agent gets new words. It may do anything, so these are as good as a command, and the user
- * approved only the old ones. It's asked like a routine, the other kind of work that goes on unattended: each time,
- * and never for good.
+ * The question before a running plan gets new task texts, since its agents carry them out with every permission. Its
+ * type is that of routines, so that it's asked each time and never allowed for good.
  */
 export const consentToWords = (words: string): PermissionInfo => ({
   type: "routine",

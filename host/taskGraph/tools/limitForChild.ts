@@ -13,7 +13,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
   const plan = graphs.plans.get(child.parentSessionId);
   const { testDir } = protectedPaths ?? {};
   const { keptTests } = graphs;
-  /** Lets an agent without protected tests write those of its own task. */
+  /** Lets the chat change its own task's tests, unless they are protected. */
   const writing = (call: PreparedCall): PreparedCall => {
     const own = !testDir && plan?.tasks.get(taskId)?.testDir;
     return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
@@ -22,7 +22,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // When such a command ends, that wakes the chat, and the plan wouldn't know that the chat is at work.
+        // A background command wakes the chat when it ends, and the plan wouldn't know that the chat is at work.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));
@@ -63,6 +63,6 @@ async function runAndPutBack(call: PreparedCall, { testDir, testScript }: TestPa
   }
   const forModel = `${outcome.value.forModel}${note}`;
   if (restored.some((name) => isTestSource(name, testScript))) throw new ToolError(forModel);
-  // Other changed files don't fail the call, since the tests themselves may have written them.
+  // Changed files that aren't test sources don't fail the call: the tests may have written them.
   return note ? { ...outcome.value, forModel } : outcome.value;
 }

@@ -1,5 +1,5 @@
 import type { ToolUser } from "../../agent/tools/toolTable";
 
-/** A chat plans where the user has turned that on. */
+/** Whether a chat gets the tools for plans: only if the user has turned them on, and never for an agent. */
 export const mayPlan = ({ agent, options }: ToolUser): boolean =>
   !agent && options?.disableDAGTools === false;

@@ -13,7 +13,7 @@ import {
 } from "./graphTools";
 import { mayPlan } from "./mayPlan";
 
-/** Gives the source of the plans' tools. A child gets those of its role, and no others. */
+/** Makes the source of the tools for task graphs. A chat that carries out a task gets only the tools of its role. */
 export function offerGraphTools(table: ToolTable, graphs: Graphs, testRuns: TestRuns): ToolSource {
   const planning = [...planningTools(graphs), resolveDagTask(graphs)];
 

@@ -47,12 +47,12 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
   return value.map((draft, index) => readDraft(draft, `task ${index + 1} in "${name}"`));
 }
 
-/** Ids become the names of folders, which many disks don't tell apart by upper and lower case. */
+/** A task's id becomes the name of a folder, so it has only signs that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
 /** Ids that end like this are kept for the tasks that a run adds. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
-/** Reads tasks that join those there are, and refuses what couldn't run to its end. */
+/** Reads new tasks for a plan that already has the tasks `present`, and refuses those that could never run. */
 export function readNewTasks(values: unknown[], present: ReadonlyMap<string, NewDagTask>): NewDagTask[] {
   if (!values.length) throw new ToolError("A plan needs at least one task.");
   const all = new Map(present);
@@ -63,6 +63,7 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
       throw new ToolError(
         `"${id}" can't be an id. Use at most 64 letters, digits, "-" and "_", begin with a letter or digit, and don't end in "-split-" or "-prereq-" and a number.`,
       );
+    // Many disks don't tell the folders of "a" and "A" apart.
     if ([...all.keys()].some((other) => other.toLowerCase() === id.toLowerCase()))
       throw new ToolError(`Two tasks have the id "${id}". Upper and lower case are the same in it.`);
     const task = {

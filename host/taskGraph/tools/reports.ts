@@ -96,7 +96,7 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
 
 const ADDITION = "\n\n### Added by the agent that wrote the tests\n\n";
 
-/** The text that the user approved stays as it is. What agents say of the task stands below it, the latest alone. */
+/** Puts an agent's addition below the description that the user approved, in place of an earlier addition. */
 const withAddition = ({ tasks }: Plan, taskId: string, addition: string): string =>
   `${tasks.get(taskId)?.description.split(ADDITION)[0]}${ADDITION}${addition}`;
 
@@ -113,7 +113,7 @@ async function checkPlace(
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
-  // In a shared folder, another task's tests could finish this one, and `KeptTests` would undo that task's work.
+  // In a shared folder, this task could pass by another's tests, and `KeptTests` would undo the other's work.
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);

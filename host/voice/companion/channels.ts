@@ -144,7 +144,7 @@ export function companionChannels(services: VoiceServices) {
       nudges.observeTurn(page, turn);
       return OK;
     },
-    // Nothing is kept of these, and no view asks them.
+    // These channels do nothing: no view needs their answers.
     "companion:registry-invoke": () => OK,
     "companion:get-state": () => OK,
     "companion:list-features": () => OK,

@@ -12,10 +12,10 @@ import { describeFacts } from "../profile/openProfile";
 import { actionTools, type CompanionServices, hostTools } from "./tools";
 
 const PRIOR_MESSAGES = 20;
-/** The window waits for three seconds. */
+/** How long a recap may take. The window waits for it for three seconds. */
 const RECAP_MS = 2500;
 
-/** Only letters and digits count, since recognisers differ in capitals, blanks and marks. */
+/** A text's letters and digits, in lower case: speech recognisers differ in capitals, blanks and marks. */
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 export type Companion = ReturnType<typeof createCompanion>;

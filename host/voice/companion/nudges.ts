@@ -9,7 +9,7 @@ const LIFE_MS = 600_000;
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
   /** by chat: the replies that have failed since the last good one */
   const failures = new Map<string, Set<string>>();
-  /** stays after the user has seen it, for the conversation that follows */
+  /** the newest nudge; it stays after the user has seen it, for the conversation that follows */
   let held: { nudge: CompanionNudge; isSeen: boolean; timer: NodeJS.Timeout } | undefined;
 
   function withdraw(): CompanionNudge | undefined {

@@ -3,7 +3,6 @@ import type { ProjectFindings } from "../../../contract";
 import { runGit } from "../../system/git/runGit";
 import { readManifests, stackOf } from "../profile/readManifests";
 
-/** Nothing for what isn't a folder. */
 export async function readProjectContext(root: string): Promise<ProjectFindings | undefined> {
   if (!(await stat(root).catch(() => undefined))?.isDirectory()) return undefined;
   const git = (...args: string[]) => runGit("unasked", root, args).catch(() => "");

@@ -29,8 +29,8 @@ const REFUSED_ALREADY = {
 };
 
 /**
- * The window's actions. It checks the arguments and asks the user itself. What they have `refused` isn't put to
- * them again: a model that insists would hold the window with one question after another.
+ * Tools for the window's actions. The window checks the arguments and asks the user. Actions that the user has
+ * `refused` aren't asked about again, or a model that insists would block the window with questions.
  */
 export function actionTools(
   { tools }: CompanionStart,
@@ -66,7 +66,7 @@ export function actionTools(
   );
 }
 
-/** What the host answers by itself. None of it reads the user's files or runs anything. */
+/** The tools that work without the user's consent. None of them reads the user's files or runs anything. */
 export function hostTools(
   { chats, known, docsDir, callModel, listModels }: CompanionServices,
   { projectRoot, targets, mainPreset }: CompanionStart,

@@ -11,14 +11,14 @@ import type { ConversationOptions, ConversationTool } from "./types";
 
 const MOST_ROUNDS = 8;
 const OVERTAKEN_WORDS_MS = 2000;
-/** A fast model's letters go out together: the window draws each event. */
+/** How long text is gathered before it's sent, since the window draws anew for each event. */
 const GATHER_MS = 50;
 const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on before this had an outcome." };
 
 type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
 type Utterance = ReturnType<Conversation["beginUtterance"]>;
 
-/** The window has a text for each code. */
+/** The model gave no usable answer. The window shows its own text for each `code`. */
 class AnswerError extends Error {
   constructor(
     readonly code: string,
@@ -28,7 +28,7 @@ class AnswerError extends Error {
   }
 }
 
-/** Ends the wait for words after which the user has gone on already. They still count if they come soon. */
+/** Ends the wait for a transcript some time after newer input has come. Until then the transcript still counts. */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
@@ -87,19 +87,19 @@ export class Conversation {
     this.begin((signal) => this.hear(text, false, signal));
   }
 
-  /** Something that happened beside the talk. With `speak` the model answers it, once it's free. */
+  /** Tells the model of an event. With `speak`, the model comments on it once no other answer is under way. */
   note(note: string, speak: boolean): void {
     this.notes.push({ note, speak });
     this.takeUpNews();
   }
 
-  /** Says a text as it stands, without the model, once it's free. */
+  /** Says exactly this text, without asking the model, once no other answer is under way. */
   say(text: string): void {
     this.sayings.push(text);
     this.takeUpNews();
   }
 
-  /** False when no call waits for it any more. */
+  /** Gives a waiting tool call its result. Answers false when the call doesn't wait any more. */
   settleCall(callId: string, output: unknown): boolean {
     const settle = this.waitingCalls.get(callId);
     settle?.(output);
@@ -111,7 +111,7 @@ export class Conversation {
       this.history = this.history.map((message) => withoutWords(message, words));
     };
     strike();
-    // Once more for the answer that is being written.
+    // Once more when the present answer has ended, since the words may be in it too.
     this.queue = this.queue.then(strike);
   }
 
@@ -124,7 +124,7 @@ export class Conversation {
     });
   }
 
-  /** Calls back at once when it has ended already. */
+  /** Calls the listener when the conversation ends, or at once if it has ended already. */
   whenEnded(listener: () => void): void {
     if (this.life.signal.aborted) listener();
     else this.life.signal.addEventListener("abort", listener);
@@ -292,7 +292,7 @@ export class Conversation {
     const pause = createPause();
     try {
       for await (const part of callModel({ preset, messages, tools, signal })) {
-        // An answer that comes in one burst mustn't hold up the voice of its first sentence.
+        // Lets other work run: an answer that comes all at once would delay the voice of its first sentence.
         await pause();
         if (signal.aborted) break;
         if (part.type === "text" && (text || part.text.trim())) {

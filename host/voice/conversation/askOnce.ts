@@ -1,7 +1,7 @@
 import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } from "../../../contract";
 import type { CallModel } from "../../models/modelCall";
 
-/** The quicker model talks, but what runs on the user's machine is never replaced by a model elsewhere. */
+/** The model for conversations: the quicker helper, but never in place of one on the user's machine. */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));
 

@@ -5,7 +5,7 @@ const MOST_CHARACTERS = 48_000;
 
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
-/** The newest turns that fit beside `fixed` characters. It begins with the user, as providers demand. */
+/** The newest turns that fit beside `fixed` other characters. The first message is the user's, as providers demand. */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
   let room = Math.min(MOST_CHARACTERS, (preset.max_tokens ?? 8000) * 2.5 - fixed);
   let first = history.length;

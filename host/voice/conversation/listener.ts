@@ -5,12 +5,12 @@ import { decodeChunk, durationMs, joinPcm, levelOf, type Pcm, SPEECH_LEVEL } fro
 const LONGEST_QUIET_MS = 12_000;
 const LONGEST_TURN_MS = 60_000;
 
-/** Gathers the audio of the user's turn. The window tells when that ends. */
+/** Gathers the audio of the user's turn. The window tells when the turn ends. */
 export function createListener(speech: Speech, signal: AbortSignal) {
   let chunks: Pcm[] = [];
   let spokenMs = 0;
   let quietMs = 0;
-  /** what was transcribed ahead, until more speech follows */
+  /** the transcript made before the turn has surely ended; dropped when the user speaks on */
   let guess: Promise<string> | undefined;
 
   const transcribe = () => speech.transcribe(joinPcm(chunks), signal);

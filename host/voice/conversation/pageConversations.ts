@@ -16,7 +16,7 @@ export function wordsIn(text: unknown): string {
   return text;
 }
 
-/** Each page's one conversation of a kind: only that page hears it and drives it, and it ends with the page. */
+/** Keeps at most one conversation for each page. Only that page hears and controls it, and it ends with the page. */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();
   function end({ pageId }: Caller): void {
@@ -55,7 +55,7 @@ export function createPageConversations<Talk extends { conversation: Conversatio
       if (windows.has(page.pageId)) open.set(page.pageId, { id: conversationId, talk });
       return { conversationId, talk };
     },
-    /** the handlers that every kind has */
+    /** the handlers that every kind of conversation needs */
     shared: {
       appendAudio: on<{ audio: string }>(({ conversation }, { audio }) => conversation.appendAudio(audio)),
       submitText: on<{ text: string }>(({ conversation }, { text }) =>

@@ -3,7 +3,7 @@ import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
 
 const CHUNK = SPEECH_SAMPLE_RATE / 10;
-/** How far audio is sent ahead of its playing. The voice can be interrupted only while some is still to come. */
+/** How far audio is sent ahead of its playing. It's short, since an interruption stops only what isn't sent yet. */
 const AHEAD_MS = 200;
 const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;
 
@@ -24,7 +24,7 @@ export function createSpeaker(
   let taken = 0;
   let playsUntil = 0;
   let failure: Error | undefined;
-  /** the next sentence is made while this one plays */
+  /** resolves when the last sentence begins to play; the next one's audio is made from then on */
   let begun: Promise<unknown> = Promise.resolve();
   let played: Promise<void> = Promise.resolve();
 
@@ -63,7 +63,7 @@ export function createSpeaker(
       written += delta;
       for (let found = rest().match(SENTENCE); found; found = rest().match(SENTENCE)) say(found[0]);
     },
-    /** Resolves when all has been heard, with what kept it from being said. */
+    /** Says the rest, and resolves when all of it has been heard. Answers the error if speech has failed. */
     async finish(): Promise<Error | undefined> {
       say(rest());
       await played;

@@ -9,15 +9,15 @@ interface ToolContext {
 }
 
 export interface ConversationTool extends ModelTool {
-  /** what was said is played first, and the user has the turn meanwhile */
+  /** the tool waits for the user, who first hears what the model has said and can then speak */
   waitsForUser?: boolean;
-  /** the model isn't asked again after it, if it has said anything */
+  /** the model isn't asked again after this tool, unless it hasn't said anything yet */
   isLast?: boolean;
   /** what it answers or throws goes to the model */
   run(input: Record<string, unknown>, context: ToolContext): unknown;
 }
 
-/** What a conversation tells its page, in the page's own events. */
+/** Hears what happens in a conversation, and passes it on to the page. */
 interface Audience {
   phase?(phase: ConversationPhase): void;
   partial(text: string): void;

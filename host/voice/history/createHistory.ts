@@ -9,7 +9,7 @@ import { bytesOfPcm, decodeChunk, loudMs, MIN_SPEECH_MS, slices } from "../speec
 import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStore } from "./historyStore";
 import { createTypingOrder } from "./typingOrder";
 
-/** A page ends its session just before it sends the final text. */
+/** How long a page's final text is awaited after its session has ended, since the page sends it just after that. */
 const FINAL_GRACE_MS = 1000;
 
 export interface HistoryServices {
@@ -55,7 +55,7 @@ export function createHistory(services: HistoryServices) {
       return entry && step(store, entry);
     }).catch(report);
 
-  /** Answers whether the text will be typed. */
+  /** Ends a hold with its text, and answers whether that will be typed. */
   function close(id: string, text: string): boolean {
     const isInTime = typists.get(id)?.(text) ?? false;
     typists.delete(id);
@@ -185,5 +185,5 @@ export function createHistory(services: HistoryServices) {
       }).catch((error: Error) => ({ ok: false, deleted: 0, kept: 0, error: error.message })),
   } satisfies Partial<RequestHandlers>;
 
-  return { requests, messages, /** when all that has come is on the disk */ settled: () => lastStep };
+  return { requests, messages, /** resolves when all changes are stored */ settled: () => lastStep };
 }

@@ -16,7 +16,7 @@ const PRIVATE = { mode: 0o600 };
 
 export type Entry = Omit<DictationHistoryEntry, "audioPath">;
 
-/** An id becomes a file's name. */
+/** Checks the whole id, since it becomes a file's name. */
 export const isSegmentId = (id: unknown): boolean =>
   typeof id === "string" && /^seg_[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id);
 
@@ -60,7 +60,7 @@ export async function openHistoryStore(
       entries.set(entry.id, entry);
       await remove([...entries.values()].slice(0, -KEPT_ENTRIES).filter(isFinished));
     },
-    /** The audio goes only when the text is on the disk. */
+    /** Changes an entry. Its audio is deleted only once its text is on the disk. */
     async update(entry: Entry, change: Partial<Entry>): Promise<void> {
       Object.assign(entry, change);
       await save();

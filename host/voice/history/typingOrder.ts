@@ -1,9 +1,9 @@
-/** After this long the user is probably in another program, so the text isn't typed any more. */
+/** Dictated text that takes longer than this isn't typed, since the user is probably in another program by then. */
 export const TYPING_LIMIT_MS = 30_000;
 
 /**
- * Has texts typed in the order in which the shortcut was held, whichever is transcribed first. Call the result when a
- * hold ends. It returns a function for that hold's text, or for none, which tells whether the text came in time.
+ * Types dictated texts in the order in which they were spoken, whichever is transcribed first. Call the result when the
+ * user has spoken: it returns a function that takes the text, or "" for none, and answers whether it came in time.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();

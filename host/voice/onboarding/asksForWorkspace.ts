@@ -4,13 +4,13 @@ const ASKS = [
   /\blet['’]?s (?:just )?(?:get started|jump in|dive in)\b/i,
   /\bjust open it\b/i,
 ];
-/** Somebody who asks what a workspace is wants to know it first. */
+/** Questions, such as what a workspace is. Whoever asks one wants its answer before a workspace. */
 const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か。?)\s*$/i;
-/** in the window's languages; one word too many only means that the user is asked once more */
+/** Words of refusal in the window's languages. If one is meant otherwise, the user is only asked once more. */
 const REFUSES =
   /(?<!\p{L})(?:no|not|never|don['’]?t|later|wait|nein|nicht|kein\p{L}*|später|warte|nunca|ahora no|espera|non|pas|jamais|attends|mai|aspetta)(?!\p{L})|いいえ|ない|まだ|やめ|待/iu;
 
-/** a short answer that begins with a yes; whoever says anything else is asked once more */
+/** Answers that begin with a yes. Whoever says anything else is asked once more. */
 const AGREES =
   /^\P{L}*(?:well\P{L}+|also\P{L}+|bueno\P{L}+|alors\P{L}+|allora\P{L}+)?(?:(?:yes|yeah|yep|sure|ok|okay|go on|go ahead|do it|ja|gerne?|klar|sí|claro|vale|adelante|oui|d['’]accord|vas-y|sì|certo|va bene)(?!\p{L})|si\P{L}*$|はい|うん|お願い|どうぞ)/iu;
 const LONGEST_YES = 40;

@@ -30,15 +30,15 @@ const isQuestion = (value: unknown): value is OnboardingQuestion =>
     (option) => typeof option?.label === "string" && typeof (option.description ?? "") === "string",
   );
 
-/** How far the talk has come to a workspace. */
+/** Where the talk stands on the way to a workspace. */
 type Stage =
-  /** The user hasn't asked for one. What was found about them may have talked the model into it. */
+  /** The user hasn't asked for a workspace. If the model wants to make one, the user is asked first. */
   | "asking"
   /** the question whether they want one is on screen */
   | "offered"
-  /** by their own word or click */
+  /** the user has said or clicked that they want one */
   | "wanted"
-  /** After a no, or a failed set-up, the model has to ask first: one that insists would try for ever. */
+  /** After a no or a failed set-up, the model must talk to the user before it tries again, or it might never stop. */
   | "refused"
   | "failed"
   | "settingUp"
@@ -67,7 +67,7 @@ export function createOnboarding(
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
   let stage: Stage = "asking";
-  /** for a model without tools: the user's last words, and the ids of what was asked in the model's place */
+  /** for a model without tools: the user's last words, and the ids of the calls that are made in its place */
   let lastWords = "";
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
@@ -86,13 +86,13 @@ export function createOnboarding(
     stage = "offered";
     askUser(callId, [start.workspaceOffer]);
   }
-  /** From a click on the offer. Tells whether it was a yes. */
+  /** Takes the user's click on the offer of a workspace, and tells whether it was a yes. */
   function takeAnswer(result: unknown): boolean {
     const yes = `"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`;
     stage = JSON.stringify(result ?? null).includes(yes) ? "wanted" : "refused";
     return stage === "wanted";
   }
-  /** The user has a say again. Whoever wanted a workspace before it failed still does. */
+  /** Lets the model ask for a workspace again after a no or a failure, since the user has a say in between. */
   function hearUser(): void {
     if (stage === "refused") stage = "asking";
     if (stage === "failed") stage = "wanted";
@@ -153,7 +153,7 @@ export function createOnboarding(
       async run({ description }, { askWindow }) {
         if (typeof description !== "string" || !description.trim())
           throw new Error("The description is missing.");
-        // The user sends it as their own, so all of it has to be on screen.
+        // The user sends the description as their own message, so all of it has to be on screen.
         if (description.length > LONGEST_DRAFT) throw new Error("The description is too long. Shorten it.");
         if (DECIDED.includes(stage)) throw new Error("The workspace is being made already.");
         if (stage === "refused" || stage === "failed")
@@ -223,7 +223,7 @@ export function createOnboarding(
       hearUser();
       const isOffered = stage === "offered";
       const isHesitant = hesitates(words);
-      // An answer to the offer is no new plan.
+      // These words are kept as what the user wants to work on, which a no to the offer isn't.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
       // `freshStart` comes from the planner, where the user has asked for a workspace already.

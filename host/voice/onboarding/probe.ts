@@ -54,7 +54,7 @@ async function search(name: string, key: string, signal: AbortSignal): Promise<P
   return { topicCount: results.length, topics: results.map(({ title }) => title.slice(0, 120)) };
 }
 
-/** Looks at who the user is and what they work on. It stores nothing: the window hands on what it wants kept. */
+/** Looks at who the user is and what they work on. It stores nothing: the window decides what is kept. */
 export function startProbe(
   isAllowed: boolean,
   searchKey: string | undefined,

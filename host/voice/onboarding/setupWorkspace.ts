@@ -8,7 +8,7 @@ import { askOnce } from "../conversation/askOnce";
 import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
-/** Long enough for a local model, or one that thinks first. Only the model can tell programming from other work. */
+/** How long the model may take to name the folder: enough for a local one, or one that thinks first. */
 const NAMING_MS = 30_000;
 
 const wordsOf = (text: string) =>

@@ -6,8 +6,8 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * Folders that a first run has made and not opened yet. They are removed when its talk breaks off, since the next talk
- * makes its own.
+ * Notes the project folders that the first talk with a user has made, until they are opened. If the talk breaks off,
+ * its folder is removed, since the next talk makes its own.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
@@ -19,7 +19,7 @@ export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {
-    /** before it's made, since the host can end at any moment */
+    /** Has to be called before the folder is made, since the host can end at any moment. */
     async add(folder: string): Promise<void> {
       folders.add(folder);
       await store();

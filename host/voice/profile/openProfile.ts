@@ -25,7 +25,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
 
-  /** Confirmed and newest first. The facts of a project name its id. */
+  /** The project's facts, or without a project the general ones: confirmed facts first, then the newest. */
   const inScope = (project?: Project) =>
     facts
       .filter((fact) => fact.projectRoot === project?.id)

@@ -10,7 +10,7 @@ import { replaceFile } from "../../storage/replaceFile";
 const MOST_MESSAGES = 500;
 const MOST_PROJECTS = 20;
 const PRIVATE = { mode: 0o600 };
-/** where the talks of all projects once lay, as one value */
+/** the setting in which earlier versions kept the talks of all projects */
 const FORMER_KEY = "companionSessions";
 
 export type Talks = ReturnType<typeof openTalks>;
@@ -23,13 +23,13 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When talks were forgotten: by the project's file, and under `undefined` for all. Older messages may still be on
-   * their way.
+   * When the user deleted talks: by the project's file, or under `undefined` for all projects. Messages from before
+   * that may still arrive, and aren't stored.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
     join(folder, `${createHash("sha256").update(project.id).digest("hex").slice(0, 32)}.jsonl`);
-  // A crash can leave half a line, and the next one must not become part of it.
+  // The line break comes first, since a crash can leave half a line at the file's end.
   const lineOf = (entry: Partial<CompanionHistory>) => `\n${JSON.stringify(entry)}`;
 
   async function keepNewest(): Promise<void> {
@@ -46,7 +46,7 @@ export function openTalks(
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = pathOf(project);
     if (await stat(path).catch(() => undefined)) return appendFile(path, lineOf(entry), PRIVATE);
-    // Written whole, since `takeOver` takes a file that is there for complete.
+    // A new file is written whole, since `takeOver` skips every project that has a file.
     await replaceFile(path, lineOf(entry), PRIVATE);
     await keepNewest();
   }
@@ -57,13 +57,13 @@ export function openTalks(
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest first, since the newest files are kept. One that is there was taken over before a crash.
+    // The oldest first, since only the newest files are kept. A file that exists was taken over before a crash.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);
     await settings.delete(FORMER_KEY);
   }
-  /** Works on one file after the other, so that forgetting finds no write under way. */
+  /** Runs one step after the other, so that nothing is being written while talks are deleted. */
   const work = <Result>(step: () => Promise<Result>) =>
     inOrder("", async () => {
       takenOver ??= takeOver();
@@ -74,7 +74,7 @@ export function openTalks(
       return step();
     });
 
-  // Taken over at once: until then, every window loads the former value at its start.
+  // Takes over the former talks at once: until then, every window loads them with the settings.
   void work(async () => {});
 
   async function read(project: Project): Promise<CompanionHistory> {

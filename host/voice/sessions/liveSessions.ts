@@ -7,7 +7,7 @@ import { noSpeechService, type Speech } from "../speech/createSpeech";
 import { decodeChunk } from "../speech/pcm";
 import { startTranscription } from "./transcription";
 
-/** A session that nobody has used for so long is ended, since a page may forget to do that. */
+/** How long a session may stay unused before the host ends it, since a page may forget to. */
 const IDLE_LIMIT_MS = 60_000;
 
 interface Session {
@@ -56,7 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The final text exists only after the commit, so the window can end its session when it gets it.
+    // This settles only after the commit, so a window that gets the final text can end its session.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),

@@ -16,7 +16,7 @@ const LONGEST = frames(25_000);
 /** Without a pause, the cut is made at the quietest point after this. */
 const EARLIEST_FORCED_CUT = frames(15_000);
 
-/** Cuts audio at its pauses while it comes, in chunks of any size. Only pieces with speech are handed on. */
+/** Cuts incoming audio into pieces at its pauses. Only pieces with speech are handed on. */
 export function createPieceCutter(take: (piece: Pcm) => void) {
   const held: Pcm[] = [];
   const levels: number[] = [];

@@ -10,13 +10,13 @@ interface TranscriptionOptions {
   signal: AbortSignal;
   /** how long to wait before each further try of a piece */
   retryWaitsMs: readonly number[];
-  /** for somebody who is waiting: a server that has kept them waiting once isn't asked again */
+  /** the user is waiting for the text, so a server that timed out isn't asked again */
   isLive?: boolean;
   /** all the text so far */
   onText?(text: string): void;
 }
 
-/** One recording on its way to text. Each piece is sent once and in order, so its end waits for the last only. */
+/** Turns a recording into text, piece by piece while it goes on, so that only the last piece is left at its end. */
 export function startTranscription({ speech, signal, retryWaitsMs, isLive, onText }: TranscriptionOptions) {
   let hasSpeech = false;
   let text = Promise.resolve("");

@@ -15,7 +15,7 @@ import type { Vault } from "../../settings/openVault";
 import { hasSystemVoice } from "./systemVoice";
 
 export interface AudioServer {
-  /** what "/audio/…" is added to */
+  /** the server's address, to which "/audio/…" is added */
   base: string;
   key: string;
   model: string;
@@ -29,13 +29,13 @@ export interface SpeechService {
 }
 
 const OPENAI = { id: OPENAI_PROVIDER_ID, name: "OpenAI", apiEndpoint: "https://api.openai.com/v1" };
-/** the usual provider of models that run on this machine */
+/** the id of the built-in provider for models that run on this machine */
 const LOCAL_PROVIDER_ID = "4";
 
 export const speechConfig = (settings: Settings): SpeechConfig =>
   (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
 
-/** What the user chose, or nothing when that can't be had: audio never goes to another place instead. */
+/** The speech service that the user chose, or null when it isn't available: audio never goes elsewhere instead. */
 export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
   const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};
   const served = (base: string, name: string, key = "", keyName?: string): SpeechService => ({

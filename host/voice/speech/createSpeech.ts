@@ -19,7 +19,7 @@ import { readWav, writeWav } from "./wav";
 export interface Speech {
   status(): SpeechStatus;
   onChange(listener: (status: SpeechStatus) => void): void;
-  /** The empty text for silence, which is never sent: recognisers invent words for it. */
+  /** Answers what was said. Silence is never sent, since recognisers invent words for it, and gives an empty text. */
   transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
   synthesise(
     text: string,
@@ -33,20 +33,20 @@ export interface Speech {
 const RECOGNITION_RATE = 16_000;
 /** How recognisers note what isn't words: "[BLANK_AUDIO]", "[ Music ]", or only "(wind blowing)". */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-/** Settings that decide on the service. The preferences name the language, and the system's voice lacks some. */
+/** Settings that decide on the service: the preferences too, since the system's voice doesn't speak every language. */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // Choosing a server in the settings counts as connecting it.
+  // By choosing a server on this machine, the user trusts the account that it runs under.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)
       localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
   });
 
-  /** Answers nothing for the system's voice. */
+  /** The server to use, once it's checked; undefined for the system's voice. */
   async function serverFor(use: SpeechUse): Promise<Checked<AudioServer> | undefined> {
     const service = chooseService(use, settings, vault);
     if (!service) throw noSpeechService();
@@ -85,7 +85,7 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
     },
     async synthesise(text, wanted, signal, manner) {
       const server = await serverFor("speak");
-      // Local servers have voices of their own, and none knows the companion's default one.
+      // The voice from the settings comes first. No server knows "jess", the companion's default.
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server
         ? askForAudio(server, { text, voice, ...manner }, signal)

@@ -15,7 +15,7 @@ const MARGIN_MS = 300;
 export const pcmOfBytes = (bytes: Uint8Array): Pcm =>
   new Int16Array(new Uint8Array(bytes.subarray(0, bytes.length & ~1)).buffer);
 export const bytesOfPcm = (pcm: Pcm): Buffer => Buffer.from(pcm.buffer, pcm.byteOffset, pcm.byteLength);
-/** `Buffer.from` would fill as many bytes as any record with a `length` asks for. */
+/** Takes only text: for an object with a huge `length`, `Buffer.from` would use that much memory. */
 export const decodeChunk = (base64: string): Pcm =>
   pcmOfBytes(Buffer.from(typeof base64 === "string" ? base64 : "", "base64"));
 export const joinPcm = (parts: Pcm[]): Pcm => pcmOfBytes(Buffer.concat(parts.map(bytesOfPcm)));
@@ -58,13 +58,13 @@ const REACH = 12;
 const TAPS = 2 * REACH;
 
 /**
- * Changes the sample rate, with a low-pass filter: what lies above half the lower rate would come back as noise among
- * the words.
+ * Changes the sample rate. A low-pass filter removes the frequencies above half the lower rate, which would turn into
+ * noise.
  */
 export async function resample(pcm: Pcm, from: number, to: number): Promise<Pcm> {
   if (from === to) return pcm;
   const cutoff = 0.92 * Math.min(1, to / from);
-  /** by where between two samples a new one falls */
+  /** one for each position that a new sample can have between two old ones */
   const filters: Float32Array[] = [];
   const result = new Int16Array(Math.floor((pcm.length * to) / from));
   const fill = (start: number, end: number) => {

@@ -14,7 +14,7 @@ const WINDOWS_VOICE = [
   "$wav.WriteTo([Console]::OpenStandardOutput())",
 ].join("; ");
 
-/** `espeak-ng` reads these out as "Chinese letter", or one by one. */
+/** Letters that `espeak-ng` can't read as words: it says "Chinese letter", or names them one by one. */
 const UNSPOKEN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Cyrillic}]/u;
 
 /** Words that hardly a sentence does without. */

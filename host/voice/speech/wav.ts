@@ -30,7 +30,7 @@ export function readWav(file: Buffer): { pcm: Pcm; rate: number } {
     const length = file.readUInt32LE(at + 4);
     at += 8;
     if (name === "fmt " && length >= 16) format = file.subarray(at, at + length);
-    // A streamed file names its length before it knows it: as nothing, or as far too much.
+    // A streamed file is begun before its length is known, so it states 0 or far too much.
     if (name === "data" && format)
       return readSamples(format, file.subarray(at, length ? at + length : undefined));
     at += length + (length % 2);

@@ -18,14 +18,17 @@ interface SystemWideServices {
   reportFailure(what: string): void;
 }
 
-/** Joins the keyboard hook to the page that records. Neither runs while dictation is off. */
+/**
+ * Dictation into any program: a keyboard hook hears the shortcut, and an unseen page records. Neither runs while it's
+ * switched off.
+ */
 export function createSystemWide(services: SystemWideServices) {
   const { settings, speech, windows, notify } = services;
   let hook: KeyboardHook | undefined;
   let endPage: (() => Promise<void>) | undefined;
   let pageEnded = Promise.resolve();
   let hasPageFailed = false;
-  /** the page, once it listens */
+  /** the page that records, once it's ready */
   let page: Caller | undefined;
   let isHolding = false;
   let recordingPageId: string | undefined;

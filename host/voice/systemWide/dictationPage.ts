@@ -2,15 +2,15 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { createRestartLimit } from "./restartLimit";
 
 interface PageOptions {
-  /** A browser profile that has the microphone without a question, so it never loads another site. */
+  /** The browser's profile. Its pages may record without asking, so it never loads another site. */
   profileDir: string;
   address(): string;
-  /** the end of the page before it, whose browser holds the profile until then */
+  /** resolves when the previous page has ended: until then, its browser holds the profile */
   after: Promise<void>;
   gaveUp(reason: string): void;
 }
 
-/** Keeps the unseen page running that records system-wide dictation, until the answered function is called. */
+/** Keeps a hidden page running that records system-wide dictation. Answers the function that ends it. */
 export function keepDictationPage({ profileDir, address, after, gaveUp }: PageOptions): () => Promise<void> {
   let isWanted = true;
   let browser: Chromium | undefined;

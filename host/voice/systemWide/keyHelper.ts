@@ -1,5 +1,5 @@
-// A program of its own, because the hook's library aborts its whole process when the display fails it.
-// This program sees every key, so it tells the host only of the shortcut, and writes nothing anywhere.
+// Listens for the dictation shortcut in all programs. It has a process of its own, because its library aborts the whole
+// process when the display fails. It sees every key, so it tells the host only of the shortcut, and stores nothing.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 
@@ -12,7 +12,7 @@ export type HelperOrder =
 export type HelperNews =
   KeyNews | { type: "ready" | "not-allowed" | "idle" } | { type: "pasted"; isDone: boolean };
 
-/** How long the keys that this program presses to paste are ignored, since the hook hears them too. */
+/** For this long after a paste, its keys are ignored: the hook also hears those that this program presses itself. */
 const OWN_KEYS_MS = 100;
 
 const tell = (news: HelperNews) => process.send?.(news);
@@ -40,7 +40,7 @@ function tellIfIdle(): void {
 }
 
 async function paste(): Promise<boolean> {
-  // Ctrl+V pastes nothing in many terminals there, and the library's keys are of a kind that programs may ignore.
+  // On Linux, many terminals don't paste on Ctrl+V, and some programs ignore the keys that the library presses.
   if (process.platform === "linux") return feedProgram(["xdotool", "key", "shift+Insert"], "");
   uIOhook.keyTap(Key.V, [isMac ? Key.Meta : Key.Ctrl]);
   return true;

@@ -6,9 +6,9 @@ export type KeyNews =
   | { type: "cancelled" };
 
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
-/** The hook can't keep a key from the program in front, so a shortcut has only keys that type nothing. */
+/** Whether a key may be part of a shortcut. It must type nothing, since the program in front gets it too. */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
-/** A key that hasn't repeated for so long isn't held any more: it was released unseen, as behind a lock screen. */
+/** A key that types counts as released when it hasn't repeated for this long. A lock screen can hide its release. */
 const FORGOTTEN_MS = 2000;
 
 const ALIASES: Record<string, string> = {
@@ -23,7 +23,7 @@ const plain = (key: string) => ALIASES[key.toLowerCase()] ?? key.toLowerCase();
 
 /** Turns presses and releases of named keys into holds of the shortcut, or into a new shortcut. */
 export function createKeyWatch(tell: (news: KeyNews) => void) {
-  /** with the time of the last press */
+  /** the keys that are held, each with the time of its last press or repeat */
   const down = new Map<string, number>();
   let shortcut: string[] = [];
   let isHolding = false;
@@ -55,7 +55,7 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       endHold("stop");
       recorded = isOn ? [] : null;
     },
-    /** Whether no modifier key is held, which would turn a paste into another shortcut. */
+    /** Whether no key is held that would turn the keys for pasting into another shortcut. */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
       const isRepeat = down.has(key);

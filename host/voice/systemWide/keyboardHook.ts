@@ -9,7 +9,7 @@ const RECORDING_LIMIT_MS = 10_000;
 
 interface HookListener {
   hold(news: "start" | "stop" | "discard"): void;
-  /** the status, or whether it listens */
+  /** called when `status()` or `isListening()` has a new answer */
   changed(): void;
 }
 
@@ -102,7 +102,7 @@ export function startKeyboardHook(shortcut: string, listener: HookListener) {
   return {
     status: () => status,
     isListening: () => isListening,
-    /** also while its helper starts again */
+    /** whether the shortcut can be used; true also while the helper starts again */
     works: () => hasListened && !status.errorCode,
     setShortcut(next: string): void {
       shortcut = next;

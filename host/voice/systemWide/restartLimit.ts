@@ -1,4 +1,4 @@
-/** Call the result at each death of something; it says no after three in a minute. */
+/** Makes a check to call at each crash. It allows no restart after the third in a minute. */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {

@@ -4,7 +4,7 @@ import { findProgram } from "../../system/findProgram";
 import { type CommandLine, feedProgram, powershell, readProgram } from "../../system/pipeProgram";
 import type { KeyboardHook } from "./keyboardHook";
 
-/** Wait for the paste before restoring the clipboard. */
+/** Time for the paste, before the clipboard is restored. */
 const PASTE_MS = 500;
 const READ_LIMIT_MS = 3000;
 const PICTURE = "image/png";

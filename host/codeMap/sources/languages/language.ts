@@ -7,8 +7,8 @@ export interface Language {
   extensions: string[];
   grammar: string;
   /**
-   * Captures `@import`, `@package`, `@define.<kind>` with its `@name`, and `@use.<kind>`, which may have a
-   * `@receiver`.
+   * A tree-sitter query. It captures `@import`, `@package`, `@define.<kind>` with its `@name`, and `@use.<kind>`, which
+   * may have a `@receiver`.
    */
   query: string;
   /** a method is called by its bare name from within its class */
@@ -23,7 +23,7 @@ export interface Language {
 export interface SourceFiles {
   root: string;
   has(path: string): boolean;
-  /** the file whose path ends with this, the nearest to `near` */
+  /** the file whose path ends with `end`; of several, only the one nearest to `near` */
   endingWith(end: string, near: string): string[];
   inPackage(family: string, name: string): string[];
 }

@@ -77,7 +77,7 @@ export const typescript: Language = {
       conditionNames: ["import", "require", "node"],
     };
     const configured = new ResolverFactory({ ...options, tsconfig: "auto" });
-    // A configuration that can't be read, as before the packages are installed, fails every import.
+    // For projects whose tsconfig can't be read, as before their packages are installed: `configured` finds nothing.
     const plain = new ResolverFactory(options);
     return ({ from }, path) => {
       const file = join(root, path);
