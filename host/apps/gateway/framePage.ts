@@ -1,5 +1,7 @@
-/** A page that shows another address in a frame. The address was written by `URL.href`, so it holds no quotes. */
+import { escapeMarkupAttribute } from "../../../contract";
+
+/** A page that shows another address in a frame. */
 export const framePage = (address: string) => `<!doctype html><style>
 :root { color-scheme: light dark; }
 html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0; }
-</style><iframe src="${address.replaceAll("&", "&amp;")}" allow="fullscreen; clipboard-write"></iframe>`;
+</style><iframe src="${escapeMarkupAttribute(address)}" allow="fullscreen; clipboard-write"></iframe>`;
