@@ -12,7 +12,7 @@ interface Reasoning {
 export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
-  // models that can only turn thinking on or off are told in the prompt
+  // on-off models take no level, but heed `/no_think` in the prompt
   const reasoningEffort = effort && !isSwitch(preset) ? level(preset, effort) : undefined;
   switch (protocol) {
     case "openai-responses": {
@@ -61,7 +61,7 @@ function anthropicThinking(
 ): Reasoning {
   if (effort === "none" || effort === "off") return { options: { thinking: { type: "disabled" } } };
   if (/claude-/.test(model) && !TAKES_BUDGET.test(model)) {
-    // newer models hide their thinking unless asked
+    // models after 4.6 hide thinking unless asked
     const display = /-4-6/.test(model) ? undefined : "summarized";
     return {
       options: { thinking: { type: "adaptive", display }, effort: effort === "on" ? undefined : effort },
@@ -73,7 +73,7 @@ function anthropicThinking(
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }
 
-/** Whether the first answer of the running turn came without thinking. These models think at a turn's start only. */
+/** Whether the running turn's first answer has no thinking: models with a budget think only there. */
 function lacksThinking(prompt: LanguageModelV3Prompt): boolean {
   const start = prompt.findLastIndex(({ role }, at) => role === "user" && prompt[at - 1]?.role !== "tool");
   const first = prompt[start + 1];

@@ -14,10 +14,7 @@ interface Question {
 /** Ten times what a list of ten thousand models takes. */
 const LONGEST_ANSWER_BYTES = 50_000_000;
 
-/**
- * Asks a provider for something that no model answers, such as its list of models. Throws a ModelCallError in the
- * provider's words.
- */
+/** Asks a provider's server, not a model, for JSON such as the list of models, or throws a ModelCallError. */
 export async function askForJson({ url, headers, apiKey = "", signal }: Question): Promise<unknown> {
   // A text with a character that no header can hold isn't a key. Blanks around a key do no harm.
   const [stranger] = /[^\x20-\xff]/u.exec(apiKey.trim()) ?? [];

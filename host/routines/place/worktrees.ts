@@ -91,9 +91,8 @@ async function findRemakeable(ignored: string[], path: string): Promise<Set<stri
 }
 
 /**
- * Writes the files of a new worktree. That is a step of its own, since `runGit` must first see the settings that hold
- * only in the new folder or on its branch. Hooks never run, and filters only for a routine that may run commands
- * anyway.
+ * Writes a new worktree's files once it's added, since only then `runGit` can read its settings, and switch off the
+ * programs they name. Hooks never run, and the repository's filters only for a routine that may run commands.
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
@@ -117,8 +116,8 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
   const projectOf = ({ projectId }: Worktree) => known.get(projectId).folder;
 
   /**
-   * Clears away what tools make anew, and answers whether anything is left that may be somebody's work. Git itself
-   * only heeds changes: it would delete ignored files, and commits that are on no branch.
+   * Clears away what tools make anew, and answers whether anything is left that may be somebody's work, since
+   * `git worktree remove` would delete ignored files, and commits that are on no branch.
    */
   async function clearOut({ path }: Worktree): Promise<"empty" | "holds work"> {
     const status = await runGit("unasked", path, [
@@ -163,7 +162,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
-      // This command looks for changes in the worktree, so the settings that hold there count.
+      // Git looks for changes in the worktree, and could run programs that its settings name.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(known.at(worktree.workFolder ?? worktree.path), () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),
