@@ -16,11 +16,11 @@ export interface OpenRequest {
 
 interface RunningHost {
   address: string;
-  /** by which it proves that it still runs there */
+  /** the key with which the program at the address proves that it's this data folder's host */
   hostKey: string;
 }
 
-/** Tells a data folder from a copy of it, which has the same key. */
+/** The folder's number on its disk. A copy of a data folder has the same files, but another number. */
 const identityOf = async (dataDir: string) => (await stat(dataDir, { bigint: true })).ino.toString();
 
 const RETRY_MS = 100;
@@ -73,7 +73,7 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     answer = await response.text();
     if (response.ok) return answer;
-    // The address is that of a killed program. The one that runs now is just starting, and will tell its own.
+    // The file still holds the address of a killed program. The new one at its port will soon write its own.
     if (response.status === 403) return null;
   } catch {
     return null;

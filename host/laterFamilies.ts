@@ -27,7 +27,8 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      // With "swe-bench:listening" a window asks which interrupted cases' tabs to close: none without stored runs.
+      // Every window sends "swe-bench:listening", to have the tabs of interrupted cases closed. Without stored runs
+      // there are none.
       {
         requests: {},
         messages: ignore(

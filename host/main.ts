@@ -23,7 +23,7 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
-/** Adds the data folder's path to an error about it: of a full disk, for example, the system doesn't say which. */
+/** Adds the data folder's path to an error about it, since the system names none for a full disk, for example. */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
   const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);

@@ -100,7 +100,7 @@ export async function openHost(
     });
     if (!(await earlyWindow?.becomes(first))) return show(first);
     await earlyWindow?.closed;
-    // The window was closed before its page had loaded, which nothing else tells.
+    // The window was closed before its page had loaded, so no page can tell that it's gone.
     if (!hasCome) windows.noteBrowserEnd(first);
   }
 }

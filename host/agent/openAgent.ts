@@ -86,7 +86,7 @@ export interface Agent {
   notifications: Notifications;
   /** other parts of the program add their tools here */
   tools: ToolTable;
-  /** adds files of a project that the host runs without asking; writing one then asks as a command does */
+  /** adds files of a project that the host runs unasked, so that writing one needs the same consent as a command */
   addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: Project, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
@@ -94,7 +94,7 @@ export interface Agent {
   close(): Promise<void>;
 }
 
-/** For this many chats, the host remembers which files they have read, to notice when others change them. */
+/** The number of chats for which the host remembers what files they read, to notice when somebody changes one. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {

@@ -22,7 +22,7 @@ interface Services {
 
 const PACKAGE = { extension: ".vtr" };
 
-/** Has the picker start where agents put the apps that they make, since that folder is hidden. */
+/** Options for the picker: it starts in the hidden folder where agents put the apps they make, if there are any. */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
   const folder = join(project ?? "", ".vantre", "artifacts");
   const names = project ? await readdir(folder).catch(() => []) : [];

@@ -66,7 +66,7 @@ export function createInstaller(needs: InstallerNeeds) {
     const { owner, installation } = states.get(id) ?? {};
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
-      // The app that has this id is in use as a local copy, and would have to give up its data.
+      // An app in `apps/local/` uses this id, and its data would go to the trash.
       if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }
@@ -76,7 +76,7 @@ export function createInstaller(needs: InstallerNeeds) {
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
-  /** Works on a copy, which nobody can change between the check and the unpacking. */
+  /** Checks a package and does `work` with it. Both use a copy of the file, which nobody can change in between. */
   async function withPackage<Result>(
     path: string,
     work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,
@@ -187,7 +187,7 @@ export function createInstaller(needs: InstallerNeeds) {
         return { updated: true, version: manifest.version };
       }),
 
-    /** The app's data and its origin stay. */
+    /** Keeps the app's data, and its web origin with what the browser stores for it. */
     uninstall: (id: string) =>
       change(id, async () => {
         const state = states.get(id);

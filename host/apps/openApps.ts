@@ -145,7 +145,7 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /** Notes that a page has left the app. Such news comes late or twice, so only an idle time ends the server. */
+    /** Notes that a page has left the app. This can come late or twice, so the server ends only after an idle time. */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

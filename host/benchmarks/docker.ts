@@ -67,7 +67,7 @@ async function limits(): Promise<string[]> {
   ];
 }
 
-/** For each container's name, a function that ends its guard, which first removes the container if it's still there. */
+/** By a container's name: ends its `GUARD`, which first removes the container unless `isRemoved`. */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
 /** Ends and removes a container. It would go on running if only Docker's client were ended. */
@@ -78,8 +78,9 @@ export async function removeContainer(name: string): Promise<void> {
 }
 
 /**
- * A script that removes a container whose host was killed: its input then ends without a line. If Docker doesn't
- * answer, it tries again for a day. It finds the container by a label, since the next one may have the same name.
+ * A script that removes a container when the host is killed, which ends the script's input without a line. If Docker
+ * doesn't answer, it tries again for a day. It finds the container by a label, since the next one may have the same
+ * name.
  */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do

@@ -2,8 +2,9 @@
  * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task; `docker.ts`
  * limits and ends the containers. Trouble with the provider, the engine or the machine never counts against the
  * model: it pauses the work. `polyglot/` takes each exercise through its attempts, in chats without tools. One
- * window sends the prompts, and only edits of the solution files count. `sweBench/` gives each instance a
- * checkout, a container and a window. What its chats may do follows from their folder, never from a request's flag.
+ * window sends the prompts, and only edits of the solution files count. `sweBench/` gives each of its tasks, called
+ * instances, a checkout, a container and a window. What its chats may do depends on their folder, not on what a
+ * request claims.
  */
 
 import { mkdir, rm } from "node:fs/promises";

@@ -34,8 +34,8 @@ export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string)
 
 /**
  * A family for all channels that begin with one of the prefixes. The first call loads it, and later calls keep their
- * order. `atHand` has handlers for what every window asks at its start, so that this loads nothing; the family's own
- * handlers replace them once it's loaded.
+ * order. `atHand` has handlers for what every window asks at its start, so that a start doesn't load the family. Once
+ * it's loaded, its own handlers replace them.
  */
 export function familyOnFirstUse<
   Prefix extends string,

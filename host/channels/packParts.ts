@@ -3,7 +3,7 @@ import { addExtension } from "msgpackr";
 import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
 /**
- * Bytes that arrive in the window as a Value. They are sent from where they lie: packing a long chat or a large tree
+ * Bytes that arrive in the window as a Value. They are sent as they are, since packing a long chat or a large tree
  * takes too long.
  */
 export class Ready<Value> {

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 
-/** Whose chats are meant: each profile has its own in every project. */
+/** A profile of the user's data. Each has its own chats in every project. */
 export type DataProfile = "default" | "guest";
 
 export interface ChatFolder {

@@ -63,7 +63,7 @@ export interface Chats {
   /** leaves a chat that exists as it is */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
   /**
-   * Notes that a chat isn't open any more. Without saved tabs, a project shows only its open chats. Answers false when
+   * Notes that a chat isn't open any more, so that a window without saved tabs doesn't show it. Answers false when
    * there is no such chat.
    */
   close(project: Project, chatId: string): Promise<boolean>;

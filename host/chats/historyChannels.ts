@@ -29,7 +29,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message isn't unsent any more. Nothing waits for this: if it fails, the record is dropped later.
+      // The message is in its chat, so its record as an unsent one goes. If that fails, it's removed later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;

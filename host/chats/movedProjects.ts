@@ -105,8 +105,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   }
 
   /**
-   * The ids that chats of another project have too. They show that a folder without a mark is a copy, made before the
-   * original got its mark.
+   * The ids that chats of another project have too. They reveal a copy that was made before the original got its mark,
+   * the file that names a folder's project.
    */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();

@@ -84,7 +84,7 @@ export class OpenChats implements Chats {
       seal: ({ id }) => this.sealOf(id),
       reportDamage,
     });
-    // The project's folder has moved, so histories that still wait to be written go to its new place.
+    // Histories that still wait to be written go to the project's new folder, if it has one.
     movedProjects.known.onLeft(({ folder }, left) => {
       const [from, to] = [left, folder].map((one) => chatsFolder(one, options.profile));
       this.histories.noteGone(from, left === folder ? undefined : to);
@@ -369,8 +369,8 @@ export class OpenChats implements Chats {
     const [records, record] = [await this.of(to), await this.record(from, id)];
     if (!record) throw new Error(`There is no chat ${id} in ${from.folder}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
-    // The record and the history are written anew below, so they aren't copied, and neither are their temporary files,
-    // whose names begin the same.
+    // The record and the history are written anew below. So they aren't copied, nor are files whose names begin with
+    // theirs, such as "history.jsonl.next".
     const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {

@@ -213,7 +213,7 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // Only a map with names has a banner for the failure. Without one, a resumable build shows it on its card.
+    // The window shows the failure in a banner if the map has names, else on the card of a resumable build.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

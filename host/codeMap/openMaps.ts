@@ -77,7 +77,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // Nobody watches a project's files while no page has it open, so any of them may have changed.
+  // When a page opens a project, any of its files may have changed: nobody watches them while no page has it open.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);

@@ -9,11 +9,11 @@ export interface MapState
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /** the kind of the last build if it failed and can't go on */
+  /** the kind of the last build that failed, until another succeeds; failed naming doesn't count */
   brokenBy: "full" | "update" | null;
   /** the build reads anew what was read before this time */
   since: number;
-  /** the user asked for the build, so the daily limit doesn't hold for it */
+  /** the user asked for the build, so the daily cost limit doesn't hold for it */
   byUser: boolean;
 }
 

@@ -21,7 +21,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  /** page and server, where the page was told that another account has taken the server's port */
+  /** "<page's id> <server>" for each page that was told that another account has taken the server's port */
   const warnings = new Set<string>();
 
   /** Refuses a server whose port another account has taken. If the user then connects once more, it's accepted. */

@@ -1,6 +1,6 @@
 /**
- * Undoes reverts that the user made in the review of a reply. That review offers it until the user's next message, the
- * whole chat's review also later.
+ * Undoes reverts that the user made in the review of a reply. After the user's next message, only the whole chat's
+ * review still offers this.
  */
 
 import { lastReplyOf, type RevertedFile, type ReviewUndo } from "../../contract";

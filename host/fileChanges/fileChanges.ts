@@ -184,8 +184,8 @@ export function createFileChanges(options: Options): FileChanges {
   }
 
   /**
-   * Applies what the user has decided or undone in the chat's review to that of its last reply too, so that reverting
-   * the reply leaves decided files alone.
+   * Carries the user's decisions in a chat's review, and their undoing, over to the review of its last reply. Reverting
+   * the reply then leaves decided files alone.
    */
   async function tellLastReply(id: string, files: ReadonlyMap<string, boolean>): Promise<void> {
     const [, reply] = await whichReview.allOf(id);

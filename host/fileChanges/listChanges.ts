@@ -81,7 +81,7 @@ async function countRow(chat: ReviewedChat, row: Snapshot): Promise<Count> {
 /** How coarse a file's time can be: two changes within this span can leave the same time. */
 const CLOCK_TICK_MS = 100;
 
-/** A text that changes with the file. Nothing just after a change, since the next one could leave the same time. */
+/** A text that changes with the file. Undefined just after a change, since the next one could leave the same time. */
 async function stampOf(filePath: string): Promise<string | undefined> {
   const stats = await stat(filePath, { bigint: true }).catch(() => null);
   if (!stats || Date.now() - Number(stats.ctimeMs) < CLOCK_TICK_MS) return undefined;

@@ -25,8 +25,8 @@ export async function noteOthersWork(chat: ReviewedChat, row: Snapshot): Promise
 }
 
 /**
- * A file has changed while a command of the chat ran. Whether the command did that or somebody else, nobody
- * can tell, so it counts as both: it is reviewed like the chat's work, and nothing takes it back unseen.
+ * Notes a change of the file while a command of the chat ran. Nobody can tell whether the command or somebody else made
+ * it, so it's reviewed like the chat's work, and nothing takes it back unseen.
  */
 export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const hash = hashOf(await readContent(row.filePath));

@@ -3,7 +3,7 @@ import { readFile, stat } from "node:fs/promises";
 import { openToRead } from "../disk/readFile";
 import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from "./reviewText";
 
-/** One file as it is now. */
+/** A file's content, as the review compares and shows it. */
 export interface Content extends ReviewText {
   /** of the bytes */
   hash: string;

@@ -6,7 +6,7 @@ import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./rev
 import type { Snapshot } from "./snapshots";
 import { carryOut, hashOfBytes, noteWrite, saveNotes } from "./writeNoted";
 
-/** Puts the file back to its accepted bytes; a file that the chat made is deleted. */
+/** Takes back the chat's changes to a file, but for those that the user accepted. */
 export async function revertFile(chat: ReviewedChat, filePath: string): Promise<RevertResult> {
   const [result] = await takeBack(chat, [filePath]);
   if (!result.reverted) throw new Error(result.reason);

@@ -29,9 +29,9 @@ export interface Snapshot {
   away?: string | null;
   /** somebody else has changed lines that the chat wrote, so a revert takes their work too */
   isMixed?: boolean;
-  /** there was no file when the review last wrote it */
+  /** the file didn't exist before the review last wrote it */
   wasMissing?: boolean;
-  /** the snapshot was taken back with its file; it's kept so that this can be undone */
+  /** set once the file was reverted: how it was before, so that the revert can be undone */
   reverted?: {
     existed: boolean;
     mode?: number;

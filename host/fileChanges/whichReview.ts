@@ -12,16 +12,16 @@ import { readRecordFile } from "../storage/readRecordFile";
 export interface WhichReview {
   /** the chat's, and after it its last reply's */
   allOf(chatId: string): Promise<string[]>;
-  /** `id` is a chat's, or that of its last reply */
+  /** the review that keeps the changes of `id`, which is a chat's or that of its last reply */
   of(id: string): Promise<string>;
   /** Under which ids the windows know a review. */
   namesOf(review: string): string[];
   share(chatId: string, review: string): Promise<void>;
-  /** Answers the reviews that nobody has any more. */
+  /** Takes the chat out of its reviews, and answers those that no other chat shares. */
   leave(chatId: string): Promise<string[]>;
 }
 
-/** The chat whose last reply this review is of. */
+/** The chat, if `id` is that of its last reply's review. */
 export const chatOfReply = (id: string): string | undefined => /^(.+)\.reply$/s.exec(id)?.[1];
 
 export function openWhichReview(path: string, reportDamage: (what: string) => void): WhichReview {

@@ -1,7 +1,7 @@
 import type { HookPayload } from "../../contract";
 import { placeholderValue } from "./hookValues";
 
-/** A program can't be started with a much longer variable. */
+/** How many characters of a value are passed on. A program can't be started with a much longer variable. */
 const LONGEST_VALUE = 30_000;
 
 /** A placeholder, or a piece of the line that changes how the shell reads what follows. */
@@ -16,7 +16,7 @@ export function commandLine(
   payload: HookPayload,
 ): { text: string; env: Record<string, string> } {
   const env: Record<string, string> = {};
-  /** the quotes and substitutions that are open, the innermost last */
+  /** the quotes, brackets and comments that are open, the innermost last */
   const open: string[] = [];
   let escapedAt = -1;
 

@@ -3,9 +3,7 @@ import type { ArgumentType, Tool } from "../agent/tools/tool";
 import { fieldTexts } from "./hookValues";
 import { matchesHook } from "./matchHook";
 
-/**
- * Sample values of a tool's inputs. The file doesn't exist, so that a test of a hook that changes files changes none.
- */
+/** Sample values of a tool's inputs. They name no real file, so a hook that changes files can be tried safely. */
 const PLAIN: Record<string, string> = {
   prompt: "Please run the tests.",
   command: "npm test",

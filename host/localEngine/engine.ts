@@ -15,7 +15,7 @@ const RESTARTS_WITHIN_MS = 5 * 60_000;
 
 interface EngineListener {
   onChange(state: LocalEngineState, model?: ModelOnDisk): void;
-  /** No model is served at this port any more, for a reason that its chats are told. */
+  /** The model at this port is no longer served. Requests that still go there fail with `why`. */
   onEnd(port: number, why: string): void;
 }
 

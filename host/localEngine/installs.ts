@@ -15,10 +15,10 @@ interface InstallServices {
 
 const IDLE: LocalInstallProgress = { phase: "idle", files: [] };
 const TELL_EVERY_MS = 200;
-/** The speed is worked out from this many reports, which come to the last few seconds. */
+/** How many reports the speed is worked out from: those of the last few seconds. */
 const SPEED_SAMPLES = 15;
 
-/** Brings one model at a time from wherever it is, the hub or the disk, to being served. */
+/** Starts one model at a time, and downloads it first if it's missing. */
 export function createInstalls({ dataDir, files, engine, onProgress }: InstallServices) {
   let progress = IDLE;
   let running: { modelId: string; abort: AbortController; done: Promise<LocalInstallProgress> } | undefined;
@@ -83,7 +83,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const known = inCatalogue(modelId);
     if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
-    // The model is gone. The windows read the list of models again, and then say so where the model was wanted.
+    // A removed model is no failure: at this answer the windows read the list of models again, and say that it's gone.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();

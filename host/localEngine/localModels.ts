@@ -28,7 +28,7 @@ export type LocalModels = ReturnType<typeof openLocalModels>;
 
 /**
  * Tells which local models this computer can run and which are installed. Every window asks for that at its start,
- * so it works without the code that runs the engine.
+ * so this file loads none of the code that runs the engine.
  */
 export function openLocalModels(dataDir: string) {
   const files = openModelFiles(dataDir);

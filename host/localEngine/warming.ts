@@ -23,8 +23,8 @@ type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 const IN_USE_MS = 60_000;
 
 /**
- * Has the engine read the system prompt and the tools before the first message needs them. Its cache helps only a
- * request that begins identically, so this one is built like a chat's.
+ * Makes the engine read the system prompt and the tools before the first message needs them. The request for this is
+ * built like a chat's, since the engine's cache helps only requests that begin identically.
  */
 export function createWarming({ tools, chats, known, callModel, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };

@@ -67,7 +67,7 @@ export class Connection {
     return this.answered;
   }
 
-  /** Like `settled`, but also resolves when the run ends or its patience is used up. */
+  /** Like `settled`, but also resolves when the run ends or `patience` is used up. */
   async settledFor(run: AbortSignal): Promise<void> {
     const start = Date.now();
     await Promise.race([this.settled(), pause(this.patience, run).catch(() => {})]);

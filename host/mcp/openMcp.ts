@@ -1,6 +1,7 @@
 /**
- * MCP servers. `config/` knows what is configured, `client/` speaks the protocol in a thread, a `Connection`
- * is one server's life and `ProjectServers` those of a project; `tools/` gives them to the agent.
+ * MCP servers. `config/` reads and writes their configuration, and `client/` speaks the protocol in a thread. A
+ * `Connection` is the link to one server, and `ProjectServers` holds all links of a project. `tools/` gives the
+ * servers' tools to the agent.
  *
  * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is
  * neither started nor contacted before the user has approved it as it stands.

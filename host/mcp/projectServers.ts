@@ -21,7 +21,7 @@ export interface ProjectServerNeeds {
   tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
 
-/** What a notice is about. A later notice about the same replaces it, or removes it if its text is empty. */
+/** What a notice is about. A later notice about the same replaces it; one with an empty text only removes it. */
 const BROKEN_FILE = "broken .mcp.json";
 const NEW_ENTRIES = "new entries of .mcp.json";
 
@@ -124,7 +124,7 @@ export class ProjectServers {
     }
   }
 
-  /** Tells the user once of each server that waits for approval, not again after a restart: they may not want it. */
+  /** Tells the user of servers that wait for approval. Each is named only once, since the user may not want it. */
   private tellOfUnapproved(): void {
     const { store, tell } = this.needs;
     const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));

@@ -5,7 +5,7 @@ import { ModelCallError, type ModelPart } from "./modelCall";
 import type { AnswerNews, ModelOrder } from "./modelWorker";
 import type { WireRequest } from "./streamAnswer";
 
-/** How long an idle thread is kept. A run's next request comes soon, and repeats nearly all that the thread has. */
+/** How long the thread keeps the last request. A run's next one comes soon, and repeats nearly all of it. */
 const NEXT_ROUND_MS = 2000;
 
 const BROKEN_OFF: AnswerNews = {

@@ -202,6 +202,6 @@ const functionTool = (
   name: wireToolName(name),
   description,
   inputSchema: parameters,
-  // This interface is strict unless told otherwise, and the model must then fill in every optional argument.
+  // The Responses API is strict by default, which makes the model fill in every optional argument.
   ...(protocol === "openai-responses" && { strict: false }),
 });

@@ -42,7 +42,7 @@ export function modelsChannels({
       ]),
     "providers:change": async (_caller, changes) => {
       await store(withChanges(storedProviders(settings), changes));
-      // A removed provider's key is deleted here, or one that another window has saved meanwhile would stay for good.
+      // Deletes the keys of removed providers, also those that another window has saved meanwhile.
       for (const [id, change] of Object.entries(changes))
         if (change === null && !vault.failure) await vault.setProviderKey(id, "");
     },

@@ -1,7 +1,7 @@
 /**
- * What a server may refuse in a request, which is then sent again without it. Two of these are gaps that get filled:
- * "bare answers" lack their reasoning, and "words after results" are words of the user that follow a call's result
- * without an answer in between.
+ * What a server may refuse in a request, which is then sent again without it. Two of these are gaps, which are filled
+ * instead: answers without their reasoning ("bare answers"), and no answer between a call's result and the user's next
+ * words ("words after results").
  */
 export type Extra =
   | "sampling"
@@ -53,7 +53,7 @@ export function refusedExtra(
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
 
-/** Below this an answer would end before it has said anything. */
+/** In tokens. With a lower limit, an answer would end before it has said anything. */
 const SHORTEST_ANSWER = 256;
 
 /**

@@ -25,7 +25,7 @@ export type LocalServers = ReturnType<typeof createLocalServers>;
  * server that runs under another account than before gets nothing until the user connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
-  /** The ports of the program's own engine, each with the reason why no model is served there any more. */
+  /** The ports that the program's own engine has used, each with the reason why it ended; undefined while it runs. */
   engines: new Map<number, string | undefined>(),
   runsEngine(endpoint: string | undefined): boolean {
     const port = localPortOf(endpoint) ?? 0;

@@ -10,7 +10,7 @@ interface ResponseEvent {
 
 interface Item {
   id?: string;
-  /** the kind of event in which its reasoning came first; the other kind would only repeat it */
+  /** the type of its first reasoning event; events of the other type only repeat the same reasoning */
   reasoningEvent?: string;
 }
 

@@ -4,8 +4,8 @@ import { refusalStatus } from "./refusalStatus";
 
 /**
  * Corrects the status of a refusal that a server sent with status 200, as plain JSON in place of a stream: the AI SDK
- * would drop its text. Throws for a web page, and for an answer in one piece, since each repetition of that would be
- * billed again.
+ * would drop its text. Throws for a web page, and for an answer that isn't a stream: it can't be read, and asking again
+ * would cost again.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
   if (response.ok && response.headers.get("content-type")?.includes("text/html"))

@@ -20,8 +20,8 @@ const STATUSES: [RegExp, number][] = [
 ];
 
 /**
- * The HTTP status that fits an error, since most providers only name the error's kind inside a stream. Undefined if
- * that name is unknown.
+ * The HTTP status that fits an error in the middle of an answer, where most providers only name the error's kind.
+ * Undefined if that name is unknown.
  */
 export function refusalStatus(error: ErrorKind | string): number | undefined {
   if (typeof error === "string") return undefined;

@@ -31,13 +31,13 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 /** The system's own account counts as the user's, since containers listen under it. */
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
-/** Whether another account has the port. */
+/** Whether another account has the port, or no single one does. */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);
   return owner !== undefined && !isUsers(owner);
 }
 
-/** Whether an account has the port that is neither the user's nor the known one. */
+/** Whether any account but the user's and the known one has the port. */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];
   return owners.some((owner) => owner !== known && !isUsers(owner));

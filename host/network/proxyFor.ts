@@ -4,7 +4,7 @@ import { bareHost, namesThisMachine } from "./leadsToThisMachine";
 const variable = (name: string): string =>
   (process.env[name] || process.env[name.toUpperCase()] || "").trim();
 
-/** The address of the proxy that the environment names for an address, read as curl reads it; "" for none. */
+/** The proxy for a URL, from environment variables such as `https_proxy` and `no_proxy`; "" for none. */
 export function proxyFor(url: URL): string {
   const proxy = variable(`${url.protocol.slice(0, -1)}_proxy`) || variable("all_proxy");
   if (!proxy || namesThisMachine(url)) return "";

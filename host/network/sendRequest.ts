@@ -25,7 +25,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
-  // The proxy packages drop a host that is an IP address, and Node would check the certificate for "localhost".
+  // The proxy packages don't tell Node a host that is an IP address, so the certificate would have to name "localhost".
   if (proxy && isIP(bareHost(url)))
     options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
@@ -76,8 +76,8 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
 }
 
 /**
- * The failure when a proxy refuses. It mustn't read like a refusal of the server itself: a proxy's 403 says nothing of
- * a key.
+ * The failure when a proxy refuses. It mustn't read like a refusal of the server itself: a proxy's 403 doesn't mean
+ * that the API key is wrong.
  */
 function proxyRefusal(status: number): Error {
   const error = new Error(

@@ -30,7 +30,7 @@ const TEXTS = [
   "behaviorJson",
 ] as const;
 
-/** Throws, in words for the user, when the input isn't valid. `before` holds the triggers that the routine had. */
+/** Turns input into what is stored, and throws if it isn't valid. `before` holds the routine's present triggers. */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;
   const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");

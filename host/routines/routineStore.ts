@@ -114,7 +114,7 @@ export async function openRoutineStore(
     }),
   );
 
-  /** Enters the folder that the project has now: windows know it by that, and it may have been renamed. */
+  /** Enters the project's present folder, by which windows know the project. It may have been renamed. */
   function withFolder(stored: StoredRoutine): StoredRoutine {
     if (stored.projectId) stored.routine.target_project = known.get(stored.projectId).folder;
     return stored;

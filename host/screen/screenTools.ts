@@ -10,7 +10,7 @@ import { macCamera } from "./macCamera";
 import { windowsCamera } from "./windowsCamera";
 
 const WHOLE_SCREEN = "screen";
-/** Providers refuse pictures of more than 5 MB in base64. */
+/** The largest picture in bytes: providers refuse more than 5 MB in base64. */
 const LARGEST = 3.7 * 2 ** 20;
 
 function findCamera(): Camera | null {

@@ -21,7 +21,7 @@ import { windowPolicy } from "./windowPolicy";
 export interface WindowServerOptions {
   server: Server;
   addresses: WindowAddresses;
-  /** the key by which the host proves to its pages that it's the same host */
+  /** the key by which the host proves to its pages that no other program has taken its port */
   hostKey: string;
   /** the folder with the window's built files */
   root: string;
@@ -46,7 +46,7 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** opens what a second start of Vantre was asked to open; answers the address that it tells its user */
+  /** opens what a second start of Vantre was asked to open; answers the address that this start prints */
   open(request: string): Promise<string>;
 }
 
@@ -233,8 +233,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 }
 
 const SAFE = {
-  // Browsers look up the hosts of links in advance. A link that a model wrote could carry words of the chat away by
-  // that.
+  // Browsers look up the hosts of links in advance, so a link that a model wrote could give away words of the chat.
   "X-DNS-Prefetch-Control": "off",
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",

@@ -7,9 +7,8 @@ import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * The API keys, apart from the settings. They are encrypted with a key in a file of its own. That keeps
- * them out of settings, logs and the copies people make of those; it doesn't stop another program of the
- * same user.
+ * The user's API keys and other secrets, in an encrypted file. That keeps them out of the settings and of copies that
+ * people make of those. It doesn't stop other programs of the same user, since the file's key lies beside it.
  *
  * A vault that can't be read makes every call fail and is left as it is: an empty answer would make
  * windows forget their keys, and a write would destroy the stored ones.
@@ -28,7 +27,7 @@ export interface Vault {
   /** the passwords of a project's database */
   databaseSecrets(project: string): Record<string, string>;
   setDatabaseSecrets(project: string, secrets: Record<string, string>): Promise<void>;
-  /** every key there is, to keep them out of the log */
+  /** all keys and other secrets, to keep them out of the log */
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
   /** why nothing can be read, in words for the user */

@@ -8,7 +8,7 @@ export function recentProjects(settings: Pick<Settings, "get">): string[] {
   return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
 }
 
-/** Takes the folders that the program made for its own work out of a list of recent projects. */
+/** A list of recent projects without the folders that the program made for its own work. */
 export const onlyUsersProjects = (list: unknown): unknown =>
   Array.isArray(list) ? list.filter((one) => !isRecord(one) || isUsersProject(String(one.path))) : list;
 

@@ -29,7 +29,7 @@ interface SkillServices extends OwnSkillFolders {
   ending: Pick<Ending, "before">;
 }
 
-/** The channels for skills. A name or path from a window must be that of a listed skill, so it can't lead elsewhere. */
+/** The channels for skills. A window can have only listed skills shown or removed, whatever name or path it sends. */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);
@@ -45,7 +45,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
     inOrder("", () => work().catch(refusalOf).finally(skills.changed));
 
-  /** the skill of this name that the agent would get */
+  /** the skill of this name and scope; without a scope, the one that the agent would get */
   const find = async (caller: Caller, name: string, scope?: SkillScope) =>
     (await skills.list(projectOf(caller))).find(
       (one) => one.name === name && (!scope || one.scope === scope),
@@ -116,7 +116,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
         const target = join(own.skillsDir, name);
         const { installSkill } = await import("./install/installSkill");
-        // No lock entry is used. With one, a copy that the user has edited would be replaced as an older version.
+        // The copy's source isn't recorded. Otherwise a second fork would replace a copy that the user has edited.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },
           { ...records, lockOf: () => undefined, setLock: () => {}, save: async () => {} },

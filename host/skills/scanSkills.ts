@@ -20,7 +20,10 @@ async function entriesOf(folders: SkillFolder[]) {
   return entries.flat();
 }
 
-/** Reads the skills once their folders are watched, so that no change is missed. The thread for it starts meanwhile. */
+/**
+ * Reads the skills once their folders are watched, so that no change is missed. Meanwhile, an empty call starts the
+ * thread that will read them.
+ */
 export async function scanSkills(
   folders: SkillFolder[],
   threads: Pick<Threads, "run">,

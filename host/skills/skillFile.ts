@@ -6,7 +6,7 @@ import { hostText, isRecord, type Skill } from "../../contract";
 export const SKILL_FILE = "SKILL.md";
 export const LARGEST_SKILL_FILE = 1_000_000;
 const MOST_LISTED_FILES = 200;
-/** A longer description is read, with a warning: it takes room in every request. */
+/** The usual length of a description. A longer one gets a warning, since it takes room in every request. */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
 /** The longest head that is read, since the YAML library's time can grow with the square of the length. */
@@ -32,7 +32,7 @@ async function parseHead(head: string): Promise<unknown> {
   }
 }
 
-/** Fields that must be readable, or the skill would be another one. Any other that can't be read is left out. */
+/** If one of these fields can't be read, the skill is refused. Any other unreadable field is left out. */
 const NEEDED = /^(name|description|disable-model-invocation):/;
 
 /**

@@ -21,7 +21,7 @@ export interface OwnSkillFolders {
 
 const OTHER_TOOLS = ["agents", "claude", "cursor"] as const;
 
-/** Of two skills with one name, the one in the earlier folder counts; the project's go before the user's. */
+/** The folders of a project's skills. Of two skills with one name, the one in the earlier folder counts. */
 export const projectSkillFolders = (project: string): SkillFolder[] =>
   (["vantre", ...OTHER_TOOLS] as const).map((source) => ({
     source,

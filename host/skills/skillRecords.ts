@@ -5,7 +5,7 @@ import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
-/** What the program knows of skills beyond their files, by each skill's folder. None of it lies in a project. */
+/** Which skills and sources are switched off, and where installed skills came from. Never stored in a project. */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
   isOff(folder: string): boolean;
@@ -36,7 +36,7 @@ export async function openSkillRecords(
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));
-    // Of projects that lie in one another the innermost counts, and of several that were in one folder the last.
+    // The innermost project counts. If several have been in the same folder, it's the latest of them.
     const project = around.sort((a, b) => a.folder.length - b.folder.length).at(-1);
     return project ? project.id + skill.slice(project.folder.length) : skill;
   }

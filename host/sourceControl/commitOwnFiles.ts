@@ -66,13 +66,13 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. A stop by the user doesn't end what runs "unasked".
+    // Takes the new files out of git's index again. It's "unasked", since a stop by the user ends what is "asked".
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }
 }
 
-/** What the user reads about a failure of git, which writes nothing itself when it's ended by force. */
+/** The text that the user reads about a failure. Git itself gives none when it was ended by force. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
   (error instanceof GitFailure && error.code === "STOPPED"

@@ -21,7 +21,7 @@ export interface Project {
 
 /**
  * The one place that decides which project a folder is:
- * - It has the disk's number of a known project's folder: it's that project, whatever its name is now.
+ * - It has the inode number of a known project's folder: it's that project, whatever its name is now.
  * - It holds the sealed mark of a project whose own folder is gone: it's that project, moved to another disk or
  *   restored.
  * - It holds the mark of a project whose own folder is still there: it's a copy, and a new project.
@@ -30,7 +30,7 @@ export interface Project {
  * A path where no folder is any more stands for the project that was there, wherever that is now.
  */
 export interface KnownProjects {
-  /** For whoever opens a folder as a project. It fails when the disk doesn't answer, or the name is reserved. */
+  /** Finds a folder's project, or records a new one. Fails when the disk doesn't answer, or the name is reserved. */
   open(folder: string): Promise<Project>;
   /**
    * Keeps a folder's name for the project that was there, so that no other one is opened under it. The answer is a
@@ -44,7 +44,7 @@ export interface KnownProjects {
   /** Whether its folder is there, be it under another name. */
   isThere(project: Project): boolean;
   all(): readonly Project[];
-  /** the mark among the chats of a folder, which says whose they are */
+  /** the project that the chats in a folder belong to, as the mark beside them says */
   readMark(folder: string): Project | undefined;
   leaveMark(project: Project): Promise<void>;
   /** Called when a project isn't in this folder any more: it has another one now, or is gone. */
@@ -59,7 +59,7 @@ export function projectIn(path: string): Project {
 
 interface Known extends Project {
   folder: string;
-  /** the disk's number for the folder and the time of its creation, since disks use numbers again */
+  /** the folder's inode number and the time of its creation, since disks use inode numbers again */
   number: string;
 }
 
@@ -93,7 +93,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // The seal doesn't depend on the data folder, since that may be moved too.
+  // Marks are sealed for the disk's root, and not for the data folder, since that may be moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -111,8 +111,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether the disk's number shows that the folder is this project's. Where the disk tells no time of birth, another
-   * folder may have got the number, so the place or the mark has to fit too.
+   * Whether its `number` shows that the folder is this project's. Where the disk tells no time of creation, another
+   * folder may have got the same number, so the place or the mark has to fit too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&

@@ -8,7 +8,7 @@ import { rename } from "./rename";
  * secret addresses that give access to this program.
  */
 export interface Log {
-  /** a template with "{}" for each argument */
+  /** `template` holds "{}" for each argument */
   error(category: string, template: string, ...args: unknown[]): void;
   warn(category: string, template: string, ...args: unknown[]): void;
   info(category: string, template: string, ...args: unknown[]): void;
@@ -28,7 +28,7 @@ const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
 /** The most characters that `recent` answers, since an error report may only be 4 MB large. */
 const MAX_RECENT_LENGTH = 1_000_000;
-/** Shorter ones are keys that are still being typed; cutting them out would tear up ordinary words. */
+/** Shorter API keys aren't cut out: they're still being typed, and ordinary words could contain them. */
 const MIN_SECRET_LENGTH = 8;
 
 export function openLog(path: string, secrets: () => string[]): Log {

@@ -1,8 +1,8 @@
 import { open } from "node:fs/promises";
 
 /**
- * Reads a file in another thread from start to end. Node's own function reads it in pieces, and joining
- * those holds the host's loop.
+ * Reads a whole file in a single step where the system can. Node's own `readFile` would wait for its turn in the host's
+ * loop after each half megabyte.
  */
 export async function readLargeFile(path: string): Promise<Buffer> {
   const file = await open(path);

@@ -44,7 +44,7 @@ export async function readRecordFile(
   return sound;
 }
 
-/** For a record that is of use only as a whole: one that doesn't fit `shape` is moved aside like a damaged file. */
+/** Reads a record that is of use only as a whole. If it doesn't fit `shape`, the file is moved aside. */
 export async function readWholeRecord<Stored>(
   path: string,
   reportDamage: (what: string) => void,

@@ -5,7 +5,7 @@ import { replaceFile } from "./replaceFile";
 
 /**
  * Proves that a text in a project's folder was stored by this program, since anybody could have put it there. Store the
- * seal from `make` beside the text, and check it with `fits`. It fits no other user, owner or name.
+ * seal from `make` beside the text, and check it with `fits`. It fits no other user, owner (a project, say) or name.
  */
 export interface Seal {
   make(name: string, text: string): string;

@@ -20,7 +20,7 @@ interface Move {
 export interface MovingWorks {
   /** Replaces the works' old paths in the JSON of a chat. */
   rename(text: string): string;
-  /** Deletes the originals, except those that other chats there name. */
+  /** Deletes the originals, except those that a chat in the old project still names. */
   finish(): Promise<void>;
   /** Deletes the copies, when the chats couldn't be moved. */
   undo(): Promise<void>;
@@ -29,7 +29,7 @@ export interface MovingWorks {
 interface Work {
   old: string;
   new: string;
-  /** what is searched for behind the name: a slash for a folder, whose bare name can be a common word */
+  /** what must follow the name in a text: a slash for a folder, whose bare name can be a common word */
   ending: "" | "/";
 }
 

@@ -4,7 +4,7 @@ import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { staysInside } from "../disk/followLinks";
 
 const MOST_IN_GROUP = 24;
-/** The files with an attached document's text and pages, which are named after it. */
+/** The endings of files that hold an attached document's text or pages, as in "plan.pdf.txt". */
 const EXTRACTED = /(?<=\.(pdf|docx?|xlsx?|pptx?))(\.txt|-page-\d+\.png)$/i;
 /** Names of hidden files. "~$" begins those that Office programs put beside an open document. */
 const HIDDEN = /^(\.|~\$)/;

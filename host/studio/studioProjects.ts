@@ -18,7 +18,7 @@ import type { Fields } from "../storage/shapes";
 
 export type StudioProjects = Awaited<ReturnType<typeof openStudioProjects>>;
 
-/** The time of a project's last use is stored once in this time at most, since chats change many times a second. */
+/** A project's last use is saved at most once in each span of this length, as chats change many times a second. */
 const TOUCH_STEP_MS = 30_000;
 
 const STORED: Fields = {

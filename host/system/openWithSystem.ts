@@ -7,7 +7,7 @@ export async function openWithSystem(target: string): Promise<void> {
   if (target.startsWith("-")) throw new Error(`"${target}" would be taken for an option.`);
   if (process.platform === "darwin") return startProgram("open", [target]);
   if (process.platform !== "win32") return startProgram("xdg-open", [target]);
-  // Explorer misreads some web addresses, so `rundll32` opens them. It can't open every file, since it only takes the
+  // Web addresses go to `rundll32`, since Explorer misreads some. Files go to Explorer, since `rundll32` only takes the
   // letters of the system's own language.
   if (/^https?:/i.test(target)) return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
   return askExplorer(target);

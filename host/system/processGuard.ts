@@ -124,8 +124,8 @@ export function guarded<Program extends { pid?: number }>(
 }
 
 /**
- * Starts a program that never outlives the host, in a group of its own, which `signalGroup` ends. Call `unguard` once
- * it has ended.
+ * Makes a `spawn` whose programs never outlive the host. Each has a group of its own, which `signalGroup` ends. Call
+ * `unguard` once a program has ended.
  */
 const startWith = (ending: Ending) =>
   ((command: string, args: string[], options: SpawnOptions) =>

@@ -2,7 +2,7 @@ import type { DagTestResult } from "../../contract";
 import { keepFolder } from "./testFolder";
 
 interface Kept {
-  /** how many commands and test runs use this memory of the folder */
+  /** how many commands and test runs still need to know how the folder was */
   users: number;
   /** a command of another task has begun, and may have changed the folder */
   isExposed: boolean;
@@ -77,7 +77,7 @@ export class KeptTests {
     this.folders.delete(folder);
   }
 
-  /** Undoes what the commands that run now have changed so far; nobody else's work is touched. */
+  /** Undoes what other tasks' commands have changed in the folder, unless one of the `holders` is at work. */
   async putBack(folder: string, kept = this.folders.get(folder)): Promise<void> {
     if (kept?.isExposed && !kept.holders && this.folders.get(folder) === kept) await (await kept.putBack)();
   }

@@ -18,7 +18,7 @@ export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
   /** child chats that have reported, so need no reminder */
   readonly reported = new Set<string>();
-  /** the user has approved the plan, so a further task needs consent */
+  /** the user has approved the tasks so far, so one that is added now needs consent of its own */
   hasBegun = false;
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
@@ -105,7 +105,7 @@ export class Plan {
     for (const listener of [...this.briefListeners]) listener();
   }
 
-  /** Why a task waits for the user; the rest of its brief can change while a decision is carried out. */
+  /** Why a task waits for the user. Other parts of its brief can change while a decision is still carried out. */
   reasonOf(taskId: string): string | undefined {
     return this.briefOf(taskId)?.match(/<reason>(.*?)<\/reason>/s)?.[1];
   }

@@ -4,13 +4,13 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * The output that may wait for the page is sent in this many pieces. More of them would take longer to draw, and fewer
- * would be so large that the page stands still at each.
+ * How many full pieces of output may wait for the page to draw them. Smaller pieces would take longer in all, and the
+ * page would stand still at each larger one.
  */
 const PIECES = 4;
 /** The program in the terminal is paused when more characters than this wait for the page to draw them. */
 const LEAST_AHEAD = 256 * 1024;
-/** It goes on when this share of them is left, before the page has nothing to draw. */
+/** A paused program goes on when this share of those characters is left, so that the page always has some to draw. */
 const RESUME_SHARE = 0.75;
 /** For a fast page, as much may wait as it draws in this time. Ctrl+C takes as long to show, so this is short. */
 const AHEAD_MS = 80;

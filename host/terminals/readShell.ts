@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
-  /** the name of the program in the process, which another one can take over with `exec` */
+  /** the name of the process's program, which is another one than the shell after `exec` */
   name: string;
   /** whether the terminal's keys go to the shell itself, not to a program that it runs */
   hasKeys: boolean;
@@ -53,7 +53,7 @@ async function readUnix(pid: number): Promise<ShellProcess> {
   return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
 }
 
-/** Windows has no groups of processes, so there any program that the shell has started gets the keys. */
+/** Windows has no groups of processes, so there any program that the shell has started counts as having the keys. */
 async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
   const { stdout } = await runToEnd("powershell.exe", ["-NoProfile", "-Command", count]);

@@ -27,7 +27,7 @@ interface Thread {
   timer?: NodeJS.Timeout;
 }
 
-/** How many processes each of the pools `quick` and `slow` may have, since every one may take much memory. */
+/** The most processes in each of the pools `quick` and `slow`: few, since every one may take much memory. */
 const MOST_PROCESSES = 2;
 const LARGE_BYTES = 1024 ** 2;
 

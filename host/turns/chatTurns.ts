@@ -12,7 +12,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Windows hear of a turn once it has lasted this long, so that one that is blocked at once doesn't flash there. */
+/** Windows hear of a turn once it has lasted this long, so that one that ends at once doesn't flash there. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {

@@ -41,6 +41,6 @@ export interface Turns {
   pagesThatShow(chatId: string): Caller[];
   /** Called when a page begins to show a chat. Answers the function that ends the listening. */
   onShown(listener: (chatId: string) => void): () => void;
-  /** called when a permission request is answered on another device than the one that runs the turn */
+  /** called when a permission request is answered in another window than the one that runs the turn */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;
 }

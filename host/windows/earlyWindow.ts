@@ -13,7 +13,7 @@ export interface EarlyWindow {
   windowId: Promise<string>;
   /** Gives the window its id, once the host can answer its page. Resolves to whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
-  /** Resolves when the window's browser has ended, so the user has closed it. */
+  /** Resolves when the window's browser process has ended, mostly because the user has closed the window. */
   closed: Promise<void>;
 }
 

@@ -19,7 +19,7 @@ interface Services {
   leaveStudioFor(folder: string): Promise<void>;
 }
 
-/** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
+/** Shows what the command line names: a folder as the project, a file in the editor. */
 export function createTargets({ windows, projects, known, turns, leaveStudioFor }: Services) {
   /** files that no window could take yet */
   const waiting: string[] = [];

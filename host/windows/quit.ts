@@ -23,7 +23,7 @@ const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;
 const POLL_MS = 100;
-/** How long a page that has tried to save may still name files as unsaved that it has written. */
+/** How long after saving a page may still list the written files as unsaved. */
 const SETTLE_MS = 500;
 
 /**
@@ -35,7 +35,7 @@ export function createQuitExchange(windows: Windows) {
   const answers = new Map<number, (list: string[]) => void>();
   /** the unsaved files that each page named last, by the page's id */
   const lastSaid = new Map<string, string[]>();
-  /** the pages that have tried to save all they were asked to */
+  /** the ids of pages that have finished saving, even if some files failed */
   const haveSaved = new Set<string>();
   let asked: (Question & { resolve(choice: Choice): void }) | undefined;
 
@@ -144,8 +144,7 @@ export function createQuitExchange(windows: Windows) {
     if (choice === "cancel") return false;
     if (choice === "save" && !(await saveAll(files))) return false;
     const [unsaved, workNow] = await Promise.all([findUnsaved(), countWork()]);
-    // Asks again if there is something by now that the question didn't name: a file of a window, or a routine that
-    // has begun.
+    // Asks again if the user hasn't agreed to all that would be lost now: an unsaved file, or another kind of work.
     const answeredFor = choice === "discard" ? files : [];
     const hasNewFiles = unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file)));
     const hasNewWork = KINDS.some((kind) => work[kind] === 0 && workNow[kind] > 0);

@@ -25,7 +25,7 @@ export interface WindowProjects {
   startWith(folder: string): Promise<void>;
   /** the project of the window that closed last, when it had one that is still there */
   lastClosed(): Promise<string | null>;
-  /** the folder of every project that a window has shown or run chats in since the start */
+  /** the folders of the last run's windows, and of all projects that windows have shown or run chats in since */
   opened(): string[];
 }
 

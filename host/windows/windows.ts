@@ -26,7 +26,7 @@ interface ConnectedPage extends Page {
 }
 
 const RECONNECT_GRACE_MS = 5000;
-/** How long a window without a page counts as open: until it asks for a new one, and then until that is loaded. */
+/** How long a window counts as open after its page is gone. Once it asks for a new page, `LOADING_MS` applies. */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;

@@ -77,7 +77,7 @@ export function grantsFor(
   return starts.length && starts.every(Boolean) ? { starts, lines: [] } : { starts: [], lines: [command] };
 }
 
-/** Whether a command was allowed beforehand, with nothing in it that leads out of the project. */
+/** Whether a command was allowed beforehand, and no word that the user hasn't seen leads out of the project. */
 export async function isCommandGranted(
   command: string,
   grants: CommandGrants,

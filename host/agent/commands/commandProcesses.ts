@@ -24,7 +24,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // No newer process exists, except the one that the shell keeps ready for the next command: nothing is left.
+  // No process was started after the command's first, except the one that the shell keeps for the next command.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
@@ -68,7 +68,7 @@ async function haveEndedWithin(command: CommandProcesses, ms: number): Promise<b
   return !(await isRunning(command));
 }
 
-/** Ends a command's processes: first by asking, then by force. Resolves when they are gone. */
+/** Ends a command's processes: first by asking, then by force. Resolves when they are gone, or after two seconds. */
 export async function endProcesses(command: CommandProcesses): Promise<void> {
   await signalAll(command, "SIGTERM");
   if (await haveEndedWithin(command, POLITE_MS)) return;

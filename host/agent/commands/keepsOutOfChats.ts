@@ -1,7 +1,7 @@
 /**
  * Environment variables that make bash replace `grep` and `git` by functions that spare the project's chats.
  *
- * `grep` skips the folders of chats, so that a search doesn't show one model what was said to another on this machine.
+ * `grep` skips the folders of chats, so that what was said to a model on this machine doesn't reach one elsewhere.
  * It still searches a chat's folder that is named with a slash at the end.
  *
  * `git clean` leaves `.vantre` alone, also with `-x`. With `-X` it deletes only what Git ignores, so there the folder

@@ -89,8 +89,8 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
 }
 
 /**
- * The places that a path with patterns may stand for, or undefined when there are too many. For a pattern in the last
- * name these are the folder and its fitting links, since all other files lie in that folder.
+ * The places that a path with patterns may stand for, or undefined when there are too many. If the last name has a
+ * pattern, its folder stands for all files that fit, except for links, which may lead elsewhere.
  */
 async function placesOf(path: string): Promise<string[] | undefined> {
   if (!path.includes(PATTERN)) return [path];

@@ -56,7 +56,7 @@ const MIGHTY = new Set(
 );
 /** Programs that run code from their arguments or from a pipe, unless they are given a script file. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
-/** Programs that behind a pipe only pass on a part of what they get. */
+/** Programs that, behind a pipe, only choose, sort or change the text that it brings. */
 const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
 /** Programs whose first argument is a pattern or a script, unless an option such as `-e` holds it. */
 const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);

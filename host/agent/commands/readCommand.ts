@@ -16,7 +16,10 @@ export interface Call {
   separatorBefore: string;
 }
 
-/** In a `meaning`, marks what the shell replaces, such as a variable. No accepted line contains this character. */
+/**
+ * In a `meaning`, marks what isn't plain text, such as a variable or redirection. No accepted line contains this
+ * character.
+ */
 export const SPECIAL = "\0";
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own

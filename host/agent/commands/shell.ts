@@ -6,8 +6,8 @@ import { cutAtMark } from "./cutAtMark";
 
 /**
  * A script with which bash runs the commands from descriptor 3, each in a process group of its own. It writes the group
- * and the exit code to descriptor 4, and a mark behind the command's output. The mark isn't an argument of the shell:
- * `ps` would show it, and a command could print it.
+ * and the exit code to descriptor 4, and a mark behind the command's output. The mark also comes from descriptor 3. As
+ * an argument it would show in `ps`, and a command could print it to hide what follows.
  */
 const SERVE = `
 set -m

@@ -5,9 +5,9 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * A script with which bash runs a single command on Windows, and ends with its exit code. When its input
- * closes, as it does when the host ends, it ends the command's processes. Only bash knows their numbers. It also ends
- * what the command has left running, and writes `VANTRE_MARK` to stderr if there was anything.
+ * A script with which bash runs a single command on Windows, and ends with its exit code. Bash also has to end the
+ * command's processes, since only bash knows their numbers: when its input closes, as at the host's end, and when the
+ * command has left some running. In the second case it writes `VANTRE_MARK` to stderr.
  */
 const SERVE = `{
   set -m
@@ -41,7 +41,7 @@ const LAST_OUTPUT_MS = 1000;
 /** A stopped shell that hasn't ended by itself after this time is killed. */
 const END_BY_FORCE_MS = 5000;
 
-/** Starts a bash for one command, on Windows. One for many would need more streams than Git's bash takes there. */
+/** Starts a bash that runs one command, on Windows. To run several, it would need more streams than it takes there. */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
   const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });

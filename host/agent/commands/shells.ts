@@ -17,7 +17,7 @@ export interface ShellCommand {
 export interface CommandEnd {
   /** null when the shell was ended before it could tell the code */
   code: number | null;
-  /** processes that the command had left behind; they were ended with it */
+  /** the command had left processes running, which were ended too */
   leftProcesses: boolean;
 }
 
@@ -39,7 +39,7 @@ export interface Shells {
 
 /** How much of a command's output is stored at most, or it could fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
-/** In characters. The shell reads commands byte by byte, so longer data belongs in files. */
+/** In characters. The shell reads a command byte by byte, so a longer one would begin late. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
@@ -85,7 +85,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     if (!shell) throw new Error(NO_BASH);
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
-    /** Waits for the command's end, then ends the processes that it left: they would hold the output open, unseen. */
+    /** Waits for the command's end, then ends the processes that it left: nobody would see or stop them. */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();

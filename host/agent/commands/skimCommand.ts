@@ -19,7 +19,7 @@ const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
 const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 
 /**
- * Finds the calls of any shell line as well as it can, for warnings. A line can be written to mislead it,
+ * Finds the calls of any shell line as well as it can, for warnings and refusals. A line can be written to mislead it,
  * so it never decides that something may run: `readCommand` does.
  */
 export function skimCommand(text: string): SkimmedCommand {
@@ -67,7 +67,7 @@ export function skimCommand(text: string): SkimmedCommand {
   }
 
   function readRedirection(operator: string): void {
-    // A number right before it is the stream that it redirects.
+    // A number right before the operator, as in `2>`, is the redirected stream.
     if (word !== null && (hasQuotes || !/^\d+$/.test(word))) endWord();
     add(operator);
     at += operator.length - 1;

@@ -3,7 +3,7 @@ import { dirname } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { shellQuote } from "../../system/quote";
 
-/** Writes a command for the agent's shell, which runs the host's own Node with these arguments and the caller's. */
+/** Writes a command for the agent's shell. It runs the host's own Node with `args`, then the command's arguments. */
 export async function writeLauncher(path: string, args: string[]): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   await replaceFile(path, `#!/bin/sh\nexec ${[process.execPath, ...args].map(shellQuote).join(" ")} "$@"\n`);

@@ -58,7 +58,7 @@ export class Conversation {
     this.size += messageTokens(message);
   }
 
-  /** Takes the provider's count for what it was just sent, in place of the estimate. */
+  /** Replaces the estimated size with the provider's count of the prompt that it has just answered. */
   measured(promptTokens: number): void {
     if (promptTokens > 0) this.size = promptTokens;
   }

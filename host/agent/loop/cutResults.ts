@@ -6,7 +6,7 @@ import { blockTokens, lengthOf, textTokens } from "./tokenSize";
 export type KeepText = (callId: string, text: string) => Promise<string>;
 
 interface Cut {
-  /** the column at which the text begins in its first line, counted from 1; a call can ask for the rest of a line */
+  /** where in its first line the text begins, counted from 1: a call can ask for only the rest of a line */
   column: number;
   keep(text: string): Promise<string | undefined>;
 }

@@ -11,8 +11,8 @@ interface Candidate {
 
 /**
  * Replaces tool results by short notes, the oldest first, until the conversation has at most `target` tokens.
- * Results that the model hasn't read yet stay. So do the newest of the others, up to `spared` tokens, since the
- * model is working with them, and those under `least` tokens, which would free next to nothing.
+ * Results that the model hasn't read yet stay. Of the others, the newest stay up to `spared` tokens, since the model
+ * is working with them. Any under `least` tokens stay too, since they would free next to nothing.
  */
 export function evictResults(
   conversation: Conversation,

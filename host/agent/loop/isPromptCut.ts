@@ -4,9 +4,9 @@ import type { Conversation } from "./conversation";
 import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
 
 const SMALLEST_WINDOW = 2048;
-/** A server that counts less than this share of the estimate has cut the prompt: no tokenizer needs so much less. */
+/** The least share of the estimated tokens that a server counts for a whole prompt: no tokenizer needs fewer. */
 const FAR_BELOW = 0.7;
-/** The same share for a count that is exactly a window's size, which is suspicious by itself. */
+/** The same share for a count that is exactly a context window's size, which is suspicious by itself. */
 const BELOW = 0.95;
 
 /**

@@ -4,7 +4,7 @@ const SILENCE_MS = 20_000;
 
 export interface KeptAlive {
   emit: Emit;
-  /** called after each "keep-alive" event, to show a notice of waiting again, which that event removes */
+  /** called after each "keep-alive" event; that event removes a notice of waiting, and this shows it again */
   afterBeat?: () => void;
   stop(): void;
 }

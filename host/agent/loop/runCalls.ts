@@ -44,7 +44,7 @@ type ResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 
 export interface CallsEnd {
   results: ResultBlock[];
-  /** calls that never began; the model's message must not name them */
+  /** calls that never began; they must be taken out of the model's message, since they have no results */
   left: AnswerCall[];
   /** the model or the user ended the run */
   endsRun: boolean;
@@ -78,8 +78,8 @@ interface Siblings {
 }
 
 /**
- * Runs the calls of one answer in their order; neighbours that only read run side by side. When the signal
- * ends it, running calls fail and those after them never begin.
+ * Runs the calls of one answer in their order; neighbours that only read run side by side. When the signal aborts,
+ * running calls fail and those after them never begin.
  */
 export async function runCalls(
   calls: AnswerCall[],
@@ -142,8 +142,8 @@ function withWords({ block, payload, ...outcome }: Outcome, words: string, { emi
 }
 
 /**
- * What later turns tell the model of a result, where that isn't the result itself: the same text, with a note for each
- * picture or file, since those are sent only once.
+ * The text by which later turns repeat a result to the model, with a note for each picture or file, since those are
+ * sent only once. Left out if it equals what the chat shows.
  */
 function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<ToolPayload, "told"> {
   const file = findOutputFilePath(payload);

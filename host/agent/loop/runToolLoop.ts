@@ -36,7 +36,7 @@ export interface ToolLoop {
   /** asked before each round, since tools come and go */
   tools(): Promise<Tool[]>;
   steering: Steering;
-  /** what has happened beside the run since it was last asked */
+  /** tells what has happened outside the run since the last call of this function */
   news?(): Promise<string>;
   signal: AbortSignal;
   emit: Emit;
@@ -65,7 +65,6 @@ export interface LoopEnd {
 export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const { preset, steering, signal, actor } = loop;
   const alive = keepAlive((event) => {
-    // A shell gets ready as soon as a call begins, while its arguments still arrive.
     if (event.toolCallStart) loop.warmUp();
     loop.emit(event);
   });
@@ -227,7 +226,7 @@ export const forModel = ({ name, description, parameters }: Tool): ModelTool => 
 export const notesOn = (tools: readonly Tool[]): string =>
   [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
 
-/** Puts the tools' notes behind the instructions, so that a conversation begins alike in every round. */
+/** Puts the tools' notes right behind the instructions. They never move, so the provider's cache of a chat holds. */
 export function withNotes(messages: ModelMessage[], notes: string): ModelMessage[] {
   if (!notes) return messages;
   const first = messages.findIndex(({ role }) => role !== "system");

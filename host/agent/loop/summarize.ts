@@ -11,7 +11,7 @@ import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
-/** in characters; this much of each text stays, however little room there is */
+/** No single text is cut to fewer characters than this. If there's still too little room, the oldest are left out. */
 const LEAST_SHOWN = 200;
 /** How much of a model's window the text to summarise may fill. The rest is for errors in counting tokens. */
 const INPUT_SHARE = 0.75;
@@ -19,7 +19,7 @@ const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
 /** for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/** A model that is silent for this long is given up, as the agent waits. A helper gets less, as another can step in. */
+/** A model that is silent for this long is given up, since the agent waits. A helper gets less: another can step in. */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
 /** in characters; a longer summary would fill the room that it's there to free */
@@ -41,13 +41,13 @@ export interface SummaryServices {
 export interface Foldable {
   from: number;
   to: number;
-  /** how much room it frees to leave them out */
+  /** their size without the user's requests, which stay beside the summary */
   tokens: number;
 }
 
 /**
  * Finds the older messages that a summary can replace. The newest `kept` tokens stay, and so does what the model hasn't
- * read yet. `tokens` leaves out the user's requests, since they stay too.
+ * read yet.
  */
 export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
   const from = messages.findIndex(({ role }) => role !== "system");

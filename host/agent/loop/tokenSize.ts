@@ -69,7 +69,7 @@ export function mediaCount(content: unknown): number {
 export const resultText = (content: unknown): string =>
   typeof content === "string" ? content : (JSON.stringify(content) ?? "");
 
-/** What the model reads of a result as text. */
+/** The text in a tool's result, without its pictures and documents. */
 export const shownText = (content: unknown): string =>
   Array.isArray(content)
     ? content.map((part: ContentBlock) => (part.type === "text" ? part.text : "")).join("\n")

@@ -75,7 +75,7 @@ const BROKEN_OFF = cutInText("by a lost connection, and none of its calls was ma
 const GO_ON_OR_END =
   "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
 
-/** What can follow a round. Of these rules, the first that has an answer decides. */
+/** The rules for what follows a round, in order. The first whose `next` returns a step decides. */
 const RULES: Rule[] = [
   {
     // The provider would only decline once more.
@@ -84,7 +84,7 @@ const RULES: Rule[] = [
     next: ({ answer }) => fail([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": ")),
   },
   {
-    // A tool has ended the run, or the user has when they were asked.
+    // A tool has ended the run, or the user did when asked for consent, or nobody was there to be asked.
     name: "ended",
     concerns: ({ calls }) => calls?.endsRun === true,
     next: () => DONE,
@@ -148,7 +148,7 @@ const RULES: Rule[] = [
     countsWholeRun: true,
   },
   {
-    // An empty end is no failure when the answer came earlier.
+    // An empty answer is no failure when the model has said something earlier, or has at least thought.
     name: "saidBefore",
     concerns: ({ hasSpoken, answer }) => hasSpoken || answer.reasoning !== "",
     next: () => DONE,

@@ -7,7 +7,7 @@ import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
 export interface ChatPaths {
-  /** whether the folder that this turn names still holds the same project */
+  /** whether the project still lies in the folder for which these paths were made */
   isProjectThere(): boolean;
   /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
@@ -21,7 +21,7 @@ export interface ChatPaths {
   knows(path: string): boolean;
   /** whether a place outside may be read without a question; it's never written without one */
   isOpenToRead(place: string): Promise<boolean>;
-  /** remembers the state in which the chat knows a file */
+  /** remembers a file's present state as the one that the chat knows */
   noteRead(path: string): Promise<void>;
   /** whether a file that the chat knows was changed by someone else */
   hasChanged(path: string): Promise<boolean>;

@@ -24,8 +24,8 @@ const START_UP = [
 
 /**
  * Whether writing this file can start a program or give a right, without anybody running a command: Git
- * runs what its settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are those that
- * the user's own set-up runs in this project.
+ * runs what its settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are files that Vantre runs
+ * unasked in this project, such as the scripts of MCP servers.
  */
 export async function startsPrograms(
   path: string,

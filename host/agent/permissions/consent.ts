@@ -12,7 +12,7 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** the user has denied an earlier call of the same answer, on which this one may rely */
+  /** whether the user denied an earlier call in the model's same answer: this call may rely on that one */
   followsDenial?: boolean;
 }
 
@@ -34,7 +34,7 @@ export interface Consent {
     signal: AbortSignal,
     onRaised: (info: PermissionInfo) => void,
   ): Promise<Decision>;
-  /** keeps what an answer allows for the rest of the chat */
+  /** keeps what the user's answer allows beyond this one call */
   keepGrants(
     info: PermissionInfo,
     answer: PermissionResponse,

@@ -1,8 +1,8 @@
 import { type PermissionInfo, PermissionMode } from "../../../contract";
 
 /**
- * Whether a chat's mode allows what a tool wants to do, has the user asked first, or refuses it. A chat that may only
- * read never asks for more rights.
+ * What a chat's mode says to an act of a tool: it's allowed, the user must be asked first, or it's refused. A chat that
+ * may only read never asks for more rights.
  */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";

@@ -42,7 +42,7 @@ export interface GivenAnswer extends PermissionResponse {
 
 type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
 
-/** Questions to the user that calls wait for. A chat has one open at a time; the others wait their turn. */
+/** Asks the user what a tool's call needs to know before it goes on. Each chat has one question open at a time. */
 export interface PermissionRequests {
   /**
    * Answers null when there was nothing left to ask. Rejects with the signal's reason when the call ends before the
@@ -56,7 +56,7 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
-  /** as `pending`, for a window that opens the chat; starts the clock of a question that outlived its turn */
+  /** as `pending`, for a window that opens the chat; a question that outlived its turn can then answer itself */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
   /** hands over a question that outlived its turn and forgets it, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;

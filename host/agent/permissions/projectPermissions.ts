@@ -8,8 +8,8 @@ import type { Fields } from "../../storage/shapes";
 import { isInside } from "../paths/chatPaths";
 
 /**
- * What agents may do in a project without asking. It lies in the program's own folder: kept in the
- * project, it would come along with any project that somebody else made.
+ * What agents may do in a project without asking. It's kept in the data folder, since the files in a project's folder
+ * may come from somebody else.
  */
 export interface ProjectGrants {
   load(project: Project): Promise<ProjectPermissions>;

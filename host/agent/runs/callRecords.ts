@@ -18,7 +18,7 @@ export interface CallRecords {
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
 
-/** How many characters of a call's output are noted, from its beginning. The window's reply holds the end. */
+/** How much of a call's output is noted, in characters. If there is more, the chat's stored reply holds the end. */
 const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 

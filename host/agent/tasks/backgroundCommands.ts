@@ -13,7 +13,7 @@ interface BackgroundCommand {
   env: Record<string, string>;
   chatId: string;
   toolCallId: string;
-  /** where its output is now */
+  /** the path of the output, which changes when the project is moved */
   outputFile(): string;
 }
 

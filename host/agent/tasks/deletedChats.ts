@@ -62,7 +62,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /** Finds copies of the chat that started these agents. A copy is younger than an agent, and names it or its call. */
+  /** Finds copies of the chat that started these agents: later chats that name an agent or the call that began it. */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -75,7 +75,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return copies;
   }
 
-  /** The calls that started the stopped agents: such a call's reply doesn't name its agent, but the task does. */
+  /** Stopped agents, each with the call that started it: if that was stopped too, its result names no agent. */
   const callsOfStopped = () =>
     tasks
       .list()

@@ -22,7 +22,7 @@ export interface Errands {
   isFromModel(chatId: string): boolean;
   /**
    * Counts a chat or agent that is to be started, and throws when there have been too many. Call it in a tool's
-   * `prepare`: a call that only fails when it runs counts as work, and a model that repeats it would never be
+   * `prepare`: a call that fails only once it runs counts as progress, so a model that repeats it would never be
    * stopped.
    */
   count(chatId: string, what: "chats" | "agents"): void;

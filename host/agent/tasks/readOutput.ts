@@ -11,7 +11,7 @@ export interface OutputPart {
 
 const BEGUN_ANEW = /^\[The first (\d+) bytes are gone/;
 
-/** How many bytes the file held before it began anew. */
+/** How many bytes were removed from the file, as its first line tells. */
 async function countGone(file: FileHandle): Promise<number> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(50), 0, 50, 0);
   return Number(BEGUN_ANEW.exec(buffer.toString("latin1", 0, bytesRead))?.[1] ?? 0);

@@ -50,7 +50,7 @@ const TOLD_AT_ONCE = 20;
 export const isOver = ({ status }: { status: TaskStatus }): boolean =>
   status !== "running" && status !== "queued";
 
-/** Finished tasks stay on disk, one file each, since later turns still ask for them. */
+/** Opens the stored tasks, one file each. Finished ones are kept, since later turns still ask for them. */
 export async function openTasks(dataDir: string, windows: Windows): Promise<Tasks> {
   const folder = join(dataDir, "tasks");
   const tasks = new Map<string, BackgroundTask>();

@@ -1,6 +1,6 @@
 import { type Tool, ToolError } from "./tool";
 
-/** The request for consent asks the questions. Its answer is the result. */
+/** Puts questions to the user, as a request for consent whose answer becomes the call's result. */
 export const askUserQuestion: Tool = {
   name: "AskUserQuestion",
   description:

@@ -9,7 +9,7 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** More files than this aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
-/** Leaves out the files of chats, which would always be the newest where no repository ignores them. */
+/** Leaves out the stored chats. Outside a git repository nothing ignores them, and they would always be the newest. */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {

@@ -11,7 +11,7 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
-/** The documents that agents made for the user. They are searched with the project, though their folder is hidden. */
+/** The folder of documents that agents made for the user. It's searched with the project, though it's hidden. */
 const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {

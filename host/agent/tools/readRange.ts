@@ -27,7 +27,7 @@ export const createReadRange = (read: Tool): Tool => ({
   },
 });
 
-/** Makes Read's note on further lines name this tool's parameter, or drops it when the whole range was shown. */
+/** Puts this tool's parameter into Read's note that more lines follow. Drops the note after a complete range. */
 const noteOf = (text: string, end: number): string =>
   text.replace(/\n\[More lines follow; go on with offset (\d+)\.\]$/, (_, next) =>
     Number(next) > end ? "" : `\n[More lines follow; go on with start_line ${next}.]`,

@@ -25,7 +25,10 @@ export interface DocumentSearch {
   most: number;
 }
 
-/** Searches the text of Office and PDF files, which ripgrep takes for binary. `unread` names those it couldn't read. */
+/**
+ * Searches the text of Office and PDF files, which ripgrep takes for binary. The result's `unread` lists the files that
+ * couldn't be read, or not in time.
+ */
 export function createDocumentSearch(threads: Threads) {
   const texts = new Map<string, { stamp: string; text: Promise<string> }>();
   let kept = 0;

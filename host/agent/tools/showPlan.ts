@@ -4,7 +4,7 @@ import { planSeedOfFile } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
-/** Opens a plan's file with the button that approves it; undefined when the address isn't a plan's. */
+/** The call that shows the user a plan's file, with a button to approve it. Undefined for any other address. */
 export function showPlan(address: string, context: ToolContext, windows: Windows): PreparedCall | undefined {
   if (/^https?:/i.test(address)) return undefined;
   const { paths, page, chatId } = context;

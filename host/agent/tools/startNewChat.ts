@@ -23,7 +23,7 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
     errands.count(chatId, "chats");
     return {
-      // A chat that a model has started asks before it starts another. Else a web page could set off chats without end.
+      // A chat that a model has started asks before it starts another, so that no web page's orders spread unasked.
       consent: errands.isFromModel(chatId)
         ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },

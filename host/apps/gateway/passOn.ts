@@ -4,7 +4,7 @@ import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 
-/** In a frame of another site, the browser keeps only a cookie of this kind. */
+/** Makes a cookie partitioned: in a frame of another site, the browser keeps no other kind. */
 const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 

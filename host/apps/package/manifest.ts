@@ -24,7 +24,7 @@ export interface Manifest
   serve: { mode: "static"; dir: string } | { mode: "node"; entry: string } | { mode: "url"; url: string };
   /** a path on the app's server */
   mcp?: string;
-  /** a file of the app, as its screenshots are */
+  /** the path of a picture in the app's folder */
   icon?: string;
   routines: RoutineInput[];
   detail: AppDetail;
@@ -48,7 +48,7 @@ function fail(fault: string): never {
 
 /** Characters that break a line, or turn round the direction of what follows. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
-/** Refuses a name that could pass for other text in the question before an install or in a prompt. */
+/** Refuses a name that could look like the program's own words, in the question before an install or in a prompt. */
 const shortLine = (value: string, what: string) =>
   value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
@@ -63,7 +63,7 @@ function names(value: unknown, field: string, isValid = (_name: string) => true)
   );
 }
 
-/** A path inside the app, as a package names it; "" for the app's own folder. */
+/** Cleans a path that must lie in the app's folder; "" is that folder itself. Undefined for any other path. */
 function innerPath(value: unknown): string | undefined {
   if (typeof value !== "string" || /^\/|[\\:\0]/.test(value)) return undefined;
   const parts = value.split("/").filter((part) => part && part !== ".");

@@ -7,7 +7,7 @@ import type { Manifest } from "../package/manifest";
 const PROVIDER_VARIABLE =
   /^(?:OPENAI|ANTHROPIC|GEMINI|GOOGLE_GENERATIVE_AI|OPENROUTER|GROQ|MISTRAL|DEEPSEEK|XAI)_/;
 
-/** The folders that the app may read. Throws for one that would show it keys, or the data of other apps. */
+/** The folders that the app may read. Throws if the app could find keys or other apps' data in one of them. */
 export async function readableFolders({ detail }: Manifest, dataDir: string): Promise<string[]> {
   const closed = [await followLinks(dataDir), "/proc"];
   return Promise.all(

@@ -17,7 +17,7 @@ const PROBE_MS = 3000;
 /** The life of one app's server: it starts when it's needed, comes back after an exit, and stops when unused. */
 export class AppServer {
   runtime: AppRuntime = "idle";
-  /** why it was given up */
+  /** why the server was given up */
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;
@@ -38,7 +38,7 @@ export class AppServer {
     await this.start();
   }
 
-  /** Keeps the server running until the work ends. */
+  /** Starts the server if need be, and keeps it running until the work ends. */
   async use<Result>(work: (socket: string) => Promise<Result>): Promise<Result> {
     if (this.failure) throw new Error(this.failure);
     if (this.runtime === "backoff") throw new Error("The app's server is about to start again.");

@@ -25,7 +25,7 @@ export async function memoryReminder(project: string): Promise<string> {
   const index = (await readIndex(project)).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
-  // The memory may have come with the folder, so it is quoted as data.
+  // A stranger may have written the memory, as in a downloaded project, so it is quoted as data.
   const quoted = quoteReminderTags(shown).replace(/^/gm, "> ");
   return [
     "<system-reminder>",
@@ -69,7 +69,7 @@ export async function forgetMemory(project: string, file: string): Promise<boole
   return true;
 }
 
-/** The index goes to the model unasked, so it can't be a link to some file of the user. */
+/** The index, or "" if it's a link, which could lead to any file of the user: the model gets this text unasked. */
 async function readIndex(project: string): Promise<string> {
   const path = join(memoryFolder(project), INDEX);
   return (await isOwn(project, INDEX)) ? readFile(path, "utf8").catch(() => "") : "";

@@ -23,7 +23,7 @@ export interface SuggestionChannelServices {
   windows: Windows;
 }
 
-/** How long nothing is written after a failure, so that a wrong key isn't tried again with every new chat. */
+/** How long new chats ask for no suggestions after a failure, since a wrong key would fail each time. */
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**
@@ -49,8 +49,8 @@ export function suggestionChannels({
   };
 
   /**
-   * Has a model write new suggestions. Null when there's no model for small tasks, and when that one or the chat's
-   * runs on this computer, since the user's chat would have to wait.
+   * Has the model for small tasks write new suggestions. Null if there is none, or if it or the chat's model runs on
+   * this computer, where the user's chat would have to wait.
    */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);

@@ -188,7 +188,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       const failure = LASTING.test(reason) ? new Error(reason) : new TransientTrouble(reason);
       caseChats.answer(one.chatIds.at(-1), failure);
     },
-    /** Closes the tabs of cases that were under way when the project's last window or the host went down. */
+    /** Closes the tabs of cases that were under way when their page or the host went down. */
     pageListens(page: Caller): void {
       const { interruptedChats } = store;
       const isOfPage = ({ projectPath }: CaseChat) =>

@@ -115,7 +115,7 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     }
   }
 
-  /** Fails the case if its prompt is too long for a model that has taken others. Throws every other refusal on. */
+  /** Fails the case if its prompt is too long for a model that took earlier prompts. Rethrows any other refusal. */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;
     const takesOthers = hasTested || run.cases.some(({ isDone }) => isDone);

@@ -95,7 +95,10 @@ interface TestRun {
   signal: AbortSignal;
 }
 
-/** Runs an exercise's tests in a container. The files are copied in, not mounted, so none of root's stay behind. */
+/**
+ * Runs an exercise's tests in a container. The files are copied in, since tests in a mounted folder would leave files
+ * there that belong to root.
+ */
 export async function runTests({
   exercise,
   language,

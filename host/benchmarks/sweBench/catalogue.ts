@@ -58,7 +58,7 @@ async function fetchPages(): Promise<Instance[][]> {
       num_rows_total: number;
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
-    // Leaves out instances that came cut short: with fewer tests they'd pass too easily. Patches aren't used.
+    // Leaves out instances that came cut short: fewer tests pass too easily. Only their unused patches may be cut.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );

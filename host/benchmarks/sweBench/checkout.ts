@@ -33,7 +33,7 @@ export async function pullImage(instance: Instance, call: ProgramCall): Promise<
   if (!(await hasImage(instance))) await docker(["pull", ...PLATFORM, instance.image], call);
 }
 
-/** Copies the repository out with a history of one commit, since the image's own holds the fix. Answers that commit. */
+/** Copies the repository out as a single new commit, and answers that. The image's own history holds the fix. */
 export function copyCheckout({ image, listed }: Instance, name: string, to: string, signal: AbortSignal) {
   const script = `set -e
 git reset -q --hard ${shellQuote(listed.base_commit)} --

@@ -10,7 +10,7 @@ export interface Harness {
   commit: string;
   runScript: string;
   parser: string;
-  /** lines of shell */
+  /** shell commands that set the variables of the instance's Dockerfiles */
   exports: string[];
 }
 

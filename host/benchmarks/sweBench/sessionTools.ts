@@ -48,8 +48,8 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   prepare: ({ command, timeout = DEFAULT_SECONDS }, { signal, showOutput }) => ({
     async run() {
       const seconds = Math.min(Math.max(1, timeout), 3600);
-      // The time limit runs inside the container, since ending Docker's client ends nothing there. Afterwards the user
-      // gets the files back, because the file tools run as the user.
+      // The time limit runs inside the container, since ending Docker's client ends nothing there. Afterwards the files
+      // are made the user's own again, because the file tools run as the user.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       await wakeSandbox(container);

@@ -10,7 +10,7 @@ export interface Download {
   path?: string;
 }
 
-/** Leaves room for a number that is added to the name, and on Windows for the folder's path. */
+/** The longest name of a download. It leaves room for an added number, and on Windows for the folder's path. */
 const LONGEST_NAME_BYTES = 180;
 
 /** Changes a name that a page chose, so that the file stays in its folder and isn't hidden. */
@@ -20,7 +20,7 @@ export const cleanFileName = (name: string): string =>
     "",
   ) || "file";
 
-/** The browser writes into `transfers`; what is complete goes among the user's downloads. */
+/** Puts each complete download into the user's folder for them. Until then, the browser keeps it in `transfers`. */
 export async function saveDownloads(
   browser: Session,
   transfers: string,

@@ -6,7 +6,7 @@ import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
 /** Where a page is, and how it got there. */
 export class Navigation {
-  /** The page's address, also after a failed load. For a file that the host serves, it's the file's path. */
+  /** The page's address, also after a failed load. A file that the host serves has a `vantre-file:` address here. */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;

@@ -9,7 +9,7 @@ const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host :
 
 /** What a browser with a screen would ask the user in a window of its own: dialogs, sign-ins and files. */
 export class PageQuestions {
-  /** The page stands still until it's answered. */
+  /** The open dialog. The page stands still until it's answered. */
   dialog: PageDialog | null = null;
   private reply?: (answer: DialogAnswer) => Promise<void>;
   private fileField?: { session: Session; backendNodeId?: number };

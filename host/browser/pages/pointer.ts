@@ -4,8 +4,8 @@ import type { WebPage } from "./webPage";
 const TOUCHES = { mousePressed: "touchStart", mouseMoved: "touchMove", mouseReleased: "touchEnd" } as const;
 
 /**
- * Sends a mouse event to a page. On a phone or tablet it becomes a touch, so moves without a pressed button are left
- * out.
+ * Sends a mouse event to a page. If the page is shown as on a phone or tablet, the event becomes a touch, and moves
+ * without a pressed button are left out.
  */
 export async function sendPointer(
   { session, isHandheld }: WebPage,

@@ -35,7 +35,7 @@ interface Needs {
 
 export interface SharedBrowser {
   openPage(): Promise<WebPage>;
-  /** whether the user may be signed in there */
+  /** whether the user is possibly signed in at this address */
   knowsUser(url: string): Promise<boolean>;
   /** tells the open pages whether the theme is light or dark */
   followTheme(): void;

@@ -27,7 +27,7 @@ export class Shutter {
     return taken;
   }
 
-  /** Settles when the command has gone out, so that other input can follow it in order. */
+  /** Sends pointer input when no picture is being taken. Settles once it's sent, so that other input can follow. */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));
     this.pointing = sent.then(({ answer }) => answer).catch(() => {});

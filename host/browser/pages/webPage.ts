@@ -279,7 +279,7 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /** Notices a page that hangs while it loads. Otherwise only unanswered input tells, and an empty page gets none. */
+  /** Notices a page that hangs while it loads. Usually unanswered input shows it, but an empty page gets none. */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;

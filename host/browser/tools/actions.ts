@@ -212,8 +212,8 @@ async function back({ page }: Act): Promise<void> {
 }
 
 /**
- * The actions of BrowserAct, apart from answers to dialogs. They send real input, since frameworks miss what a script
- * does.
+ * The actions of BrowserAct, apart from answers to dialogs. Where they can, they send real input, since frameworks miss
+ * what a script does.
  */
 export const ACTIONS = {
   click,

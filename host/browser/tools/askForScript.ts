@@ -15,7 +15,7 @@ interface ActOnPage {
 
 /**
  * Asks before an act or a script, since both use the user's sign-ins, and runs it only on the site that the question
- * named. No question is needed where the user has let the site's own scripts run for this chat.
+ * named. Once the user has let the chat act on this site in this page, only a chat that confirms everything asks.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,

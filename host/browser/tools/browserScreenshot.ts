@@ -7,7 +7,7 @@ import { pageReader } from "./pageReader";
 import { readTree } from "./readTree";
 import { describePage, describeSize, workOnPage } from "./workOnPage";
 
-/** Models scale anything larger down themselves. */
+/** The longest side of a picture, in px. Models scale larger pictures down themselves. */
 const LONGEST_SIDE = 1568;
 
 export const browserScreenshot = pageReader(

@@ -10,7 +10,7 @@ const LONGEST_GONE = 100;
 /** A page with more lines than this isn't read after every act, which would take too long. */
 const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
-/** How long to wait for a change that has to come from a server. */
+/** How long a page may take to react to an act, since the change may have to come from a server. */
 const REACTS_WITHIN_MS = 1000;
 const LOOK_MS = 200;
 
@@ -18,7 +18,7 @@ const LOOK_MS = 200;
 export async function readOutline(page: WebPage): Promise<string[]> {
   const { lines } = await readTree(page);
   const references = References.of(page);
-  // An open dialog is all that the outline shows, but the page behind it is still there.
+  // While a dialog is open, the outline shows nothing else, but the page behind it is still there.
   const isDialog =
     lines.length > 0 && lines.every((line) => depthOf(line) > 0 || /^(alert)?dialog\b/.test(line));
   if (!isDialog) references.behindDialog = lines;
@@ -40,7 +40,7 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   const restOf = (lines: string[]) =>
     lines.map((line) => (moving.has(nameOf(line)) ? "" : withoutFocus(line))).join("\n");
   return async () => {
-    // The model knows nothing of a page that was opened just now, so all of it is new.
+    // Empty if the act led to another page: the model knows nothing of that, so all its lines are new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
     // Waits until the page has changed and rests: what shows first may be only a part, such as the headings of a list.

@@ -83,7 +83,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
       if (role === "StaticText") {
         const text = textOf(node.name);
         if (!text || node.ignored) return;
-        // Of a clickable element within a line of text, the accessibility tree may hold only the text.
+        // The accessibility tree may lack a clickable element within a line of text, and hold only its text.
         const hand = reactions.handAround.get(node.backendDOMNodeId ?? 0);
         if (hand !== undefined && !known.has(hand) && !parent?.isClicked) {
           const element = { session, backendNodeId: hand, frame, label: `clickable ${quote(text)}` };

@@ -32,7 +32,7 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
-/** How large the page is shown. One that wasn't made for phones is shrunk on them, which the model must hear. */
+/** Tells the model how large the page is shown, and how far a phone shrinks it if it wasn't made for phones. */
 export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
   const shown = `Viewport: ${size.width}×${size.height}`;
   if (!isHandheld) return shown;
@@ -41,7 +41,7 @@ export async function describeSize({ session, size, isHandheld }: WebPage): Prom
   return `${shown}, as on a phone or tablet${scale < 0.99 ? fault : ""}`;
 }
 
-/** Runs the work when the page's other calls are over. Nothing that the page does can keep it from ending. */
+/** Runs the work after all earlier work on the page. Fails if the page closes, shows a dialog or takes too long. */
 export function workOnPage<Result>(
   page: WebPage,
   signal: AbortSignal,

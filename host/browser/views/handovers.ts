@@ -37,7 +37,7 @@ export function createHandovers() {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** What `WebPage.actsFreely` becomes for this load; nothing when the host didn't ask for it. */
+    /** What `WebPage.actsFreely` becomes for this load. Nothing without an id: then the host didn't ask for it. */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

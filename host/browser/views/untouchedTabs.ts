@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** How many tabs the file keeps. Closed ones stay in it too, since they may belong to a project that isn't open. */
+/** How many tabs the file keeps. Closed tabs stay in it, since they look like those of a project that isn't open. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;

@@ -61,7 +61,7 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    // A load that no agent asks for is the user's, except the first in a tab drawn anew with an agent's page.
+    // A load that no agent asked for is the user's, unless it only brings back an agent's page.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);

@@ -46,8 +46,8 @@ function placeOf(
 }
 
 /**
- * The parent of a summary: the last message shown, since more may have followed those that it covers. Throws when
- * the user has left the branch that was summarised.
+ * The parent of a summary: the last message shown, even if the summary covers only earlier ones. Throws when the user
+ * has left the branch that was summarised.
  */
 function placeOfSummary(
   now: HistoryState,

@@ -39,7 +39,7 @@ interface Head {
   messages: number;
 }
 
-/** Where a message stands in the tree and in the file, so that the messages needn't be read to open a chat. */
+/** Where a message stands in the tree and in the file, so that the messages needn't be parsed to open a chat. */
 export interface Place extends TreeNode {
   bytes: number;
   /** the checksum of its line, which shows damage without parsing it */
@@ -77,7 +77,7 @@ export class HistoryFile {
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
-    /** Called when the file is gone from its place; whoever finds it elsewhere sets `path`. */
+    /** Called when the file is gone or replaced; whoever finds it elsewhere sets `path`. */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 
@@ -212,7 +212,7 @@ export class HistoryFile {
     const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
-      // Somebody put another file here, which the change doesn't fit. It's kept as a copy.
+      // Somebody put another file here, which the change doesn't fit. A copy of that file is kept.
       const path = this.nameOfCopy("replaced");
       await copyFile(this.path, path);
       this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));
@@ -232,7 +232,7 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /** Called when the file was replaced or is gone: somebody may have renamed or cleaned up the project. */
+  /** Writes the whole file after it was replaced or is gone, at its new place if the project was renamed. */
   private async writeAnew(history: HistoryState): Promise<void> {
     this.lookForIt(this.path);
     await makeFolder(dirname(this.path));

@@ -11,8 +11,8 @@ const MAX_BYTES = 256 * 1024 * 1024;
 /** After this time without use, a history is at rest. */
 const REST_MS = 15 * 60_000;
 /**
- * The part of `MAX_BYTES` that resting histories may fill. A window may still show one, and if its file was cleaned
- * away, it can be written anew from memory.
+ * The part of `MAX_BYTES` that resting histories may fill. Some are kept because a window may still show them: if
+ * their files are cleaned away, they can be written anew from memory.
  */
 const RESTING_SHARE = 1 / 8;
 

@@ -18,7 +18,7 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
   let isWhole = true;
-  /** by the id of a message: that of the one above it, on a branch that was shown */
+  /** by a message's id: the id of the message above it, on a branch that was shown */
   const above = new Map<string | null, string | null>();
   for (let start = 0, end = 0; start < file.length; start = end) {
     end = file.indexOf(LINE_END, start) + 1 || file.length;

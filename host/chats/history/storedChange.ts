@@ -15,7 +15,10 @@ export interface StoredChange {
   shown?: (string | null)[];
 }
 
-/** How many unchanged messages `shown` begins with. They tell where up to three lost messages in a row belong. */
+/**
+ * How many unchanged messages `shown` begins with. If the lines of up to three of them are lost, their ids still tell
+ * where they stood.
+ */
 const SHOWN_BEFORE = 4;
 
 /**
@@ -69,7 +72,7 @@ function endOfPath(before: string[], after: string[]): StoredChange["shown"] {
   return start < 0 ? [null, ...after] : after.slice(start);
 }
 
-/** Throws when a message that the change names isn't there. */
+/** Throws when a changed message isn't there. */
 export function applyStoredChange(history: HistoryState, stored: StoredChange): HistoryState {
   const { revision, removed, changed = [], added = [], order, shown } = stored;
   const gone = new Set(removed);

@@ -1,15 +1,15 @@
 import type { ChatMessage } from "../../../contract";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 
-/** A message's place in the tree, with what decides about branches. */
+/** A message's place in the tree of its chat, with what is needed to choose a branch. */
 export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "isUser"> & {
   /** milliseconds */
   time: number;
 };
 
 /**
- * A message as the host keeps it. Long chats are mostly passed on, to the disk and to windows, so a message
- * stays the line of JSON that it was read from until somebody looks into it. It never changes in place.
+ * A message as the host keeps it. One that was read from the disk stays a line of JSON, since most are only passed on
+ * to windows; `message` parses it anew each time. A message never changes in place.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;

@@ -68,9 +68,7 @@ export class ChatRecords {
     return checked;
   }
 
-  /**
-   * Finds chats even if the list lacks them, by looking into their folders: a tab whose chat isn't found is dropped.
-   */
+  /** Finds chats, even those that the list lacks: the window drops the tab of a chat that isn't found. */
   async find(chatIds: string[]): Promise<ChatRecord[]> {
     const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
     return found.filter((record) => record !== null);
@@ -186,7 +184,7 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // The project may have been renamed meanwhile, and another one taken its place.
+    // Chats without a folder here are left out: the project may have been renamed, and another one have its place.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -196,7 +194,7 @@ export class ChatRecords {
 
   /**
    * Removes a chat. Its folder is renamed first, so that a crash can't leave half a chat behind. With `keepsFiles`
-   * the attachments stay, for a draft that another window writes or whose closed tab is opened again.
+   * the attachments stay, since the closed tab of an unsent chat can be opened again.
    */
   remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {

@@ -19,7 +19,7 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  // A file that was cut off, or that a formatter has indented, can't be read in steps.
+  // Lists and small values are written as plain JSON, and a formatter may have indented the file.
   if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];

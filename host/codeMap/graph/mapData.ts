@@ -21,9 +21,9 @@ export interface Area {
 }
 
 export interface MapData extends FileGraph {
-  /** each before those that it holds */
+  /** each area stands before those inside it */
   areas: Area[];
-  /** for each file, the index in `areas` of its area; -1 at the top */
+  /** for each file, the index in `areas` of its area; -1 if it lies in none */
   fileAreas: Int32Array;
   /** differs whenever the drawn map would */
   digest: string;

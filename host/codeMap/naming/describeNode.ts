@@ -12,7 +12,7 @@ const TASK =
 const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
-/** A model's description of a node, or "" without a node or model. The user asked, so no daily limit holds. */
+/** A model's description of a node, or "" without a node or model. It doesn't count towards the daily cost limit. */
 export async function describeNode(
   services: MapServices,
   map: ProjectMap,

@@ -81,7 +81,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // Fails if outdated names are left, since the map's status shows only how many are missing.
+  // Only this error tells of outdated names, since the map's status just counts the missing ones.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 

@@ -5,9 +5,9 @@ import { replaceFile } from "../../storage/replaceFile";
 import { readStored, toStored } from "../storedFile";
 import type { Facts, FileFacts } from "./facts";
 
-// The facts that worker threads read in a project's sources. They are handed on through the disk, since they are too
-// much for the host's event loop: each batch is a file, until linking puts them all into one large file. If only a few
-// sources change later, their facts go into a small file beside it, so that the large one isn't written again.
+// Stores the facts of a project's sources: definitions, imports and uses. Worker threads write each batch into a file,
+// since all facts would be too much for the host's event loop, and `linkSources` puts them into one large file. If only
+// a few sources change later, their facts go into a small file beside it, so that the large one isn't written again.
 
 const MOST_AMENDED = 100;
 

@@ -28,7 +28,7 @@ export function createFolderPicker(windows: Windows): FolderPicker {
   windows.onPageGone(cancelOn);
 
   async function ask(page: Caller, files?: FileChoice): Promise<string[]> {
-    // A page has room for one picker; a new request takes it over.
+    // A page has room for one picker, so a new request cancels the one before.
     cancelOn(page);
     const paths = await new Promise<string[]>((resolve) => {
       const requestId = randomUUID();

@@ -8,7 +8,10 @@ import { inFormOfSystem } from "../../disk/writtenPath";
 const MOST_FOLDERS = 2000;
 const LONGEST_WAIT_MS = 10_000;
 
-/** The folders in a folder, without hidden ones; or what is wrong with the path. */
+/**
+ * The folders in a folder and, with a `choice`, the files to choose from, all without hidden ones. If the path can't be
+ * read, the answer is what is wrong with it.
+ */
 export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
   const path = resolve(fromHome(inFormOfSystem(given.trim())) || sep);
   try {

@@ -14,7 +14,7 @@ type Bytes = Uint8Array | Readable;
 
 /** What the user attaches to a chat, in the chat's own media folder. */
 export interface Media {
-  /** Takes a file, by its path or as its bytes. A picture is kept as models take it, or refused. */
+  /** Takes a file, by its path or as its bytes. A picture is turned into a form that models accept, or refused. */
   attach(
     project: Project,
     chatId: string,

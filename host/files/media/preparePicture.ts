@@ -16,7 +16,7 @@ const MOST_PIXELS = 100_000_000;
 const LONG_SIDE = 2000;
 /** A picture this many times as high as wide is cut into pieces: it's a long screenshot, and no photo. */
 const LONG_SHAPE = 2.5;
-/** The px that two pieces share, so that a line of text that one cuts in two stands whole in the other. */
+/** How many px two neighbouring pieces share, so that a line of text at the cut is whole in one of them. */
 const OVERLAP = 60;
 /** as many pictures as a message can have */
 const MOST_PIECES = 20;
@@ -76,7 +76,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
     for (const piece of pieces) {
       const canvas = scaleDown(piece);
       const isClear = isSeeThrough(canvas);
-      // A JPEG has no transparency, so the clear part is missing in the file.
+      // A JPEG has no transparency: a part that comes out transparent is missing in the file.
       if (isClear && type === "jpg") return "unreadable";
       pictures.push(await encode(canvas, isClear || LOSSLESS.includes(type)));
     }
@@ -88,7 +88,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
 
 function sizeOf(bytes: Buffer): ReturnType<typeof imageSize> {
   const size = imageSize(bytes);
-  // The oldest kind of BMP has a shorter head.
+  // The library misreads the oldest kind of BMP, which has a shorter header.
   if (size.type !== "bmp" || bytes.readUInt32LE(14) !== 12) return size;
   return { ...size, width: bytes.readUInt16LE(18), height: bytes.readUInt16LE(20) };
 }
@@ -98,7 +98,7 @@ type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
   if (type === "tiff") return readTiff(bytes);
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
-  // The library turns pictures as the camera was held, except for PNGs.
+  // The library turns pictures upright by itself, except for PNGs.
   const picture = await loadImage(bytes);
   return type === "png" ? turnUpright(picture, orientationOf(bytes)) : picture;
 }
@@ -127,7 +127,7 @@ function readTiff(bytes: Buffer): Drawable {
   return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
 }
 
-/** Whether the library can read the file's pixels. Of others it makes a black or garbled picture, without an error. */
+/** Whether the library can read a TIFF's pixels. If not, it gives a black or garbled picture instead of an error. */
 function isReadTiff(page: UTIF.IFD): boolean {
   const tag = (number: number) => (page[`t${number}`] as number[] | undefined)?.[0] ?? 1;
   const [depth, compression, samples, arrangement, difference, format] = [258, 259, 277, 284, 317, 339].map(
@@ -143,7 +143,7 @@ function isReadTiff(page: UTIF.IFD): boolean {
 
 const CMYK = 5;
 
-/** Reads the colours of print, which the library knows only in a browser. */
+/** Turns CMYK pixels into RGBA, which the library can do only in a browser. */
 function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray<ArrayBuffer> {
   const [depth, samples] = [tags.t258, tags.t277].map((tag) => (tag as number[])[0]);
   const size = depth / 8;

@@ -8,7 +8,7 @@ import { basename, dirname, join } from "node:path";
 export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 
 export interface FolderWatch {
-  /** Answers the function that ends the watch; null when the system watches no more folders. */
+  /** Answers the function that ends the watch; null when the system can't watch any more folders. */
   add(folder: string): (() => void) | null;
 }
 

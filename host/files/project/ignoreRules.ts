@@ -31,7 +31,7 @@ export function isIgnored(rules: IgnoreRules, name: string, isDirectory: boolean
   return false;
 }
 
-/** `hasRules`: whether the folder has an ignore file of its own. */
+/** The rules in a folder. `hasRules` is false when the folder has no ignore file of its own. */
 export function rulesBelow(above: IgnoreRules | null, folder: string, hasRules: boolean): IgnoreRules {
   const file = hasRules ? readRuleFile(join(folder, ".gitignore")) : null;
   return { files: file ? [file] : [], name: basename(folder), above };

@@ -57,7 +57,7 @@ interface SharedProject {
 const LINGER_MS = 10_000;
 /** The pause between two trees of a project that changes on and on. */
 const REFRESH_PAUSE_MS = 1000;
-/** A tree of this size isn't sent to a page that has got the very same one. */
+/** A tree larger than this isn't sent again to a page that has the very same one. */
 const LARGE_TREE_BYTES = 100_000;
 /** Events that go out in one go; the host does other work before the next ones. */
 const CHANGES_AT_ONCE = 100;

@@ -11,8 +11,8 @@ const ALWAYS = [
 const LONGEST_SEARCH_MS = 30_000;
 
 /**
- * Searches a folder; answers false if time ran out first. `begin` returns the function that takes the output as it
- * comes. This function returns the part that it can't use yet, or null when it has enough.
+ * Searches a folder; answers false if time ran out first. `begin` returns a function that gets the output piece by
+ * piece. That function returns the part that it can't use yet, or null when it has enough.
  */
 export async function ripgrep(
   folder: string,

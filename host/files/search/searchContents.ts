@@ -8,7 +8,7 @@ export interface SearchQuery {
   caseSensitive?: boolean;
 }
 
-/** A longer line is shown from a little before its first match. */
+/** The most characters shown of a line. Of a longer one, they begin `LEAD` characters before its first match. */
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 

@@ -5,8 +5,8 @@ import { ripgrep } from "./ripgrep";
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Finds the first `most` hits in the order of their paths, and one more when there are others. It first searches in any
- * order, which is faster, and by path only if that finds too many.
+ * Finds the first `most` hits in the order of their paths, and one more as a sign that there are others. It first
+ * searches in any order, which is faster, and by path only if that finds too many.
  */
 export async function searchInOrder(
   root: string,

@@ -54,7 +54,7 @@ export class ProjectTokens {
     this.onCounts(changed, 1);
   }
 
-  /** Updates the counts after changes of files. An older file without a count is an ignored one, so it's left out. */
+  /** Updates the counts after changes of files. A changed file without a count is an ignored one, and stays without. */
   update(changes: FileChange[]): void {
     const changed: Counts = new Map();
     for (const { type, path } of changes) {

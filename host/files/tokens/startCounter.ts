@@ -6,7 +6,7 @@ import type { TokenOrder, TokenReport } from "./tokenWorker";
 export interface Counter {
   /** Resolves when everything is counted. */
   count(anew: boolean): Promise<void>;
-  /** What is counted so far in a folder, as text. */
+  /** The counts so far of what lies below a folder, as `writeCounts` packs them. */
   read(folder: string): Promise<Uint8Array>;
   update(changes: FileChange[]): void;
   isCounting(): boolean;

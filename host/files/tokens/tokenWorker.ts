@@ -7,7 +7,7 @@ import { ProjectTokens } from "./projectTokens";
 /** A worker thread that counts the tokens of one project, whose path it gets as `workerData`. */
 
 export type TokenOrder =
-  /** `anew`: also what was counted already */
+  /** `anew`: files that were counted already are counted again */
   | { kind: "count"; id: number; anew: boolean }
   | { kind: "update"; changes: FileChange[] }
   | { kind: "read"; id: number; folder: string };

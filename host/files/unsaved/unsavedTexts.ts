@@ -8,7 +8,7 @@ import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
-/** The name of a stored text: a hash of the user's file, and the window. Other files are half written or damaged. */
+/** A stored text is named by a hash of its file's path, and its window. Half-written and damaged files never match. */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
@@ -34,16 +34,16 @@ interface Entry extends UnsavedText {
 /**
  * Stores what the user has typed and not saved or sent, in a folder for each project. Each window has its own copy
  * of a text, since two windows with the same file would overwrite each other's. A copy is one file: a line of JSON
- * (`Head`), then the text. The parameter `file` is a path within the project.
+ * (`Head`), the text, and `older` if there is one. The parameter `file` is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
   /** the pieces of large texts that windows are still sending */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /** by a window's own file: those of closed windows whose text it took over, deleted once it has stored that text */
+  /** by the path of a window's copy: copies of closed windows that it replaces, to delete once it's stored */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by a window's own file: the time of a text that the window only shows, since another open window stores it */
+  /** by the path of a window's copy: the time of a text that it only shows, since another open window stores it */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -108,7 +108,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       return files.filter((file) => known.has(hash(file)));
     },
 
-    /** The window's own text, or else another window's newest. `older` is a different text that a closed one left. */
+    /** The window's own text, or else another window's newest. `older` is a different text of a closed window. */
     async read(
       windowId: string,
       project: Project,

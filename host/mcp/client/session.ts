@@ -13,7 +13,7 @@ const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
-/** News of changed lists is passed on at once when they were last read longer ago than this. */
+/** News of changed lists waits if it comes this soon after they were read: the reading may have caused it. */
 const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
@@ -68,7 +68,7 @@ function paceAnnouncements(tell: () => void) {
   };
 }
 
-/** Connects to a server. The library doesn't check its answers, since one odd tool would then cost all others. */
+/** Connects to a server. The form of its answers isn't checked, or one faulty tool would make the whole list fail. */
 export async function openSession(
   transport: Transport,
   events: SessionEvents,

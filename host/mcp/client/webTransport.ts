@@ -15,7 +15,7 @@ const LINE_FEED = 10;
 /** How many bytes a server's message may have. The library has the same limit for servers that are programs. */
 const LARGEST_MESSAGE = 10 * 1024 ** 2;
 
-/** Limits how fast a server's answer comes and how long it gets. */
+/** Limits the size of the messages in a server's answer, and the speed of a stream of them. */
 function limitAnswer(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;
   if (!body) return answer;

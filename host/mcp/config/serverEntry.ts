@@ -61,13 +61,13 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   return { config, fault };
 }
 
-/** Splits a `command` that holds a whole command line. A path at its beginning isn't split, as it can have blanks. */
+/** Splits a `command` that holds a whole command line. One that begins with a path stays whole: it may have blanks. */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];
 }
 
-/** Puts another way to reach the server into the stored entry. What other programs wrote there stays. */
+/** Replaces the fields of a stored entry that say how to start or reach its server. All others stay. */
 export function withConfig(stored: unknown, config: McpServerConfig): Record<string, unknown> {
   const ours = ["type", "command", "args", "env", "url", "headers", ...Object.keys(OTHER_NAMES)];
   const others = Object.entries(isRecord(stored) ? stored : {}).filter(([field]) => !ours.includes(field));

@@ -94,8 +94,8 @@ function createServerToolSource(mcp: Mcp, rules: McpRules, threads: Threads): To
 }
 
 /**
- * Adds the tools that the conversation knows: the chat may have found them before a restart, or had all tools with a
- * larger model.
+ * Adds the tools that the conversation has already called or found, as far as there's room. `found` lacks them after a
+ * restart, or when the chat's last model had room for all tools.
  */
 function addKnown(
   found: Set<string>,

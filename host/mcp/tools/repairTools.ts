@@ -28,8 +28,8 @@ const ONE_SERVER: Tool["parameters"] = {
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
 /**
- * How the server is reached, with the names of its variables and headers. Variables in `shown` have their values too,
- * since a variable can choose what runs. Only secrets that the command line doesn't use stay hidden.
+ * How the server is reached, with its variables and headers. Their values are hidden, except those in `shown`, since a
+ * variable can choose what runs. Of these, only secrets that the command line doesn't use stay hidden.
  */
 function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;

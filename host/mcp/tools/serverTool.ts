@@ -40,8 +40,8 @@ function plainSchema(schema: unknown): unknown {
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
 
 /**
- * Providers want an object with properties at the top, plain names and no alternatives, or they refuse the whole
- * request. Properties with other names are told in words.
+ * A tool's parameters in a form that no provider refuses: at the top an object with plain names and no alternatives.
+ * The note tells of properties with other names.
  */
 function parametersOf(schema: unknown): { parameters: ArgumentSchema; note: string } {
   const {

@@ -19,7 +19,7 @@ export async function showPicture(
   const bytes = Buffer.from(String(data).replace(/^data:[^,]*,/, ""), "base64");
   const prepared = await threads.run(fileTasks.preparePicture, bytes).catch(() => "unreadable" as const);
   if (typeof prepared === "string") return { line: `[A picture that is ${prepared}]`, pictures: [] };
-  // If `Read` doesn't know the picture's format, the file gets the converted picture.
+  // A picture in a format that the agent's `Read` tool doesn't know is saved in its converted form.
   const known = mediaTypeOf(bytes);
   const type = (known?.mimeType ?? prepared[0].type).replace("image/", "");
   const file = paths.outputFile(`picture-${randomUUID().slice(0, 8)}.${type}`);

@@ -3,9 +3,9 @@ import { ownerOf } from "../../network/ownerOf";
 import { askForJson } from "./askForJson";
 import { readModelList } from "./readModelList";
 
-/** Where the usual model servers listen: Ollama, LM Studio, vLLM, LocalAI and llama.cpp, which had port 8080 before. */
+/** The ports of Ollama, LM Studio, vLLM, LocalAI and llama.cpp, whose older versions use 8080 too. */
 const USUAL_PORTS = [11434, 1234, 8000, 8080, 9931];
-/** How long servers may take to answer: a computer that has just started is slow, but the window waits. */
+/** How long servers may take to answer: enough for a computer that has just started, and no more: the window waits. */
 const ANSWER_MS = 5000;
 const UNKNOWN_WINDOW = 8192;
 

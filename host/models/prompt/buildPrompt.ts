@@ -11,7 +11,7 @@ import { isResult, orderTurns, type Turn } from "./turns";
 
 export type BuildPrompt = (messages: ModelMessage[], reader: Reader) => Promise<LanguageModelV3Prompt>;
 
-/** Remembers what it made of each message: a long run sends the same ones again in every round. */
+/** Turns messages into the AI SDK's form, and keeps the result: a long run sends the same ones in every round. */
 export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
   const made = new WeakMap<ModelMessage, { reader: string; parts: MessagePart[] }>();
 

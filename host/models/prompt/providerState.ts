@@ -15,7 +15,7 @@ export interface ProviderState {
   /** by the calls' ids */
   calls: Record<string, CallState>;
   chatReasoning: ChatReasoning;
-  /** the messages that the answer's text came in, in order */
+  /** length and phase of each text in the answer, in order */
   texts: SaidText[];
 }
 
@@ -60,7 +60,7 @@ export class StateCollector {
     if (typeof phase === "string") text.phase = phase;
   }
 
-  /** Gathers a thought. Its signature can come with any part of it. */
+  /** Adds a part to its thought. Any part can bring the thought's signature. */
   think(part: ReasoningStreamPart): void {
     const thought = this.thoughts.get(part.id) ?? { type: "reasoning", text: "", providerOptions: {} };
     this.thoughts.set(part.id, thought);

@@ -16,8 +16,8 @@ export interface Reader {
   /** gets tools; if not, earlier calls are told as text, since some providers refuse calls of unknown tools */
   tools: boolean;
   /**
-   * how much of its reasoning the model gets back over chat completions: none, what came with its calls, or some with
-   * every answer
+   * which reasoning the model gets back over chat completions: none, what came with its calls, or that of every
+   * answer, with dots where there is none
    */
   reasoning: "none" | "as it came" | "always";
   // habits of some models, which `vendors.ts` describes

@@ -35,7 +35,7 @@ export async function toolResultParts(
   const value = text.trim() ? text : files.length ? "(a file)" : "(no output)";
   if (!files.length) return [result({ type: isError ? "error-text" : "text", value })];
   if (reader.protocol === "openai-chat-completions") {
-    // In this protocol a result is only text. Files of all calls follow in a message of their own.
+    // In this protocol a result is only text. Its files come later, after a line that says which result they are of.
     const about = value.slice(0, LONGEST_CAPTION).replace(/\s+/g, " ").trim();
     return [result({ type: "text", value }), { type: "text", text: `[Of the result "${about}"]` }, ...files];
   }

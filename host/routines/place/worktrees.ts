@@ -19,7 +19,7 @@ export interface Worktree {
   /** the project's folder in the worktree: a project can be a subfolder of its repository */
   workFolder?: string;
   usedAt: number;
-  /** when its removal was last tried; it stayed for the work that it holds */
+  /** when its removal was last tried: it failed, mostly because the worktree holds work */
   triedAt?: number;
   /** it's still being made */
   isBegun?: true;
@@ -162,7 +162,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       await runGit("unasked", project, ["worktree", "remove", "--", worktree.path]).catch(() => {});
     else {
       if ((await clearOut(worktree)) === "holds work") return;
-      // Git looks for changes in the worktree, and could run programs that its settings name.
+      // Git looks for changes first. `settingsOf` keeps it from running programs that the worktree's settings name.
       const removal = ["worktree", "remove", "--", worktree.path];
       await chats.removeWithFolder(known.at(worktree.workFolder ?? worktree.path), () =>
         runGit("unasked", project, removal, { settingsOf: worktree.path, limitMs: LONG_LIMIT_MS }),

@@ -183,7 +183,7 @@ export class ActiveRun {
     this.silence = startAwakeTimer(ms, () => this.end(outcome));
   }
 
-  /** Ends what the run has left running. After a good end too, or the servers that runs have started would pile up. */
+  /** Ends what the run has left running, even if it succeeded: the servers that runs start would pile up. */
   private async cleanUp(): Promise<void> {
     const { id: runId, chat_session_id: chatId } = this.record;
     if (this.page && (this.takeReport || this.record.status === "stopped"))

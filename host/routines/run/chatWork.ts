@@ -26,8 +26,8 @@ const LAST_WRITES_MS = 5000;
 
 export interface ChatWork {
   /**
-   * Makes the run's chat, before any page can show the project. `fail` is called when the chat would have to ask the
-   * user something.
+   * Makes the run's chat, before the run's page opens. `fail` is called when the chat would have to ask the user
+   * something.
    */
   begin(
     project: Project,

@@ -12,5 +12,5 @@ export const failed = (reason: RunFailureReason): Outcome => ({
 
 export const stopped = (reason: RunFailureReason): Outcome => ({ ...failed(reason), status: "stopped" });
 
-/** Ends a run with its message as the note. Its cause goes to the log. */
+/** An error that ends a run: its message becomes the run's note, and its cause goes to the log. */
 export class RunFailure extends Error {}

@@ -28,8 +28,8 @@ interface RunPagesNeeds {
 export type RunPages = ReturnType<typeof createRunPages>;
 
 /**
- * Opens a page for each run. It's a new one that nobody sees, since a page keeps the settings that it loaded with. If
- * no browser can be started, one of the user's windows carries the run out.
+ * Opens an unseen page for each run. None is used twice, since a page keeps the settings that it loaded with. If no
+ * browser can be started, one of the user's windows carries the run out.
  */
 export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
   const loading = new Map<string, (page: Caller) => void>();

@@ -3,7 +3,7 @@ import type { RoutineStore, StoredRoutine } from "../routineStore";
 import { moveOn, withoutSkipped } from "./triggers";
 
 /**
- * No timer is longer than this: it stands still while the machine sleeps, and doesn't notice when the clock is set.
+ * The longest time for a timer. Timers stand still while the machine sleeps, and don't notice when the clock is set.
  */
 const LONGEST_SLEEP_MS = 30_000;
 const MISSED_AFTER_MS = 2 * 60_000;

@@ -5,7 +5,7 @@ import { runGit } from "../../system/git/runGit";
 import { SkillError } from "../skillError";
 import { parseSkillFile, SKILL_FILE } from "../skillFile";
 
-/** At most this many skills are searched for a name in their head, since each head is a download of its own. */
+/** How many SKILL.md files are read to find a skill by its name. Each of them is a download of its own. */
 const MOST_HEADS_READ = 60;
 
 /** Git's settings for downloads: a link becomes a small text file, and nobody is asked for a password. */
@@ -83,7 +83,7 @@ export async function cloneRepository(remote: string, ref: string | undefined, f
       }
       throw missing();
     },
-    /** answers where the files of that folder now lie */
+    /** downloads the files of a skill's folder, and answers where they lie */
     async checkOut(inner = "."): Promise<string> {
       if (!skillFolders.includes(inner)) throw missing(inner);
       await git(folder, "--literal-pathspecs", "checkout", "HEAD", "--", inner);

@@ -7,7 +7,7 @@ import { findRepository } from "./repository";
 
 /** How coarse a file's time can be: two changes within this span may leave the same one. */
 const TIME_GRAIN_MS = 2000;
-/** How long git's answer is kept. Some changes lie outside the repository, such as in the user's git settings. */
+/** How long git's answer is kept at most, since changes outside the repository, as in git's settings, go unnoticed. */
 const LONGEST_KEPT_MS = 5 * 60_000;
 
 interface Reading {

@@ -29,7 +29,7 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   await gitOnPaths(root, ["restore", "--worktree"], fromIndex);
 }
 
-/** Restores tracked files and deletes new ones. A file that git no longer lists as such is left alone. */
+/** Restores tracked files and deletes new ones. Where git now lists a file as the other kind, it's left alone. */
 export async function discard(
   root: string,
   tracked: string[],

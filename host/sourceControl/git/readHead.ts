@@ -11,7 +11,7 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
-  /** the folders, inside git's own, that hold a file for each ref that isn't packed */
+  /** the folders where git keeps the refs that aren't packed, as paths inside its own folder */
   refFolders: string[];
 }
 

@@ -43,8 +43,8 @@ async function refuseConflicts(root: string): Promise<void> {
 }
 
 /**
- * Takes back a merge that was broken off. If a hook was running, the remote's changes can be left staged, and nothing
- * says where they came from. A rebase is left to the user, as the panel shows it.
+ * Takes back a merge that was broken off. Otherwise the remote's changes could stay staged, and nothing would say where
+ * they came from. An unfinished rebase is left to the user, since the panel shows it.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);
@@ -54,7 +54,7 @@ async function takeMergeBack(repository: Repository): Promise<void> {
 
 /**
  * Fetches, and then merges, unless the user's git settings choose another way. Without such a setting, `git pull` would
- * refuse branches that have diverged. Other changes can go on during the fetch.
+ * refuse branches that have diverged. The fetch holds up no local changes.
  */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
@@ -62,8 +62,7 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   await askRemote(root, ["fetch"]);
   return inWriteQueue(repository, async () => {
     const { branch, sha: before, upstreamSha, inProgressOperation } = await readHead(repository);
-    // The user changed the branch during the fetch, and would get the other branch's commits merged into this
-    // one.
+    // The user switched branches during the fetch. What was fetched belongs to the former branch, not to this one.
     if (branch !== asked)
       throw new GitFailure("GIT_FAILED", "Another branch was checked out meanwhile. Nothing was merged.");
     const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];

@@ -1,8 +1,8 @@
 import { isUtf8 } from "node:buffer";
 
 /**
- * On Linux a file's name is bytes, which needn't be text. Each byte that isn't becomes a character that nobody uses,
- * so that the name can go to the window and come back.
+ * An otherwise unused character that stands for a byte of a file's name that isn't text, which Linux allows. So the
+ * name can go to the window and come back.
  */
 const BYTE = /([\u{10ff80}-\u{10ffff}])/u;
 const FIRST = 0x10ff00;

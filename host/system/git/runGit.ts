@@ -17,7 +17,7 @@ export interface GitCall {
   input?: string;
   /** the output names files, separated with zero bytes */
   listsPaths?: boolean;
-  /** the folder whose settings an unasked call heeds, if it isn't the one that git runs in */
+  /** for unasked calls: the folder whose settings could start programs, if it isn't the one that git runs in */
   settingsOf?: string;
   /** exit codes besides 0 that are no failure */
   accepts?: number[];

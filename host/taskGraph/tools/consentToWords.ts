@@ -1,8 +1,8 @@
 import type { PermissionInfo, TaskDraft } from "../../../contract";
 
 /**
- * The question before a running plan gets new task texts, since its agents carry them out with every permission. Its
- * type is that of routines, so that it's asked each time and never allowed for good.
+ * The request to approve new task texts in a plan that has begun. Its agents carry them out with every permission.
+ * The type "routine" can't be allowed for good, so the user is asked each time.
  */
 export const consentToWords = (words: string): PermissionInfo => ({
   type: "routine",

@@ -1,4 +1,3 @@
-// Loaded with the first chat that plans or works on a plan.
 export { limitForChild } from "./limitForChild";
 export { planningTools } from "./planning";
 export { reportTools } from "./reports";

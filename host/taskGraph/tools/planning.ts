@@ -62,8 +62,7 @@ const createTask = (graphs: Graphs): Tool => ({
         "The plan is running, and the task would start without the user's approval. Ask the user to stop the plan first.",
       );
     return {
-      // Adding to a stopped plan needs consent: it will go on with all its tasks, and the user hasn't approved this
-      // one.
+      // A plan that has begun runs all its tasks, and the user hasn't approved this one yet.
       consent: plan.hasBegun ? consentToWords(spellTasks(readNewTasks([input], plan.tasks))) : undefined,
       run: () => {
         if (graphs.plans.get(chatId) !== plan)

@@ -113,7 +113,7 @@ async function checkPlace(
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
-  // In a shared folder, this task could pass by another's tests, and `KeptTests` would undo the other's work.
+  // If two tasks shared a folder, one could pass with the other's tests, and `KeptTests` would undo the other's work.
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);

@@ -102,7 +102,7 @@ export function createCompanion(
     refused,
     breakOff: () =>
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
-    /** true once its recap was asked for, which ends the talk */
+    /** true once the window has asked for the recap; it then ends the talk */
     isEnding: false,
     /** Sums up the talk. The earlier recap stays when nothing was said or the model is slow. */
     async recap(): Promise<string> {

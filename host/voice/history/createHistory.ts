@@ -77,7 +77,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function transcribeFromDisk(store: HistoryStore, { id }: Entry): Promise<void> {
-    // The page may still send its own final text meanwhile, and that counts.
+    // If the page sends its own final text meanwhile, the one from the disk is dropped.
     const unlessFinished = (step: (entry: Entry) => unknown) =>
       withEntry(id, (_, entry) => isFinished(entry) || step(entry));
     await unlessFinished((entry) => store.update(entry, { status: "transcribing" }));

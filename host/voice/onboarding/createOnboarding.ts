@@ -226,7 +226,7 @@ export function createOnboarding(
       // These words are kept as what the user wants to work on, which a no to the offer isn't.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
-      // `freshStart` comes from the planner, where the user has asked for a workspace already.
+      // With `freshStart`, the user began this talk by asking for a new workspace.
       const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
       if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;

@@ -33,7 +33,7 @@ export interface Speech {
 const RECOGNITION_RATE = 16_000;
 /** How recognisers note what isn't words: "[BLANK_AUDIO]", "[ Music ]", or only "(wind blowing)". */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-/** Settings that decide on the service: the preferences too, since the system's voice doesn't speak every language. */
+/** Settings that decide on the service. The preferences hold the language, which the system's voice may not speak. */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);

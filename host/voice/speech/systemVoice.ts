@@ -17,7 +17,7 @@ const WINDOWS_VOICE = [
 /** Letters that `espeak-ng` can't read as words: it says "Chinese letter", or names them one by one. */
 const UNSPOKEN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Cyrillic}]/u;
 
-/** Words that hardly a sentence does without. */
+/** The most frequent words of each language, by which a text's language is recognized. */
 const COMMON_WORDS: { [Language in UiLanguage]?: string } = {
   de: "der die das und ist ich nicht ein eine du wir mit für auf zu den dein deine was",
   en: "the and is i not a you we with for on to of your what it that",

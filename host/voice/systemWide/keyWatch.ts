@@ -1,4 +1,4 @@
-/** All that the host learns of the keyboard. */
+/** What the host is told of the keys: holds of the shortcut, and a new shortcut while one is recorded. */
 export type KeyNews =
   | { type: "start" | "stop" | "discard" }
   /** only while a shortcut is recorded */
@@ -55,7 +55,7 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       endHold("stop");
       recorded = isOn ? [] : null;
     },
-    /** Whether no key is held that would turn the keys for pasting into another shortcut. */
+    /** Whether the keys for pasting can be pressed now: a held modifier or shortcut key would change what they do. */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
       const isRepeat = down.has(key);

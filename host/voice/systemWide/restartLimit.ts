@@ -1,4 +1,4 @@
-/** Makes a check to call at each crash. It allows no restart after the third in a minute. */
+/** Makes a function that counts a crash and tells whether to restart: not after the third crash in a minute. */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {

@@ -65,7 +65,7 @@ async function put(clipboard: Clipboard, text: string): Promise<boolean> {
 
 /**
  * Pastes a text into the program in front: typing it key by key is slow, and loses what the keyboard's layout
- * lacks. Answers why it couldn't.
+ * lacks. Returns the reason if the paste fails.
  */
 export async function typeText(
   transcript: string,

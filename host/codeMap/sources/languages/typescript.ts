@@ -77,7 +77,7 @@ export const typescript: Language = {
       conditionNames: ["import", "require", "node"],
     };
     const configured = new ResolverFactory({ ...options, tsconfig: "auto" });
-    // For projects whose tsconfig can't be read, as before their packages are installed: `configured` finds nothing.
+    // Used where `configured` can't read the tsconfig, for example because it extends a package not yet installed.
     const plain = new ResolverFactory(options);
     return ({ from }, path) => {
       const file = join(root, path);
