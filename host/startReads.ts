@@ -53,7 +53,10 @@ export function readStart({
   };
 }
 
-/** Answers nothing if the reading fails, since a window without this part is better than no window. */
+/**
+ * Answers nothing if the reading fails, since a window without this part is better than no window. The user is told of
+ * unreadable API keys elsewhere.
+ */
 function orNothing<T>(read: () => T): T | undefined {
   try {
     return read();

@@ -45,7 +45,8 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 
 /**
  * The error for a failure event that came in place of an answer, or inside one. A refusal gets a status, as if the
- * whole request had been refused. After any other error another try may help, unless the prompt was too long.
+ * whole request had been refused: trying again would only cost another answer. The provider's own trouble may pass, and
+ * so may an error without a known name.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;

@@ -12,8 +12,9 @@ const HIDDEN = /^(\.|~\$)/;
 const MEDIA_PREFIX = /^[\da-f]{8}-[\da-f]{4}-(?=.)/;
 
 /**
- * Lists a project's documents, its chats' attachments, and what was made in it. This runs in a thread, where
- * synchronous reads hold up nobody and cost less than thousands of promises.
+ * Lists a project's documents, its chats' attachments, and what was made in it. It's read before every turn in the
+ * studio, so it opens no chat's history. This runs in a thread, where synchronous reads hold up nobody and cost less
+ * than thousands of promises.
  */
 export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
   const visibleIn = (folder: string) => {

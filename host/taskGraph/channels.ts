@@ -1,7 +1,7 @@
 /**
  * Keeps each chat's plan of tasks in memory and says which tasks may start. Gives the planning chat its tools, limits
  * every child chat to those of its role, guards a task's tests, and runs the test scripts. The window drives the work
- * and saves the plan. A saved plan counts only with this host's seal, and never starts without a click.
+ * and saves the plan. A saved plan counts only with the user's seal, and never starts without a click.
  */
 
 import { rmdir } from "node:fs/promises";

@@ -6,8 +6,9 @@ import { cutAtMark } from "./cutAtMark";
 
 /**
  * A script with which bash runs the commands from descriptor 3, each in a process group of its own. It writes the group
- * and the exit code to descriptor 4, and a mark behind the command's output. The mark also comes from descriptor 3. As
- * an argument it would show in `ps`, and a command could print it to hide what follows.
+ * and the exit code to descriptor 4, and a mark behind the command's output. The mark isn't an argument of the shell:
+ * `ps` would show it, and a command could print it. The process for the next command is started before that command
+ * comes, so that it can begin at once.
  */
 const SERVE = `
 set -m

@@ -1,7 +1,8 @@
 /**
  * A hidden page beside an app's own page, in the same browser process. It answers the window's pings, which shows that
  * the app doesn't hang. It also hears keys and clicks in the app, which the window can't. Shortcuts that the app leaves
- * unused go to the window, except those that edit text or zoom, and so do links that lead out of the app.
+ * unused go to the window and not to the browser, where Ctrl+W would close it; those that edit text or zoom stay the
+ * browser's. Links that lead out of the app go to the window too, since the app's frame may not follow them.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();

@@ -6,7 +6,7 @@ import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
 /** Where a page is, and how it got there. */
 export class Navigation {
-  /** The page's address, also after a failed load. A file that the host serves has a `vantre-file:` address here. */
+  /** The page's address, also after a failed load. A file's is "vantre-file:…", without the content server's key. */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;

@@ -81,7 +81,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // Only this error tells of outdated names, since the map's status just counts the missing ones.
+  // Fails if the model gave no name and outdated ones are left: the map's status shows only how many are missing.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 

@@ -92,7 +92,10 @@ export function createOnboarding(
     stage = JSON.stringify(result ?? null).includes(yes) ? "wanted" : "refused";
     return stage === "wanted";
   }
-  /** Lets the model ask for a workspace again after a no or a failure, since the user has a say in between. */
+  /**
+   * Lets the model try again, since the user has a say now. After a no, the user is asked first. Whoever wanted a
+   * workspace before it failed still does, so they aren't asked.
+   */
   function hearUser(): void {
     if (stage === "refused") stage = "asking";
     if (stage === "failed") stage = "wanted";

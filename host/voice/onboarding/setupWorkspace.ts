@@ -8,7 +8,10 @@ import { askOnce } from "../conversation/askOnce";
 import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
-/** How long the model may take to name the folder: enough for a local one, or one that thinks first. */
+/**
+ * How long the model may take to name the folder: enough for a local one, or one that thinks first. It's worth the
+ * wait, since only the model can tell programming from other work.
+ */
 const NAMING_MS = 30_000;
 
 const wordsOf = (text: string) =>
