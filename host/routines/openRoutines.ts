@@ -89,8 +89,8 @@ export async function openRoutines(
     for (const run of runs) forgetChat(run).catch(reportFailure);
   });
   /**
-   * A routine that names no model gets the present default one for good. Otherwise the next choice in a chat would send
-   * the routine's project to another provider.
+   * A routine without a model gets the present default one, and keeps it. The default is what the user last chose in a
+   * chat, so a later choice would send the routine's project to another provider.
    */
   const defaultModel = () => modelOfChoice(needs.settings.get("selectedModelPreset"));
   const nameless = store.all().filter(({ routine }) => !routine.model_preset);
@@ -157,7 +157,7 @@ export async function openRoutines(
   });
   turns.onStop((chatId, { by }) => {
     const run = runner.find((record) => record.chat_session_id === chatId);
-    // The run's own page stops a turn that has stalled, and reports that itself.
+    // Only a stop from elsewhere ends the run: its own page stops a turn that has stalled, and reports that itself.
     return by && run && !run.isIn(by) && run.stop();
   });
   turns.onTurn({
@@ -240,7 +240,7 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = check(input, stored.triggers);
-      // The routine now belongs to the project that is in its folder today: whoever saves it has seen that folder.
+      // Another project may lie in this folder by now. The routine works for that one from here on.
       await change(stored, fields, triggers, idOf(fields));
       return stored.routine;
     },

@@ -34,6 +34,7 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   const inChatOrder = createQueues();
 
   fileChanges.followWrites({
+    // Waits until the commit of the chat's last turn is made.
     mayWrite: (chatId) => inChatOrder(chatId, async () => {}),
     written: ({ chatId, filePath }) => {
       // What a model writes for a benchmark is no work on the project.

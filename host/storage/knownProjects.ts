@@ -93,7 +93,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // Marks are sealed for the disk's root, and not for the data folder, since that may be moved.
+  // A seal fits only the owner that it was made for. Here that is the disk's root: the data folder may be moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -189,7 +189,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
       const project = decide(folder);
-      // Asked after `decide`, which may have found out just now that the project of this name was renamed.
+      // Asked after `decide`: if that finds that the project of this name was renamed, a listener reserves the name.
       if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;

@@ -17,7 +17,7 @@ const MOST_RUNS = 3;
 /**
  * Protects the tests of tasks that are being built: a command of another task's agent may format or clean the whole
  * project. Each folder of tests is remembered before a command runs, and put back after it. Commands that overlap share
- * one memory of the folder. Files that the tests themselves make there stay.
+ * one memory of the folder.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
@@ -57,6 +57,7 @@ export class KeptTests {
       for (let runs = 1; ; runs++) {
         await this.putBack(folder, kept);
         const result = await this.hold(kept, run);
+        // What the run has added, such as snapshots, belongs to the tests from now on.
         if (result.testFiles && !result.changedTests) kept.putBack = keepFolder(folder);
         if (!result.changedTests || !kept.isExposed || runs === MOST_RUNS) return result;
       }

@@ -18,7 +18,7 @@ export function textTokens(text: string): number {
   return Math.ceil(text.length * (share + (1 - share) / CHARACTERS_A_TOKEN));
 }
 
-/** How many characters of a text's beginning take at most so many tokens. */
+/** How many characters from the start of `text` fit into `tokens` tokens. */
 export function lengthOf(text: string, tokens: number): number {
   let length = Math.max(0, Math.min(text.length, Math.floor(tokens * CHARACTERS_A_TOKEN)));
   for (let size = 0; length > 0; length = Math.floor((length * tokens) / size)) {
@@ -28,7 +28,7 @@ export function lengthOf(text: string, tokens: number): number {
   return length;
 }
 
-/** A quick estimate of what a message takes in a model's window. Each message is looked at once. */
+/** A quick estimate of how many tokens a message takes. It's made only once for each message. */
 export function messageTokens(message: ModelMessage): number {
   const known = sizes.get(message);
   if (known !== undefined) return known;

@@ -79,7 +79,7 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
     );
     return askForScript(tabs, context, current, {
-      // Signs in place of words need no translation.
+      // Arrows and equals signs in place of words need no translation.
       preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });

@@ -27,7 +27,7 @@ export interface Naming {
   areas: Area[];
   /** gets the new names as they come */
   names: Names;
-  /** names only areas without a name; otherwise also those that changed since they got theirs */
+  /** names only areas that the model wasn't asked about yet; otherwise also those without a name or with an old one */
   onlyNew: boolean;
   ask(material: string): Promise<string>;
   /** after each batch, with the share that is done */
@@ -81,7 +81,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // Fails if the model gave no name and outdated ones are left: the map's status shows only how many are missing.
+  // The model named nothing, and some areas keep an old name. Nobody would notice: the map only counts missing names.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 

@@ -30,6 +30,7 @@ it.each<[entry: object, reached: string]>([
     'No secret or environment variable is set for pat. "Edit" takes the value.',
   ],
   [{ type: "local", command: ["npx", "-y", "x"] }, "stdio npx"],
+  [{ command: ["serve-notes"] }, "stdio serve-notes"],
   [{ command: 'docker run -v "/My Files:/data" x', args: ["y"] }, "stdio docker"],
   [{ command: "/My Programs/server" }, "stdio /My Programs/server"],
   [{ command: ["npx", {}] }, '"command" must be a text.'],

@@ -57,11 +57,14 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
     }
   }
   const [command, ...args] = commandLineOf(stored.command);
-  if (args.length) Object.assign(config, { command, args: [...args, ...(config.args ?? [])] });
+  if (command) Object.assign(config, { command, args: [...args, ...(config.args ?? [])] });
   return { config, fault };
 }
 
-/** Splits a `command` that holds a whole command line. One that begins with a path stays whole: it may have blanks. */
+/**
+ * The words of a `command` that holds a whole command line. Empty where it stays as it is, such as a path, which may have
+ * blanks.
+ */
 function commandLineOf(command: unknown): string[] {
   if (isListOfTexts(command)) return command.map(String);
   return typeof command === "string" && /^[\w.-]+\s/.test(command.trim()) ? argumentsIn(command) : [];
