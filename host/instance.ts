@@ -73,7 +73,7 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     answer = await response.text();
     if (response.ok) return answer;
-    // The file still holds the address of a killed program. The new one at its port will soon write its own.
+    // The address is that of a killed program. Another start has taken its port, and will soon write the new address.
     if (response.status === 403) return null;
   } catch {
     return null;

@@ -44,7 +44,7 @@ export interface Services {
   windows: Windows;
   /** where a browser finds the window's page; known once the host serves it */
   windowAddress(): string;
-  /** opens the window with this id; a host without windows of its own prints the address */
+  /** opens the window with this id, or prints its address if the host was started without opening windows */
   showWindow(windowId: string): Promise<void>;
   projects: WindowProjects;
   targets: Targets;
@@ -72,7 +72,7 @@ export interface Services {
   ending: Ending;
   /** what starts this program with this data folder */
   startCommand: string[];
-  /** for work that would hold the host's loop */
+  /** for work that would block the host's event loop */
   threads: Threads;
   fileChanges: FileChanges;
   browserTabs: FirstUse<BrowserTabs>;

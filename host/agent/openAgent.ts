@@ -94,7 +94,7 @@ export interface Agent {
   close(): Promise<void>;
 }
 
-/** The number of chats for which the host remembers what files they read, to notice when somebody changes one. */
+/** How many chats `chatPaths` remembers. Beyond that, it forgets the one that worked longest ago. */
 const REMEMBERED_CHATS = 1000;
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {

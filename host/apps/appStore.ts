@@ -111,7 +111,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     trash: (trashId: string) => join(root, "trash", trashId),
   };
 
-  /** A local copy wins over an installed app. */
+  /** The app with this id: its local copy, a folder in `apps/local/`, or else the installed one. */
   function get(id: string): App | undefined {
     const state = states.get(id);
     const installed = state?.installation && {
@@ -205,7 +205,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     readLocalCopies,
     putDataAside,
     giveBackData,
-    /** the local copies whose manifests can't be read */
+    /** the local copies that can't be served, each with the reason */
     faulty: () => faulty,
     appState: (id: string): "enabled" | "disabled" | null => {
       const app = get(id);

@@ -66,7 +66,7 @@ export function createInstaller(needs: InstallerNeeds) {
     const { owner, installation } = states.get(id) ?? {};
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
-      // An app in `apps/local/` uses this id, and its data would go to the trash.
+      // An app in `apps/local/` works with this id's data, which the installation would move to the trash.
       if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }

@@ -67,7 +67,7 @@ async function limits(): Promise<string[]> {
   ];
 }
 
-/** By a container's name: ends its `GUARD`, which first removes the container unless `isRemoved`. */
+/** For each container's name, what ends its `GUARD`. Unless `isRemoved`, the guard first removes the container. */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
 /** Ends and removes a container. It would go on running if only Docker's client were ended. */
@@ -121,7 +121,7 @@ export async function withContainer<T>(name: string, create: string[], work: () 
 
 const MEASURE_MS = 5000;
 
-/** Ends a container that has written too much. Answers whether it had to. */
+/** Waits until a container has written more than `most` bytes, then ends it and answers true. */
 async function watchDisk(name: string, most: number, signal: AbortSignal): Promise<boolean> {
   for (;;) {
     await setTimeout(MEASURE_MS, undefined, { signal, ref: false });
@@ -138,7 +138,7 @@ export interface ContainerEnd extends ProgramEnd {
   wroteTooMuch: boolean;
 }
 
-/** Runs a container's command to its end. The exit code is that command's, never the client's own. */
+/** Runs a container's command. If that ends by itself, the exit code is the command's, not that of Docker's client. */
 export async function runContainer(
   name: string,
   { mostDisk, ...call }: ProgramCall & { mostDisk: number },

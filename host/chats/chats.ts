@@ -54,7 +54,7 @@ export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; the folder may not exist yet */
   folder(project: Project, chatId: string): ChatFolder;
-  /** vouches for other files in the project's folder that give a right or start something */
+  /** the seal that vouches for files in the project's folder that give a right or start something */
   seal(project: Project): Seal;
   /** null for a chat without a record */
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
@@ -67,14 +67,14 @@ export interface Chats {
    * there is no such chat.
    */
   close(project: Project, chatId: string): Promise<boolean>;
-  /** Makes a chat and keeps its first message, for a page that is about to send it. */
+  /** Makes a chat and keeps its first message until the page sends it. `sentAs` is the message's id. */
   start(
     project: Project,
     chat: Omit<NewChat, "id">,
     text: string,
     page: Caller,
   ): Promise<{ chatId: string; sentAs: string }>;
-  /** for the kind "bash", `value` is how a command begins; a grant that is there already changes nothing */
+  /** allows something for the rest of the chat; for the kind "bash", `value` is how a command begins */
   grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
   /** null when there is no such chat */
   setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;

@@ -24,7 +24,7 @@ import { changeRecord } from "./sideRecords/sideRecords";
  * get new ids before anybody sees them.
  */
 export interface MovedProjects {
-  /** Call it before a project's chats are read. */
+  /** Corrects the chats of a project that was moved or copied. Call it before they are read. */
   settle(project: Project, chats: string): Promise<void>;
   /** Call it before a chat's history is read. It corrects the paths in there after the project was moved. */
   prepareHistory(folder: string): Promise<void>;
@@ -40,7 +40,7 @@ export interface MovedProjectsOptions {
   reportDamage(what: string): void;
 }
 
-/** The new ids that a copy's chats are getting, by the old ones. */
+/** A copied project whose chats are getting new ids: the folder it was copied from, and the new ids by the old ones. */
 interface Renaming {
   from: string;
   newIds: Record<string, string>;
@@ -105,8 +105,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   }
 
   /**
-   * The ids that chats of another project have too. They reveal a copy that was made before the original got its mark,
-   * the file that names a folder's project.
+   * Those of the ids that chats of another project have too. They reveal a copy where the folder has no mark, the file
+   * that names its project.
    */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();

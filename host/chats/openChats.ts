@@ -133,7 +133,7 @@ export class OpenChats implements Chats {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
     await (await this.movedProjects)?.settle(project, chats);
-    // A backup may have been put in the folder's place, so the list is compared with it.
+    // The folder may have been replaced by a backup, so the list is made to agree with the chats in it.
     if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
 

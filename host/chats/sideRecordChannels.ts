@@ -72,8 +72,8 @@ async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean>
 }
 
 /**
- * What windows keep beside the messages: choices, plans, file diffs, layouts. A chat that has only these isn't
- * listed.
+ * The channels for what windows store beside a chat's messages: choices, plans, file diffs, layouts. Storing these
+ * doesn't put a chat on the list of chats.
  */
 export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
   const records = chats.sideRecords;
@@ -91,8 +91,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     records.write(at(project, chatId, `${name}.json`), null);
 
   /**
-   * A record that can start something. Unless its seal shows that it's the user's own, only what `harmless` leaves of
-   * it is read.
+   * A record that could do harm if a stranger had written it. Unless its seal shows that this program did, only what
+   * `harmless` leaves of it is read.
    */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
@@ -110,7 +110,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
       : at(project, key, "plan.json");
   const workflows = (project: Project, chatId: string) => at(project, chatId, "workflows.json");
-  /** Sealed, since the text of these files goes to the model. */
+  /** The files that the user selected for the chat. Sealed, since their text goes to the model. */
   const selectedPaths = (project: Project, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
@@ -137,7 +137,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** Corrects the old paths of a renamed project, which a window uses until its replies are complete. */
+  /** Replaces a renamed project's old path in what a window sends: the window uses it until it loads anew. */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));
@@ -155,7 +155,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-chat-file-diffs": (_caller, project, chatId) => readEdits(chats, project, chatId),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": async (caller, project, chatId, state) => {
-      // The plan of a deleted chat may still be coming to its end, and isn't stored any more.
+      // Not stored: a plan that another window runs, or whose chat was deleted.
       if (chats.plans.isElsewhere(caller, chatId) || !(await chats.record(project, chatId))) return false;
       await taskGraph(project, chatId).save(state);
       chats.plans.noteChange(chatId, caller);

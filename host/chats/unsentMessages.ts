@@ -30,7 +30,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
 
-/** How far a sent message has come. One that is done needs no turn of its own. */
+/** How far a sent message has come. "done" is one that the running turn took up: it needs no turn of its own. */
 export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface Kept extends Pick<UnsentMessage, "copyOf"> {
@@ -73,7 +73,7 @@ export class UnsentMessages {
     });
   }
 
-  /** Answers the ids of the drafts that this sends: its own and, for a copy, that of the original in another window. */
+  /** Marks a message as sent. Answers its id and, for an unchanged copy, that of the original in another window. */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
@@ -105,8 +105,8 @@ export class UnsentMessages {
   }
 
   /**
-   * Hands the messages that closed pages left behind to the calling page. `findInChat` answers which of them are in the
-   * chat already: host or browser may have ended before their records were removed.
+   * Hands the messages that closed pages left behind to the calling page (`left`), and shows it another page's latest
+   * draft (`elsewhere`). `findInChat` tells which messages are in the chat already: a crash can leave their records.
    */
   async findDrafts(
     chatId: string,
@@ -144,12 +144,12 @@ export class UnsentMessages {
     return Object.values(await this.read(chatId)).some(({ isSent }) => !isSent);
   }
 
-  /** Whether anything but this window's own draft needs the chat. */
+  /** Whether a sent message or another window's draft needs the chat. */
   async isNeeded(chatId: string, windowId: string | undefined): Promise<boolean> {
     return (await this.notOwn(chatId, windowId)).length > 0;
   }
 
-  /** Whether anything but this window's own draft has the attachment. */
+  /** Whether a sent message or another window's draft has the attachment. */
   async hasAttachment(chatId: string, mediaRef: string, windowId: string): Promise<boolean> {
     return JSON.stringify(await this.notOwn(chatId, windowId)).includes(JSON.stringify(mediaRef));
   }
@@ -208,7 +208,7 @@ function put(
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // A browser's copy doesn't name its page. The page's id is added when the draft is next written.
+  // What the browser kept doesn't name its page. The page's id is added when the draft is next written.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

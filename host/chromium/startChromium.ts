@@ -62,7 +62,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
   const toBrowser = child.stdio[3] as Writable;
   const fromBrowser = child.stdio[4] as Readable;
   const connection = connect(toBrowser, fromBrowser);
-  // The browser's own children may hold the pipe open for longer.
+  // Closes the pipe, which the browser's own children may hold open after its end.
   void exited.then(() => fromBrowser.destroy());
 
   async function end() {

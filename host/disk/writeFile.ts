@@ -72,7 +72,7 @@ export const writeProjectFile = async (
 /** Writes into the existing file. What it grows by comes first, so that a full disk fails before old text is lost. */
 async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
   const bytes = Buffer.from(content);
-  // While this handle is open, no other program can lock the file, which would leave it half written.
+  // A lock by another program would leave the file half written. None is possible while this handle is open.
   const file = await patiently(() => open(path, constants.O_WRONLY));
   try {
     if (bytes.length > size)

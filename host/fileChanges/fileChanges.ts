@@ -49,11 +49,11 @@ export interface FileChanges {
   checkAfterCommand(chatId: string): Promise<void>;
   /** Runs `work` on a chat's review. Works on the same review follow one another. */
   review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
-  /** What the user has reviewed since the model was last told. It waits for no other work on the chat. */
+  /** Answers what the user has reviewed since the model was last told, without waiting for other work on the chat. */
   takeNews(chatId: string): Promise<ReviewNews[]>;
   /**
    * Like `review`, for work that writes files: its changes don't count as the work of commands that other chats run
-   * meanwhile. With `isUntold`, the model isn't told of them.
+   * meanwhile. With `isUntold`, the model isn't told of changes from the review of a reply.
    */
   decide<Result>(
     chatId: string,
@@ -64,9 +64,9 @@ export interface FileChanges {
   beginReply(chatId: string): void;
   /** Gives both chats one review, since their agents work on the same task. */
   share(chatId: string, firstChatId: string): Promise<void>;
-  /** Tells the windows when others change the chat's files, until the function that it answers is called. */
+  /** Tells the windows when others change the chat's files. The returned function ends this. */
   watch(chatId: string): () => void;
-  /** Has to be called when the chats' files were moved. `rename` replaces the old paths in a stored list's JSON. */
+  /** Has to be called when the chats' files were moved. `rename` replaces the old paths in a review's JSON. */
   follow(chatIds: string[], rename: (text: string) => string): Promise<void>;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
@@ -196,7 +196,7 @@ export function createFileChanges(options: Options): FileChanges {
         if (isDecided === undefined) continue;
         row.lastSeen = hashOf(await readContent(row.filePath));
         row.completed = isDecided;
-        // Somebody else's work, that came between a decision and its undo, isn't the reply's to take back.
+        // Others changed the file between a decision and its undo, so reverting the reply must leave it alone.
         if (!isDecided && row.lastSeen !== row.written) await chat.snapshots.forget(row);
       }
       await chat.snapshots.save();
@@ -283,7 +283,7 @@ export function createFileChanges(options: Options): FileChanges {
       const write = chatId
         ? () =>
             review(chatId, async (chat) => {
-              // Others' changes go into the baseline first, so that all that differs afterwards comes from `work`.
+              // Others' changes are noted as theirs first, so that all that differs afterwards comes from `work`.
               for (const row of openRows(chat)) if (files.has(row.filePath)) await noteOthersWork(chat, row);
               const result = await review(id, work);
               await takeOver(chat, files, isUntold);

@@ -13,10 +13,7 @@ export interface ChangeList {
   knownPaths: string[];
 }
 
-/**
- * Lists the files that were changed since the chat began, and those that were reviewed. The user's decision on a file
- * is carried out only while the file is still as listed here.
- */
+/** Lists the files that the chat has changed, also those that the user has reviewed. */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
   let seen = false;
@@ -126,7 +123,7 @@ async function countOpenLines(
   return chat.countChangedLines({ text, hash: String(hashOfBytes(text)) }, current);
 }
 
-/** The chat's text of the file, before any decision on it. */
+/** The file as it was before the user accepted or rejected any of its changes. */
 export const readShown = async ({ snapshots }: ReviewedChat, row: Snapshot, current: Content | null) =>
   row.decisions ? readContent(snapshots.pathOf(row.snapshotId, "proposed")) : current;
 

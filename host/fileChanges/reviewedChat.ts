@@ -37,7 +37,7 @@ export function rowOf(chat: ReviewedChat, filePath: string): Snapshot {
   return row;
 }
 
-/** Reads the file, and throws if it isn't what the window last saw: a click would destroy somebody else's work. */
+/** Reads the file. Throws if it isn't what the window last saw, since a review would destroy somebody else's work. */
 export async function readUntouched(chat: ReviewedChat, row: Snapshot): Promise<Content | null> {
   const content = await readContent(row.filePath);
   if (hashOf(content) === row.lastSeen && !chat.beingWritten.has(row)) return content;

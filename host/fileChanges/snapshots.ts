@@ -39,7 +39,7 @@ export interface Snapshot {
     /** it belongs to an earlier reply, so only the whole chat's review offers the undo */
     isEarlier?: true;
   };
-  /** the user's decisions on the changes from "baseline" to "proposed"; the file follows them already */
+  /** the user's decisions on the changes from "baseline" to "proposed", already carried out in the file */
   decisions?: AcceptedMap;
   /** while the review writes the file: what the snapshot becomes once the file has this hash */
   underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };

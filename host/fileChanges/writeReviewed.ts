@@ -69,8 +69,8 @@ async function noteOutcome(chat: ReviewedChat, row: Snapshot, before: string | n
 }
 
 /**
- * Brings the chat's review up to date after the user has decided in the separate review of its last reply. Otherwise
- * the files written there would count as somebody else's work.
+ * Brings the chat's review up to date after decisions in the separate review of its last reply, whose files are
+ * `paths`. Otherwise what these decisions wrote would count as somebody else's work.
  */
 export async function takeOver(
   chat: ReviewedChat,
@@ -156,7 +156,7 @@ export async function setCompleted(chat: ReviewedChat, filePath: string, complet
   chat.changed();
 }
 
-/** Forgets the reviewed files and answers their paths. */
+/** Forgets the files whose review is completed, and answers their paths. Reverted files stay, for an undo. */
 export async function clearCompleted(chat: ReviewedChat): Promise<string[]> {
   const done = chat.snapshots.rows.filter((row: Snapshot) => row.completed && !row.reverted);
   for (const row of done) await chat.snapshots.forget(row);

@@ -95,12 +95,12 @@ async function completePart({ file, signal, onProgress }: Download, part: string
       for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
         watch.refresh();
         take("downloading", chunk);
-        // A file that is longer than announced is wrong, and mustn't fill the disk.
+        // A failed write ends the download, and so does a file longer than announced: it mustn't fill the disk.
         if (bytes > file.bytes || written.errored) break;
         if (!written.write(chunk)) await once(written, "drain");
       }
     } finally {
-      // What came before a break is kept too.
+      // What has come is kept, even if the connection broke.
       written.end();
       await closed;
     }

@@ -31,7 +31,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
 
   async function fetchModel(model: CatalogueModel, signal: AbortSignal): Promise<void> {
     const { id: modelId, displayName: message, primaryFile: fileName } = model;
-    // The message of another model's crash would stand above the progress as if it were this one's.
+    // Clears the message of an earlier crash, which would stand above the progress as if it were this model's.
     if (engine.state().status === "crashed") await engine.stop();
     tell({ phase: "selecting", modelId, message, files: [{ fileName, state: "pending" }] });
     const file = await findHubFile(model, signal);

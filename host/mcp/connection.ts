@@ -37,7 +37,7 @@ export class Connection {
   record: McpServer;
   /** the server's tools with their schemas, which `record` lacks since no window needs them */
   tools: ServerTool[] = [];
-  /** the configuration of the last attempt */
+  /** the configuration of the last attempt, with values in place of references such as `${KEY}` */
   filled: FilledConfig;
   private session?: Reached;
   /** ends the attempt under way; later events of its session are ignored */

@@ -26,7 +26,7 @@ import { ProjectServers } from "./projectServers";
 
 /** Servers start this long after their window, so that they don't slow its loading. */
 const START_AFTER_MS = 1000;
-/** Servers of a project that no window shows are kept this long after an agent's last round. */
+/** How long a project's servers run on after an agent last asked for them, if no window shows the project. */
 const LINGER_MS = 15 * 60_000;
 
 interface McpNeeds {

@@ -33,7 +33,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (connection) return failed(connection, { connectionLost: true });
   const { statusCode, responseBody = "", responseHeaders = {} } = failure;
   if (!statusCode) return failed(failure.message ?? String(thrown));
-  // When an error comes in place of the first event, the packages only guess its status, so it's read from the error.
+  // For a stream that begins with an error, the providers' packages only guess the status. The error itself tells it.
   const isEvent = responseHeaders["content-type"]?.includes("event-stream");
   const status = (isEvent && refusalStatus(errorIn(parseJson(responseBody)))) || statusCode;
   const words = refusalWords(responseBody) ?? failure.message ?? "";
@@ -44,9 +44,8 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 }
 
 /**
- * The error for a failure event that came in place of an answer, or inside one. A refusal gets a status, as if the
- * whole request had been refused: trying again would only cost another answer. The provider's own trouble may pass, and
- * so may an error without a known name.
+ * The error for a failure event that came in place of an answer, or inside one. If its kind is known, it gets a status,
+ * as a refused request does. Other errors may pass, and so may the provider's own trouble once an answer has begun.
  */
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
@@ -80,7 +79,7 @@ function connectionError(failure: Failure): string | undefined {
     const { code, message, errors = [] } = error;
     const isUntrusted = UNTRUSTED.test(String(code));
     if (typeof code === "string" && (isUntrusted || LOST.test(code))) {
-      // A host name with several IP addresses fails with an error for each.
+      // For a host name with several IP addresses, the message is empty and `errors` holds one error for each.
       const words = message || errors[0]?.message || "";
       return `${isUntrusted ? "Connection error: " : ""}${words.includes(code) ? words : `${code} ${words}`}`.trim();
     }
@@ -141,7 +140,7 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
     // Some servers say 0 at every refusal, which tells nothing.
     if (until > 0) return until;
   }
-  // Google tells the time twice: first in its words, which are exact, and then in a field that is rounded down.
+  // Google tells the time twice. The first match counts: it's exact, while the field after it is rounded down.
   const [, minutes = 0, amount, unit] =
     /(?:retryDelay"?:\s*"|(?:try again|retry) in )(?:(\d+)m)?([\d.]+)(ms|s)/i.exec(body) ?? [];
   return amount ? Number(minutes) * 60_000 + Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;

@@ -40,8 +40,8 @@ interface Learnt {
 
 /**
  * Calls models of every provider. A failed request is only sent again where that costs nothing: in another protocol
- * when the server doesn't know the first, without an extra that it refuses, or with a shorter limit when the credit
- * doesn't cover the longest answer. Presets are stored without their provider's key; `storedKey` finds it.
+ * when the server doesn't know the first, without an optional part that it refuses, or with a lower answer
+ * limit when the first is too high. Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
   localServers: Pick<LocalServers, "check" | "whyEnded">,
@@ -133,7 +133,7 @@ export function createCallModel(
     const known = learnt.get(place);
     const routes = routesTo(preset);
     const expected = routes[0].protocol;
-    // The user may have pinned another protocol since.
+    // The route that worked last time comes first, unless the user has chosen another protocol since.
     if (known?.route && routes.some(({ protocol }) => protocol === known.route?.protocol))
       routes.unshift(known.route);
     let { maxOutputTokens } = call;

@@ -53,7 +53,7 @@ export function refusedExtra(
 const MOST_TOKENS =
   /(?:\d > |<= ?|\bat most |\bup to |less than or equal to |between \d+ and |\[\d+, ?|\b(?:exceeds?|greater than|larger than) (?:the )?|(?:maximum|limit)(?: allowed| value)* (?:of|is) )[`'"]?(\d+)\b(?! -)/i;
 
-/** In tokens. With a lower limit, an answer would end before it has said anything. */
+/** The lowest limit worth another try, in tokens. With less, an answer would end before it has said anything. */
 const SHORTEST_ANSWER = 256;
 
 /**
@@ -66,6 +66,6 @@ export function acceptedLimit(status: number | undefined, text: string): number 
     return most >= SHORTEST_ANSWER ? most : undefined;
   }
   const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;
-  // The credit shrinks while other requests run.
+  // A tenth is left over, since the credit shrinks while other requests run.
   return afforded >= SHORTEST_ANSWER ? Math.floor(afforded * 0.9) : undefined;
 }

@@ -25,7 +25,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
-  // The proxy packages don't tell Node a host that is an IP address, so the certificate would have to name "localhost".
+  // Behind a proxy, Node isn't told a host that is an IP address, and would want a certificate for "localhost".
   if (proxy && isIP(bareHost(url)))
     options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
@@ -89,7 +89,7 @@ function proxyRefusal(status: number): Error {
   return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;
 }
 
-/** Some servers compress their answers without being asked to. */
+/** What unpacks an answer, by its encoding. Some servers compress without being asked to. */
 const UNPACKERS: Record<string, (() => Transform) | undefined> = {
   gzip: createUnzip,
   deflate: createUnzip,
@@ -110,7 +110,7 @@ function toResponse(message: IncomingMessage, url: URL, method: string): Respons
   return Object.defineProperty(response, "url", { value: url.href });
 }
 
-/** Node's own conversion copies every chunk, which doubles the garbage of a large download. */
+/** Replaces Node's own conversion, which copies every chunk and so doubles the garbage of a large download. */
 function toWebStream(bytes: Readable): ReadableStream<Uint8Array> {
   let isCancelled = false;
   return new ReadableStream<Uint8Array>(

@@ -62,7 +62,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   get(routineId: string): StoredRoutine;
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
-  /** stops its run and forgets its runs, with their chats */
+  /** also stops the routine if it runs now, and forgets its earlier runs and their chats */
   remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
   /** a run has begun, changed or ended */
   onRunSaved(listener: (run: RoutineRun) => void): void;
@@ -71,7 +71,7 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
   findActiveRun: Runner["find"];
   markPageReady(page: Caller): void;
-  /** starts the schedule; runs need the window's address */
+  /** starts the schedule; the pages that carry out runs are loaded from `address` */
   start(address: string): void;
   close(): Promise<void>;
 }

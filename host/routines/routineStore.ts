@@ -15,7 +15,7 @@ import type { Worktree } from "./place/worktrees";
 export interface StoredRoutine extends RoutineWithTriggers {
   /** failed runs in a row since the routine was switched on */
   failedTries: number;
-  /** when the last of them was counted */
+  /** when the last failed run was counted */
   failedAt?: number;
   /** missing when the routine works in whatever project the user has open */
   projectId?: string;
@@ -29,10 +29,10 @@ export interface RoutineStore {
   add(stored: StoredRoutine): Promise<void>;
   /** with its runs */
   remove(routineId: string): Promise<void>;
-  /** those that runs have left; they outlive their routines */
+  /** the worktrees made for runs; they stay when their routine is removed */
   worktrees: Set<Worktree>;
   save(): Promise<void>;
-  /** when the routines were last saved before this start; the clock may have been changed since */
+  /** when the routines were last saved before this start; in the future if the clock was set back since */
   savedAt: number;
   /** newest first */
   runsOf(routineId: string): readonly RoutineRun[];

@@ -38,7 +38,7 @@ export interface WindowServerOptions {
   reportFailure(error: unknown): void;
   /** throws when the bytes aren't a frame */
   receive(caller: Caller, frame: Uint8Array): void;
-  /** stores an attachment in a chat's folder; answers where */
+  /** stores an attachment in a chat's folder; answers where, or what is wrong with a picture */
   saveMedia(
     project: string,
     chatId: string,
@@ -157,7 +157,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  /** Sends what a page reads at its start, API keys too. It takes a POST, since browsers show what they can GET. */
+  /** Sends what a page reads at its start, API keys too. Only a POST gets that, so no browser shows it as a page. */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
     // The page that moves stored settings gets none of them to read.

@@ -9,7 +9,7 @@ const MOST_LISTED_FILES = 200;
 /** The usual length of a description. A longer one gets a warning, since it takes room in every request. */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
-/** The longest head that is read, since the YAML library's time can grow with the square of the length. */
+/** The longest YAML head of a skill file that is read: the time for it can grow with the square of its length. */
 const LONGEST_HEAD = 16_000;
 
 type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;

@@ -8,8 +8,8 @@ import { replaceFile } from "./replaceFile";
 import type { Seal } from "./seals";
 
 /**
- * The version numbers of what is stored: one for the data folder, and one for the chats in a project. Whoever changes
- * a form so that the code can't read the former one raises its number, and adds the step that converts it to this file.
+ * The version numbers of what is stored: one for the data folder, and one for the chats in a project. When the code can
+ * no longer read the former form, raise the number, and add a step here that converts what was stored.
  */
 const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
@@ -45,7 +45,7 @@ async function readRecord(path: string): Promise<Record<string, unknown>> {
 interface FormerProject {
   key: string;
   path: string;
-  /** the disk's number for the folder */
+  /** the folder's inode number and the time of its creation */
   id?: string;
   /** another project has taken its place in the folder */
   isReplaced?: boolean;

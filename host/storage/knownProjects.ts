@@ -37,17 +37,17 @@ export interface KnownProjects {
    * function that ends this.
    */
   reserve(folder: string): () => void;
-  /** The project that was opened in this folder, also when that has another name by now. */
+  /** The project that was opened under this path, even if its folder has another name by now. */
   at(folder: string): Project;
   /** The project with this id, with the folder where it is now. */
   get(id: string): Project;
-  /** Whether its folder is there, be it under another name. */
+  /** Whether the project's folder still exists, be it under another name. */
   isThere(project: Project): boolean;
   all(): readonly Project[];
   /** the project that the chats in a folder belong to, as the mark beside them says */
   readMark(folder: string): Project | undefined;
   leaveMark(project: Project): Promise<void>;
-  /** Called when a project isn't in this folder any more: it has another one now, or is gone. */
+  /** Calls the listener when a project has left a folder: it's in another one now, or gone. */
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
@@ -59,7 +59,7 @@ export function projectIn(path: string): Project {
 
 interface Known extends Project {
   folder: string;
-  /** the folder's inode number and the time of its creation, since disks use inode numbers again */
+  /** the folder's inode number and the time of its creation, since disks reuse inode numbers */
   number: string;
 }
 
@@ -93,7 +93,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal fits only the owner that it was made for. Here that is the disk's root: the data folder may be moved.
+  // A seal fits only its owner. Here that is the disk's root and not the data folder, which may be moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -111,8 +111,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether its `number` shows that the folder is this project's. Where the disk tells no time of creation, another
-   * folder may have got the same number, so the place or the mark has to fit too.
+   * Whether the folder is this project's, by its `number`. Where the disk tells no time of creation, another folder may
+   * have got the same number, so the place or the mark has to fit too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&

@@ -26,7 +26,7 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
-/** The most characters that `recent` answers, since an error report may only be 4 MB large. */
+/** The most characters that `recent` answers. An error report takes 4 MB, and a character can need several bytes. */
 const MAX_RECENT_LENGTH = 1_000_000;
 /** Shorter API keys aren't cut out: they're still being typed, and ordinary words could contain them. */
 const MIN_SECRET_LENGTH = 8;

@@ -47,7 +47,7 @@ marked() {
 }
 
 insist KILL "$prompt" 20
-# While a process turns into another program, its environment reads as empty.
+# Searches repeatedly: while a process turns into another program, its environment reads as empty.
 [ -z "$mark" ] || for _ in {1..10}; do
   for id in $(marked); do printf -v "$kind" %s "\${!kind}$id "; mark=; done
   [ -z "$mark" ] && { insist KILL "$prompt" 20; break; }
@@ -70,7 +70,7 @@ function startGuard(): Socket | undefined {
   // Windows ends the host's programs together with the host. What those have started, such as an MCP server behind npx,
   // ends when its input is closed.
   if (isWindows) return undefined;
-  // Node's pipes are sockets. Without `--norc`, bash would take that for a remote shell and run the user's .bashrc.
+  // Node's pipes are sockets, so bash would take itself for a remote shell and run .bashrc if `--norc` were missing.
   const guard = spawn("bash", ["--norc", "-c", GUARD], {
     detached: true,
     stdio: ["pipe", "ignore", "ignore"],

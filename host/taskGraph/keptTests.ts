@@ -6,7 +6,7 @@ interface Kept {
   users: number;
   /** a command of another task has begun, and may have changed the folder */
   isExposed: boolean;
-  /** how many commands and test runs at work may change the folder; nothing is put back meanwhile */
+  /** how many running commands and test runs may change the folder; nothing is put back until they end */
   holders: number;
   putBack: ReturnType<typeof keepFolder>;
 }

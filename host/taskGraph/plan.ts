@@ -34,7 +34,7 @@ export class Plan {
   add(drafts: NewDagTask[]): PlannedTask[] {
     const added = drafts.map((draft) => toPlannedTask(draft, this.tasks));
     for (const task of added) this.tasks.set(task.id, task);
-    // Worked out once all are in the plan, since they may depend on each other.
+    // The statuses come last, since the new tasks may depend on each other.
     for (const task of added) task.status = statusByDependencies(task.dependencies, this.tasks);
     return added;
   }
@@ -46,7 +46,7 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /** Changes a task's text without an event, since the window gets the new words with the decision. */
+  /** Changes a task's text. No event is needed, since the caller also sends the new words to the window. */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }
@@ -105,12 +105,15 @@ export class Plan {
     for (const listener of [...this.briefListeners]) listener();
   }
 
-  /** Why a task waits for the user. Other parts of its brief can change while a decision is still carried out. */
+  /** Why a task waits for the user; nothing when it doesn't. */
   reasonOf(taskId: string): string | undefined {
     return this.briefOf(taskId)?.match(/<reason>(.*?)<\/reason>/s)?.[1];
   }
 
-  /** Resolves when the task stops waiting, its reason to wait changes, or the signal aborts. */
+  /**
+   * Resolves when the task stops waiting, its reason to wait changes, or the signal aborts. Other changes of its brief
+   * don't count: they can come while a decision is still carried out.
+   */
   reasonChanged(taskId: string, signal: AbortSignal): Promise<void> {
     const before = this.reasonOf(taskId);
     return new Promise((resolve) => {

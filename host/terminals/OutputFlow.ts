@@ -4,13 +4,13 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * How many full pieces of output may wait for the page to draw them. Smaller pieces would take longer in all, and the
- * page would stand still at each larger one.
+ * How many full pieces of output may wait for the page to draw them. More pieces would be smaller and take longer in
+ * all; fewer would be larger, and the page would stand still while it draws one.
  */
 const PIECES = 4;
-/** The program in the terminal is paused when more characters than this wait for the page to draw them. */
+/** How many characters may wait for a slow page to draw them. With more, the program in the terminal is paused. */
 const LEAST_AHEAD = 256 * 1024;
-/** A paused program goes on when this share of those characters is left, so that the page always has some to draw. */
+/** A paused program goes on when less than this share of what may wait is left, so the page always has some to draw. */
 const RESUME_SHARE = 0.75;
 /** For a fast page, as much may wait as it draws in this time. Ctrl+C takes as long to show, so this is short. */
 const AHEAD_MS = 80;

@@ -15,7 +15,7 @@ interface Terminal {
   id: number;
   shell: string;
   projectFolder?: () => string;
-  /** the page that shows the terminal, or showed it last; all its pages belong to one window */
+  /** the page that shows the terminal, or showed it last; a reload of the window brings a new one */
   page: Caller;
   pty: IPty;
   flow: OutputFlow;
@@ -33,7 +33,7 @@ interface Terminal {
 const KILL_AFTER_MS = 2000;
 const LOOK_AGAIN_MS = 2000;
 
-/** Bracketed paste. Shells with a line editor have it on while they wait at their prompt, and only then. */
+/** The terminal mode "bracketed paste". Shells with a line editor have it on only while they wait at their prompt. */
 const PASTE_MODE = "2004";
 /** Enter, and the keys that empty the line. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
@@ -50,8 +50,8 @@ function inUtf8(env: Record<string, string>): Record<string, string> {
 }
 
 /**
- * The running shells. Each belongs to the window that made it, outlives that window's reloads, and ends with it
- * once it runs no command.
+ * The running shells. Each belongs to the window that made it and outlives that window's reloads. Once the window is
+ * closed, the shell ends as soon as it runs no command.
  */
 export class Terminals {
   private readonly running = new Map<number, Terminal>();
@@ -71,7 +71,7 @@ export class Terminals {
     });
   }
 
-  /** Answers -1 for a missing folder or program, with which the library would start a process that fails. */
+  /** Answers the new terminal's id, or -1 if its folder or program is missing, which the library wouldn't notice. */
   async create(
     page: Caller,
     shell: string,
@@ -219,7 +219,7 @@ export class Terminals {
     }
   }
 
-  /** A hang-up lets the shell save its history and end its jobs. */
+  /** Hangs up, so that the shell can save its history and end its jobs. One that doesn't end soon is killed. */
   private async end({ id, pty, flow, ended }: Terminal): Promise<void> {
     this.running.delete(id);
     flow.sendTo();

@@ -6,7 +6,7 @@ interface WaitingTurn extends RunningTurn {
   /** what the user wrote */
   prompt: string;
   progress: Progress;
-  /** the user has stopped the chat, and this message waits until they send it */
+  /** the user has stopped the chat, so this message waits until they send it again */
   isHeld?: boolean;
   admit(): void;
   withdraw(reason: Error): void;
@@ -20,9 +20,9 @@ export interface ChatTurnsListener {
   /** A message was taken back that the running turn was about to take up. */
   calledBack(token: string): void;
   admitted(turn: RunningTurn): void;
-  /** a turn has lasted for a moment */
+  /** a turn still runs `ANNOUNCE_AFTER_MS` after it was admitted */
   began(turn: RunningTurn): void;
-  /** `next` was admitted in its place, or the chat is idle */
+  /** `wasAnnounced`: `began` was called for the turn. `next`: the turn that follows at once, if any. */
   ended(turn: RunningTurn, wasAnnounced: boolean, next: RunningTurn | null): void;
 }
 
@@ -49,7 +49,7 @@ export class ChatTurns {
     }));
   }
 
-  /** Resolves when the turn is admitted. Its place is taken at once. */
+  /** Puts a turn into the queue at once, and resolves when it's admitted. */
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
       // Two turns with one token couldn't be told apart when one of them ends.
@@ -107,7 +107,7 @@ export class ChatTurns {
     return turn?.progress !== "given" && this.withdraw(token);
   }
 
-  /** Answers whether the message was still waiting. */
+  /** Removes a waiting message from the queue, however far it has come. Answers whether it was still there. */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;
@@ -118,7 +118,7 @@ export class ChatTurns {
     return true;
   }
 
-  /** The user has stopped the chat: what waits stays where it is until they send it. */
+  /** The user has stopped the chat: waiting messages stay in the queue until they're sent again. */
   hold(): void {
     for (const turn of this.waiting) turn.isHeld = true;
     this.listener.queueChanged();

@@ -58,7 +58,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     }
   });
 
-  /** The window whose project the file belongs to, else the latest one that has a project. */
+  /** The window whose project the file lies in, else the latest one with a project, else the latest of all. */
   function windowFor(filePath: string): Page | undefined {
     const folder = realFolder(dirname(filePath));
     const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
@@ -77,7 +77,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
 
   return {
     openFile,
-    /** Has the first window of a start show this folder. */
+    /** Makes this folder the project of the first window that opens after the program's start. */
     async startWith(given: string): Promise<void> {
       const { folder } = await known.open(given);
       await leaveStudioFor(folder);

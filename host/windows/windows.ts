@@ -41,7 +41,7 @@ const BROWSER_CHANGE_MS = 5000;
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
-  /** windows without a page that will probably get one, by id */
+  /** windows that have no page now but will probably get one, by id */
   private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
   private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
@@ -83,7 +83,7 @@ export class Windows {
     return this.pages.has(pageId);
   }
 
-  /** Attaches a page's socket. A new page takes its window from the page that has it. */
+  /** Attaches a page's socket. When a page is new, any other page of the same window is closed. */
   connect(page: Page, socket: PageSocket): void {
     const known = this.pages.get(page.pageId);
     if (known) {

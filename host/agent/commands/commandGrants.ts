@@ -19,12 +19,12 @@ export interface AllowedCall {
   seen: number;
 }
 
-/** A line with more words can only be allowed whole: nobody would pick from so many. */
+/** The most words from which the user can choose what to allow. A longer line can only be allowed whole. */
 const MOST_WORDS = 100;
 
 /**
- * A line without what a model writes differently each time: filters at its end, and a `cd` at its beginning that leads
- * to where the line starts anyway.
+ * A command line without what a model writes differently each time: filters at its end, such as `| head`, and a `cd` at
+ * its beginning to the project's folder, where it starts anyway.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);

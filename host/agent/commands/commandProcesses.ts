@@ -24,7 +24,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // No process was started after the command's first, except the one that the shell keeps for the next command.
+  // The newest process is the command's first, or the one that the shell keeps for the next command: none is left.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {

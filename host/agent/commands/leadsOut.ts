@@ -11,7 +11,7 @@ import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
-/** A pattern that fits more files than this counts as leading out of the project. */
+/** A path whose patterns stand for more places than this counts as leading out of the project. */
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {
@@ -20,8 +20,8 @@ export interface Surroundings {
 }
 
 /**
- * Whether the calls name a place outside the project, or one that can't be told. Words that the user has seen don't
- * count.
+ * Whether allowed calls could still lead out of the project. Where that can't be told, the answer is yes. Words that
+ * the user saw when allowing a call aren't checked.
  */
 export async function leadsOut(
   allowed: AllowedCall[],
@@ -40,7 +40,8 @@ export async function leadsOut(
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     const named = call.words.slice(seen).filter((word) => word !== text);
-    // Git runs programs that a repository's settings name, so it may only work in the project's own folder.
+    // Git runs programs that a repository's settings name. So it may only work in the project's own folder, unless the
+    // user allowed the whole line.
     if (
       /(^|\/)git$/.test(name) &&
       Number.isFinite(seen) &&

@@ -6,7 +6,7 @@ export interface Word {
   meaning: string;
 }
 
-/** One call of a program. Redirections are left out, except those to or from a file. */
+/** One call of a program, without redirections to `/dev/null` or to another stream. */
 export interface Call {
   words: Word[];
   /** the index of the program's name in `words`; assignments such as `CI=1` come before it */
@@ -112,7 +112,7 @@ export function readCommand(line: string): Call[] | null {
       const word = line[at] === "#" ? undefined : readWord();
       if (!word) return undefined;
       if (sign) {
-        // Behind `>&` only a digit is accepted, since the shell expands anything else twice.
+        // A redirection must follow the program's name. After `>&` only a digit passes: the shell expands words twice.
         if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
         if (!sign.endsWith("&") && word.meaning !== "/dev/null") {
           words.push({ source: sign, meaning: SPECIAL + sign }, word);

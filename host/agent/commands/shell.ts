@@ -34,8 +34,8 @@ done
 `;
 
 /**
- * Whether the shell must end after this exit code. A signal may have ended the command before all its text was read,
- * and the next command would begin with the rest.
+ * Whether the shell must end after this exit code. A signal may have ended the process that was still reading the
+ * command's text, and the next command would begin with the rest.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 

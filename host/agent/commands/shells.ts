@@ -37,7 +37,7 @@ export interface Shells {
   stopAll(): Promise<void>;
 }
 
-/** How much of a command's output is stored at most, or it could fill the disk. */
+/** How much of a command's output is stored at most, so that it can't fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
 /** In characters. The shell reads a command byte by byte, so a longer one would begin late. */
 const LONGEST_COMMAND = 1_000_000;
@@ -111,7 +111,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting a process blocks the host's event loop, so other work gets its turn before each of the two starts.
+      // Starting a process blocks the host's event loop, so other work gets its turn before guard and shell start.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

@@ -56,7 +56,7 @@ export class Answer {
         this.blocks.push({ type: "tool_use", id: part.id, name: part.name, input: part.input ?? {} });
         return;
       case "finish":
-        // Some gateways name calls as the reason though the answer has none.
+        // Some gateways say that the answer ended with calls, though it has none.
         this.reason = part.reason === "tool-calls" && !this.calls.length ? "stop" : part.reason;
         this.explanation = part.explanation;
         this.usage = part.usage;
@@ -90,7 +90,7 @@ export class Answer {
     return !this.isShown && !this.calls.length;
   }
 
-  /** Takes started calls off the screen: those that were never finished, or all. */
+  /** Discards the calls that the model hasn't written to their end or, with `finishedToo`, all calls. */
   discardCalls(finishedToo = false): void {
     const finished = finishedToo ? this.calls.map(({ id }) => id) : [];
     const toolCallIds = [...this.begun.keys(), ...finished];
@@ -111,7 +111,7 @@ export class Answer {
     return this.lastBegun;
   }
 
-  /** Drops all other calls, so that the conversation's message names only these. */
+  /** Drops all calls but `kept`, also from the message that the conversation gets. */
   keepCalls(kept: AnswerCall[]): void {
     const ids = new Set(kept.map(({ id }) => id));
     this.calls = kept;

@@ -143,7 +143,7 @@ const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
 const DECLINED = /sensitive/i;
 
-/** Throws when an answer without calls has an unusual `reason`: one that means trouble, or any if there is no text. */
+/** Throws when an answer without calls ended for an unusual reason, if it has no text or that reason means trouble. */
 function refuseOddEnd({ reason, calls, text }: Answer): void {
   if (!reason || USUAL_ENDS.has(reason) || calls.length || (text && !BROKEN_END.test(reason))) return;
   const passing = DECLINED.test(reason) ? undefined : "connection";

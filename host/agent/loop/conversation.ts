@@ -16,7 +16,7 @@ export class Conversation {
   private size: number;
   /** the size of the context window, as a server named it when it refused the prompt; null when it named none */
   toldWindow?: number | null;
-  /** the full results that notes have replaced, under the ids of their calls; a summary still needs them */
+  /** by call id, the full tool results that short notes have replaced in `messages`; a summary still needs them */
   readonly putAside = new Map<string, unknown>();
 
   constructor(

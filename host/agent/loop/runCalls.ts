@@ -159,7 +159,7 @@ function toldOf(payload: ToolPayload, content: string | ContentBlock[]): Pick<To
   return told === (payload.error ?? payload.raw) ? {} : { told };
 }
 
-/** Reports the call and its result; every failure becomes a text for the model. */
+/** Runs one call, and tells the window of it and of its result. Every failure becomes a text for the model. */
 async function runCall(
   call: AnswerCall,
   siblings: Siblings,
@@ -183,7 +183,7 @@ async function runCall(
   const askFirst = async (info: PermissionInfo) => {
     const decision = await decide(info);
     if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
-    // After the consent, the call is reported again with what it has found.
+    // Lets the call be reported once more, with what `prepare` finds out after this consent.
     isReported = false;
   };
   let printed = "";

@@ -44,7 +44,7 @@ export interface ToolLoop {
   warmUp(): void;
   /** nobody is there who would try again after a failure */
   isUnattended?: boolean;
-  /** ends the loop after so many calls */
+  /** the number of tool calls after which the loop ends */
   mostCalls?: number;
   /** goes on with an answer that was cut at its limit; in a chat the window does that */
   finishesAnswers?: boolean;
@@ -170,7 +170,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       begun += answer.text;
       if (answer.text) text = begun;
       const cutTool = answer.discardCutCall();
-      // Calls that a filter cut short may lack the end of their arguments.
+      // An answer that broke off, or that a filter cut short, may hold calls without the end of their arguments.
       const isWhole = answer.reason !== undefined && answer.reason !== "content-filter";
       answer.discardCalls(signal.aborted || !isWhole || !actor);
       if (signal.aborted) break;

@@ -17,7 +17,7 @@ export class Steering {
   private given: string[] = [];
   private written = new AbortController();
 
-  /** `tellQueue` hears how far each message has come: it stays in the chat's queue until the model has it. */
+  /** `tellQueue` tells the chat's queue how far a message has come. The message stays there until it's "done". */
   constructor(private readonly tellQueue: (id: string, progress: Progress) => void = () => {}) {}
 
   /** Aborted when the user writes, which ends tools that only wait. */

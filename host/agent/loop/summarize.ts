@@ -11,7 +11,7 @@ import { askModel, type Question } from "./askModel";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, shownText, textTokens } from "./tokenSize";
 
-/** No single text is cut to fewer characters than this. If there's still too little room, the oldest are left out. */
+/** No step of the work is cut to fewer characters than this. If all are still too long, the oldest are left out. */
 const LEAST_SHOWN = 200;
 /** How much of a model's window the text to summarise may fill. The rest is for errors in counting tokens. */
 const INPUT_SHARE = 0.75;
@@ -19,7 +19,7 @@ const USUAL_WINDOW = 50_000;
 const LONGEST_LIST = 4000;
 /** for the whole summary, however many models try to write it */
 const WAIT_MS = 5 * 60_000;
-/** A model that is silent for this long is given up, since the agent waits. A helper gets less: another can step in. */
+/** A model that is silent for this long is given up, since the agent waits. One that has a stand-in gets less time. */
 const SILENCE_MS = 2 * 60_000;
 const HELPER_SILENCE_MS = 60_000;
 /** in characters; a longer summary would fill the room that it's there to free */
@@ -152,7 +152,7 @@ function joinWithin(room: number, texts: string[]): string {
   return excess > 1 ? `…${joined.slice(-joined.length / excess)}` : joined;
 }
 
-/** Writes a message as text for the summary. Results that notes have replaced are whole again, for the last time. */
+/** Writes a message as text for the model that summarises, with the results that notes have replaced meanwhile. */
 const transcribe = (message: ModelMessage, putAside: ReadonlyMap<string, unknown>): string[] =>
   blocksOf(message).map((block) => {
     switch (block.type) {

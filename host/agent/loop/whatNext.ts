@@ -78,7 +78,7 @@ const GO_ON_OR_END =
 /** The rules for what follows a round, in order. The first whose `next` returns a step decides. */
 const RULES: Rule[] = [
   {
-    // The provider would only decline once more.
+    // The provider declined to answer, and would do so again.
     name: "declined",
     concerns: ({ answer }) => answer.reason === "content-filter",
     next: ({ answer }) => fail([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": ")),
@@ -175,7 +175,7 @@ export function whatNext(round: Round, past: Past): { next: Next; past: Past } {
   return { next: fail(ANSWER_EMPTY), past };
 }
 
-/** Tools that give the same result when they are called again. Others may be repeated, to wait for something. */
+/** Tools that only read files: repeating such a call brings nothing new. Other tools may be repeated to wait. */
 const READS_FILES = new Set(["Read", "ReadRange", "Grep", "Glob"]);
 
 /** What a round has read from files, as a text to compare. Empty when it did anything else. */

@@ -15,11 +15,11 @@ export interface ChatPaths {
   label(path: string): string;
   /** where the path leads, if that is outside the project and the folders that the user allowed */
   placeOutside(path: string): Promise<string | null>;
-  /** whether writing there makes something run, or gives a right */
+  /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
-  /** whether a place outside may be read without a question; it's never written without one */
+  /** whether the chat may read this place outside the project without asking the user */
   isOpenToRead(place: string): Promise<boolean>;
   /** remembers a file's present state as the one that the chat knows */
   noteRead(path: string): Promise<void>;
@@ -41,15 +41,15 @@ export function commonPlace(paths: string[], folder = paths[0]): string {
   return above === folder ? paths.join(", ") : commonPlace(paths, above);
 }
 
-/** Where a chat's files are. That's asked at each use, since the project may be renamed or moved at any time. */
+/** Where a chat's files are. Both are functions, since the project may be renamed or moved at any time. */
 interface ChatPlace {
   isProjectThere(): boolean;
   toolOutput(): string;
 }
 
 /**
- * The files that hold what was said in chats. They count as outside the project, since what was said to a model on this
- * machine mustn't reach one elsewhere unasked.
+ * The files of chats, except their media and tool output. They count as outside the project, so that no online model
+ * reads unasked what was said to one on this machine.
  */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 

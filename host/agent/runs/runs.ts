@@ -210,7 +210,7 @@ export function createRuns({
   };
 }
 
-/** Shortens the output limit for small tasks such as a title: gateways refuse a limit beyond the user's credit. */
+/** Lowers the output limit for small tasks such as a title: some providers refuse more than the user can pay for. */
 const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
   utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
 

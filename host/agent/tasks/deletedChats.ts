@@ -115,7 +115,7 @@ const isMissing = (path: string): Promise<boolean> =>
     ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
   );
 
-/** Finds which of these agents a file names. It's read in pieces, since it may be long. */
+/** Finds the agents that a file names, by id or by the call that started them. Reads in pieces: it may be long. */
 async function findIds(
   path: string,
   agents: ListedChat[],

@@ -21,14 +21,17 @@ export interface Errands {
   /** whether a model wrote what the chat works on */
   isFromModel(chatId: string): boolean;
   /**
-   * Counts a chat or agent that is to be started, and throws when there have been too many. Call it in a tool's
-   * `prepare`: a call that fails only once it runs counts as progress, so a model that repeats it would never be
+   * Counts a chat or agent that is to be started, and throws when there have been too many. Call this in a tool's
+   * `prepare`: a call that fails later, while it runs, counts as progress, so a model that repeats it would never be
    * stopped.
    */
   count(chatId: string, what: "chats" | "agents"): void;
   /** Adds a chat to the errand of the one that started it, since a model wrote its first message. */
   join(chatId: string, startedChat: string): void;
-  /** Counts a request of an agent or of a chat that a model has started, and throws when there were too many. */
+  /**
+   * Counts a request of an agent or of a chat that a model has started. Throws when there were too many, or when the
+   * errand was stopped.
+   */
   countRequest(actor: Actor): void;
 }
 

@@ -7,7 +7,7 @@ import { readRecordFile } from "../../storage/readRecordFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
-/** News of finished tasks that wait for a chat's next turn. */
+/** Keeps the news of finished tasks until a turn of their chat has told the model. */
 export interface Notifications {
   /** a quiet one waits for the next turn and doesn't wake an idle chat */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
@@ -24,14 +24,14 @@ export interface Notifications {
   hush(chatId: string): void;
   /** forgets the news of a task that the model has learned of in another way */
   dropTask(taskId: string): void;
-  /** a page that was just loaded learns of all that may wake a chat */
+  /** tells a newly loaded page of all news that may wake a chat */
   tellAll(page: Caller): void;
 }
 
 interface Waiting {
   notification: TaskNotification;
   isQuiet: boolean;
-  /** the turn that it's in now, and the page that runs it */
+  /** the turn that has taken the notification up, and the page that runs this turn */
   takenBy?: { turnToken: string; pageId: string };
 }
 

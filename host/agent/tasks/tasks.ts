@@ -21,18 +21,22 @@ export interface Tasks {
   /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
-  /** changes a task, and tells the windows: at once when its status changes, else about once a second */
+  /** changes a task, and tells the windows: `status` and `background` at once, the rest about once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
   control(taskId: string): TaskControl | undefined;
-  /** Resolves when the task is over or the signal ends the wait. A task that is waited for needs no notification. */
+  /** resolves when the task is over or the signal ends the wait */
   wait(taskId: string, signal: AbortSignal): Promise<void>;
+  /** whether somebody uses `wait` for the task; the chat then needs no notification of its end */
   isAwaited(taskId: string): boolean;
   /** how many tasks run that no reply waits for */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
-  /** stops and forgets a chat's tasks, and if the chat is an agent's own, that agent's task */
+  /**
+   * Stops a chat's tasks and forgets them, except those of agents whose chats are in `keptAgents`. If the chat is an
+   * agent's own, that agent's task is forgotten too.
+   */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
   /** Registers every task again with a page that was just loaded. */
   tellAll(page: Caller): Promise<void>;

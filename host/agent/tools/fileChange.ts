@@ -36,8 +36,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // Asked before the file is read: the question about the change holds its text, and is stored with the chat even
-  // when it's denied.
+  // The user is asked before the file is read, since the later question about the change shows the file's text, and is
+  // stored with the chat even when it's denied.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -68,7 +68,7 @@ export async function prepareFileChange(
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
     isExternal,
-    // Not worked out where nothing is asked anyway, since it takes a call of Git.
+    // Where everything is allowed, nobody is asked, and the call of Git that `startsPrograms` makes is saved.
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };

@@ -13,7 +13,7 @@ export interface Tool {
   /** gives the description when it depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** checks its arguments itself, since its schema may say more than `checkArguments` knows */
+  /** checks its arguments itself, since its schema may hold rules that the usual check doesn't know */
   judgesArguments?: boolean;
   /** changes nothing, so it may run beside others of its kind */
   readsOnly?: boolean;

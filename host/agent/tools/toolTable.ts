@@ -36,7 +36,7 @@ export interface ToolTable {
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
-/** Agents work alone: they ask nobody, start no others, open nothing on the screen and set nothing up for later. */
+/** Agents work alone: they ask nobody, deal with no other agents or chats, and don't touch routines or MCP servers. */
 const NOT_FOR_AGENTS = new Set([
   "AskUserQuestion",
   "SpawnAgent",

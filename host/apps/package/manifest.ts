@@ -48,7 +48,7 @@ function fail(fault: string): never {
 
 /** Characters that break a line, or turn round the direction of what follows. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
-/** Refuses a name that could look like the program's own words, in the question before an install or in a prompt. */
+/** Refuses long names and those with odd signs: in a question or a prompt, they could pass for the program's words. */
 const shortLine = (value: string, what: string) =>
   value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
@@ -108,7 +108,7 @@ function readRoutine(value: unknown): RoutineInput {
     notificationsJson: null,
     behaviorJson: null,
   };
-  // The manifest is read at every start, and a time that has passed would make the whole app faulty.
+  // The manifest is read at every start. Once the trigger's time had passed, the whole app would be refused.
   if (input.triggers.some(({ kind }) => kind === "once")) fail("a routine's trigger can't be \"once\".");
   try {
     checkInput(input);

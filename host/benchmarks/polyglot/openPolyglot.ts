@@ -130,7 +130,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     if (obstacle) return pauseBecause(run)(obstacle);
     const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map(), troubles: 0 };
     current.troubles = 0;
-    // Every case under way listens to this signal, and Node would warn of so many listeners.
+    // Every case under way adds a listener to this signal. With its usual limit, Node would warn of a leak.
     setMaxListeners(0, current.cancel.signal);
     works.set(run, current);
     const fields = {

@@ -31,7 +31,7 @@ export interface Case {
   errors: Record<string, number>;
   /** a case that is begun anew gets another chat */
   chatIds: string[];
-  /** it has its verdict */
+  /** it ran to its end, whatever the result */
   isDone: boolean;
 }
 
@@ -137,7 +137,10 @@ async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   }
 }
 
-/** A folder for each run, with one file for the run and one for each case. Every change is told to the windows. */
+/**
+ * Keeps a folder for each run, with one file for the run and one for each case. The windows are told when a run's
+ * status or a case changes.
+ */
 export async function openRunStore(root: string, known: Pick<KnownProjects, "at">, windows: Windows) {
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();
@@ -148,7 +151,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
 
   for (const uid of await readdir(root).catch(() => [])) {
     const run = await readWholeRecord<Run>(join(root, uid, "run.json"), reportDamage, RUN);
-    // The id names the folder that is written to, and deleted with the run.
+    // A damaged id could name another folder, which would then be written to, and deleted with the run.
     if (run?.config.runUid !== uid) continue;
     const names = (await readdir(join(root, uid))).filter((name) => /^\d+\.json$/.test(name));
     const cases = await Promise.all(
@@ -179,7 +182,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
     Object.assign(one, fields);
     const saved = save(run, one);
     const event = { runUid: run.config.runUid, caseId: one.id, status: one.status, caseData: toCaseRow(one) };
-    // Sent before the save ends, since a full disk makes that fail.
+    // Sent without waiting for the save, which fails on a full disk.
     windows.broadcast("benchmark:case-status", event);
     await saved;
   }

@@ -54,7 +54,7 @@ ${ASK_DISK}
 [ $code -lt 126 ] && exit 1
 exit $code`;
 
-/** What a build tool prints last when it couldn't fetch the tests' packages, or was still at it when time was up. */
+/** What a build tool prints when it couldn't fetch the tests' packages, or was still fetching when time was up. */
 const FETCH_FAILURES: Record<string, RegExp> = {
   java: /org\.gradle\.wrapper\.|Could not resolve all |Downloading \S+\s+[.\d%]*$/,
   rust: /^error: failed to (get|download|fetch|load source) /m,
@@ -67,7 +67,7 @@ const MOST_DISK = 2 * 2 ** 30;
 
 type TestsEnd = Pick<ContainerEnd, "output" | "exitCode" | "timedOut" | "wroteTooMuch">;
 
-/** Throws when the tests failed for a reason that isn't the solution's, such as a missing package. */
+/** Finds out whether the solution passed. Throws if something else failed, such as the download of a package. */
 export function judgeTests(language: string, end: TestsEnd): TestOutcome {
   const { output, exitCode, timedOut, wroteTooMuch } = end;
   const last = output.trim().slice(-500);

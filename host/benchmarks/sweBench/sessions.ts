@@ -34,7 +34,7 @@ interface Session extends SweBenchSessionInfo {
   chatId?: string;
   /** why it waits for the user's "Continue", if it does */
   waitsAfter?: "stop" | "trouble";
-  /** resolves when the work has been judged; missing until that begins */
+  /** resolves when the work has been judged; missing until the judging begins */
   concluded?: Promise<void>;
 }
 
@@ -63,8 +63,8 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Up to `parallel` sessions in trouble don't count, so that one lost connection
-   * doesn't end a night's run. If more are in trouble, the next one would be too.
+   * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a
+   * lost connection doesn't end a night's run. Any more do count, since the next session would probably fail too.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
@@ -123,7 +123,7 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Has the work judged after a turn. Most models don't say that they're done, but wait for a user who isn't there. */
+  /** Has the work judged once a turn ends: most models don't say that they're done, and no user is there to ask. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
@@ -138,7 +138,7 @@ export function createSessions(needs: SessionNeeds) {
     else conclude(session);
   }
 
-  /** Where the model is to blame, its work is judged as it stands. */
+  /** Has the work judged as it stands if the model is to blame for the failure, and pauses the session if not. */
   function workFailed(session: Session, reason: string): void {
     if (isModelsFailure(reason)) conclude(session);
     else wait(session, reason);
@@ -154,7 +154,7 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Throws when the model may not be asked again. */
+  /** Counts a request to the model. If it isn't allowed any more, this has the work judged and throws. */
   function admitRound(session: Session, user: ToolUser): void {
     const { modelName, maxAgentTurns } = session.options;
     if (++session.rounds > maxAgentTurns) {
@@ -186,7 +186,7 @@ export function createSessions(needs: SessionNeeds) {
     const session = ofWindow(windowId);
     if (!session) return;
     conclude(session, "The session's window was closed during the work.");
-    // Another window may get this id. The session itself ends only after its verdict.
+    // The session stays until its verdict, and another window may get this id meanwhile.
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });

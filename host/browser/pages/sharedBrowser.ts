@@ -19,7 +19,7 @@ const READY_MS = 25_000;
 const FLAGS = [
   // Without a screen, pages would see no mouse, and their styles for hovering would never apply.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-  // A page that comes back from that cache reports no load.
+  // A page that the browser brings back from its cache of visited pages reports no load.
   "--disable-back-forward-cache",
   // Servers of this machine make their certificates themselves.
   "--allow-insecure-localhost",

@@ -28,7 +28,7 @@ export interface SharedParts {
   chromium: Chromium;
   hiddenPage: HiddenPage;
   userAgent: string;
-  /** a folder for files on their way in or out */
+  /** a folder for uploads and unfinished downloads */
   transfers: string;
   withoutKeys(text: string): string;
   theme(): Theme;
@@ -218,7 +218,7 @@ export class WebPage {
     this.emit({ type: "popup", correlationId, isBehind });
   }
 
-  /** Without a `device`, the page has the size of its place in the window. */
+  /** Sets the page's size. `device` is the screen that the page is tried on, if the user or agent chose one. */
   async resize(
     { width, height }: Viewport = DEFAULT_SIZE,
     deviceScaleFactor = 1,

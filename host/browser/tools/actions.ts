@@ -111,7 +111,7 @@ function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))
     return undefined;
   const before = input.value;
-  // The browser's own setter: frameworks put theirs on the field, and miss a change that is made through it.
+  // The browser's own setter. Frameworks put another one on the field, and miss changes made through that one.
   const set = (value: string) =>
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
   set(text);
@@ -212,8 +212,8 @@ async function back({ page }: Act): Promise<void> {
 }
 
 /**
- * The actions of BrowserAct, apart from answers to dialogs. Where they can, they send real input, since frameworks miss
- * what a script does.
+ * The actions of the tool BrowserAct, apart from answers to dialogs. Where they can, they send real input, since
+ * frameworks miss what a script does.
  */
 export const ACTIONS = {
   click,

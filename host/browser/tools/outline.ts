@@ -7,10 +7,10 @@ import { References } from "./references";
 const MOST_NEW = 30;
 const MOST_GONE = 5;
 const LONGEST_GONE = 100;
-/** A page with more lines than this isn't read after every act, which would take too long. */
+/** A page with more lines than this isn't read after each of the model's actions, which would take too long. */
 const LONG_PAGE = 2000;
 const LONGEST_COMPARISON_MS = 50;
-/** How long a page may take to react to an act, since the change may have to come from a server. */
+/** How long a page may take to show what an action has changed, since that may come from a server. */
 const REACTS_WITHIN_MS = 1000;
 const LOOK_MS = 200;
 

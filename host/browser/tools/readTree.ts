@@ -102,7 +102,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
         (role !== "RootWebArea" &&
           (isMovable ||
-            // Where something can be dragged, any element may be the place to drop it.
+            // Where something can be dragged, any element with a role or text of its own may be the place to drop it.
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));

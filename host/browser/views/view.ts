@@ -30,7 +30,7 @@ export interface ViewNeeds {
   sendPicture(jpeg: Uint8Array): void;
 }
 
-/** Further lines are dropped, so that a page that logs in a loop can't fill the socket. */
+/** The most console lines that the window gets from a page, so that one that logs in a loop can't fill the socket. */
 const CONSOLE_LINES_A_SECOND = 50;
 
 /** The host's half of a window's web view. It gets a page with its first load, and a new one when that one is lost. */
@@ -156,7 +156,7 @@ export class View {
     await page?.close();
   }
 
-  /** False when the page asks the user to stay and they do. Otherwise the window closes the tab. */
+  /** Closes the page. False when the page asks the user to stay and they do. */
   async leave(): Promise<boolean> {
     const { page } = this;
     if (!page) return true;

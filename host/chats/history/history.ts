@@ -13,7 +13,7 @@ interface HistoryEditResult extends HistoryContent {
   change?: ValueChange;
 }
 
-/** A window that has missed more changes than these gets the whole history. */
+/** How many of the latest changes are remembered. A window that has missed more gets the whole history. */
 const REMEMBERED_CHANGES = 100;
 const DISK_IS_AWAY = ["ENOENT", "ETIMEDOUT", "EIO", "ESTALE", "ENOTCONN"];
 const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
@@ -23,8 +23,8 @@ const TRY_AGAIN_MS = 2000;
  * One chat's history in memory, never ahead of its file: an edit counts once it's written. Edits follow
  * one another in the order in which they were asked for, and a reader waits for those before it.
  *
- * There is one exception. What happened in a reply can't be refused, so when the disk is full, takes no
- * writes or is away, changes of messages that are there already wait in memory, and the user is told.
+ * There is one exception: when the disk is full, takes no writes or is away, changes of existing messages
+ * wait in memory, so that nothing of a running reply is lost. The user is told.
  */
 export class History {
   private readonly latest: ValueChange[] = [];

@@ -88,7 +88,8 @@ export class OpenHistories {
   }
 
   /**
-   * Ends a history if `step` has removed its folder and answers true. `step` gets null if the history can't be read.
+   * Has `step` remove a chat's folder. If it answers true, work that still waits for the history fails, so that none
+   * brings the folder back. `step` gets null if the history can't be read.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
     const isReadable = await this.use(folder, async () => true).catch(() => false);

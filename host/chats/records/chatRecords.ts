@@ -19,7 +19,7 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
-/** How many folders are read at once. Few, so that their answers don't hold up the host. */
+/** How many chats that the list lacks are read at once. Few, so that the host can do other work in between. */
 const READ_AT_ONCE = 16;
 /** How long a closed chat without messages keeps its attachments, since its tab can be opened again. */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
@@ -29,11 +29,11 @@ const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
  * belongs to a draft.
  */
 export class ChatRecords {
-  /** chats that are about to get their first message: no list has them, and they end with the host */
+  /** chats that are about to get their first message: kept only in memory, and in no list */
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
-  /** chats whose seal was checked since the start */
+  /** chats whose rights were checked since the start */
   private readonly checked = new Set<string>();
   /** chats removed since the start, and whether one may come back: an unsent chat's tab can be opened again */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
@@ -57,7 +57,7 @@ export class ChatRecords {
     return records;
   }
 
-  /** Checks a record's seal only when it's first asked for: checking thousands would hold up the list. */
+  /** Answers a chat's record. Its rights are checked only now, since checking thousands would hold up the list. */
   get(chatId: string): ChatRecord | undefined {
     const record = this.content.chats.get(chatId);
     if (!record) return this.unstored.get(chatId);
@@ -184,7 +184,7 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // Chats without a folder here are left out: the project may have been renamed, and another one have its place.
+    // Chats without a folder here are left out: after a renaming, another project may lie where this one was.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -207,7 +207,7 @@ export class ChatRecords {
       this.unstored.delete(chatId);
       this.content.chats.delete(chatId);
       if (this.content.current === chatId) this.content.current = null;
-      // Written anew, since earlier lines hold the chat's title.
+      // The whole index is written anew, since its earlier lines hold the deleted chat's title.
       await this.index.replace(this.content);
       rm(removed, { recursive: true, force: true }).catch(() => {});
     });

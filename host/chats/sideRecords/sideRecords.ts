@@ -9,7 +9,7 @@ import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
-/** The name under which a record is sealed: its path within the project. */
+/** A record's path within the project. Its seal, which proves that this program stored it, fits no other path. */
 const nameOf = (path: string) => path.slice(path.lastIndexOf(`${sep}.vantre${sep}`) + 1);
 
 const sealedText = (path: string, text: string, seal: Seal) =>
@@ -110,7 +110,7 @@ export class SideRecords {
     return copied;
   }
 
-  /** What is asked of one file is done in the order in which it was asked. */
+  /** Runs the steps for one file one after another, each with the file's new path if its folder has moved. */
   private inOrder<Result>(path: string, step: (path: string) => Promise<Result>): Promise<Result> {
     for (const [from, place] of this.moved)
       if (path.startsWith(from + sep))

@@ -27,7 +27,7 @@ export interface Naming {
   areas: Area[];
   /** gets the new names as they come */
   names: Names;
-  /** names only areas that the model wasn't asked about yet; otherwise also those without a name or with an old one */
+  /** skips areas that the model was asked about before, even if it gave them no name or they have changed since */
   onlyNew: boolean;
   ask(material: string): Promise<string>;
   /** after each batch, with the share that is done */
@@ -81,7 +81,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
       await onProgress(done / areas.length);
     });
   }
-  // The model named nothing, and some areas keep an old name. Nobody would notice: the map only counts missing names.
+  // Without this error nobody would notice that the model named nothing, since the map still shows the old names.
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 

@@ -81,7 +81,7 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
       else if (name === "f") isFormula = false;
       else if (name === "c" && cell && (value || formula !== undefined) && !isUsedUp(left)) {
         const result = value && !(workbook.isUncalculated && formula) ? show(value, cell, workbook) : "";
-        // A formula that was filled down is stored only in its first cell.
+        // A formula that was filled down is stored only in its first cell. The others show "…".
         const written = formula === undefined ? "" : `=${formula || "…"}`;
         const text = [written, result].filter(Boolean).join(" → ");
         left.cells--;

@@ -12,7 +12,7 @@ export interface Picture {
 
 /** Larger pictures are refused. A tiny file can claim any size, and decoding it would end the process. */
 const MOST_PIXELS = 100_000_000;
-/** The longest side in px. Models look no closer, and providers refuse long chats with larger pictures. */
+/** The longest side of a prepared picture, in px. Models use no more, and providers refuse long chats with more. */
 const LONG_SIDE = 2000;
 /** A picture this many times as high as wide is cut into pieces: it's a long screenshot, and no photo. */
 const LONG_SHAPE = 2.5;

@@ -55,7 +55,7 @@ interface SharedProject {
 
 /** How long a project stays open without a page, since one that loads anew wants it again. */
 const LINGER_MS = 10_000;
-/** The pause between two trees of a project that changes on and on. */
+/** After a project's changed tree was sent, further changes of it wait this long. */
 const REFRESH_PAUSE_MS = 1000;
 /** A tree larger than this isn't sent again to a page that has the very same one. */
 const LARGE_TREE_BYTES = 100_000;

@@ -9,7 +9,7 @@ import { type EntryKind, listFolder } from "./listFolder";
 export interface ProjectEvents {
   /** changes of single entries; a deleted folder, even the project's own, stands for everything in it */
   onChanges(changes: FileChange[]): void;
-  /** the tree changed in ways that single changes can't tell: ignored entries came, or a great many others */
+  /** the tree changed in a way that `onChanges` can't tell, such as new ignored entries or very many changes at once */
   onTreeChange(): void;
   /** the system watches no more folders, so some changes show late */
   onWatchLimit(): void;
@@ -33,7 +33,7 @@ interface Folder {
 }
 
 const DEEPEST_LEVEL = 100;
-/** In a project with more entries, such as a whole disk, the other folders are read only when they are opened. */
+/** About how many entries are read in advance. In a larger project, the remaining folders are read when opened. */
 const MOST_ENTRIES = 300_000;
 /** Changes are looked at when it has been quiet for a moment, or at the latest after a while. */
 const QUIET_MS = 40;
@@ -196,7 +196,7 @@ export class ProjectTree {
   private compare(folder: Folder, touched: Set<string>, found: Found): void {
     const names = listFolder(folder.path);
     if (!names) {
-      // When any other folder is gone, the one that held it reports it.
+      // A folder that is gone is reported by the one above it, which only the project's own folder doesn't have.
       if (folder === this.root) this.awaitReturn(found);
       return;
     }
@@ -242,7 +242,7 @@ function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Foun
   for (const [name, entry] of folder?.entries ?? []) reportNew(path + sep + name, entry, found);
 }
 
-/** Nearly all entries are one of these two, so they aren't made anew for each. */
+/** All files share these two objects, since most entries are files. */
 const PLAIN_FILE: Entry = { kind: "file", isIgnored: false, folder: null };
 const IGNORED_FILE: Entry = { kind: "file", isIgnored: true, folder: null };
 const NO_WATCH: FolderWatch = { add: () => () => {} };

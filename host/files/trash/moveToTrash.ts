@@ -69,7 +69,7 @@ export async function moveToTrash(path: string): Promise<void> {
 
 interface Trash {
   folder: string;
-  /** the folder from which the paths in the trash's notes start */
+  /** the folder from which the paths in the trash's `.trashinfo` files start */
   top: string;
 }
 
@@ -95,11 +95,11 @@ async function putInto(
   }
 }
 
-/** Reserves a free name in the trash by creating the entry's note, which fails if the note exists. */
+/** Reserves a free name in the trash by creating its `.trashinfo` file, which fails if that file exists. */
 async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;
-    // A file in the trash may have lost its note, and would be written over.
+    // A file in the trash may have lost its `.trashinfo` file, and would be written over.
     if (await lstat(join(trash, "files", name)).catch(() => null)) continue;
     try {
       return { name, file: await open(join(trash, "info", `${name}.trashinfo`), "wx", 0o600) };

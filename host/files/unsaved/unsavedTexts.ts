@@ -8,7 +8,7 @@ import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
-/** A stored text is named by a hash of its file's path, and its window. Half-written and damaged files never match. */
+/** A stored text's name: a hash of its file's path, and its window's id. Half-written and damaged files never match. */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
@@ -32,9 +32,9 @@ interface Entry extends UnsavedText {
 }
 
 /**
- * Stores what the user has typed and not saved or sent, in a folder for each project. Each window has its own copy
- * of a text, since two windows with the same file would overwrite each other's. A copy is one file: a line of JSON
- * (`Head`), the text, and `older` if there is one. The parameter `file` is a path within the project.
+ * Stores the unsaved text of files, in a folder for each project. Each window has its own copy of a text, since two
+ * windows with the same file would overwrite each other's. A copy is one file: a line of JSON (`Head`), the text, and
+ * `older`, another text that the user may still want. The parameter `file` is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
@@ -43,7 +43,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
 
   /** by the path of a window's copy: copies of closed windows that it replaces, to delete once it's stored */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by the path of a window's copy: the time of a text that it only shows, since another open window stores it */
+  /** by the path of a window's copy: `modifiedAt` of a text that the window only shows, and another open one stores */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -108,7 +108,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       return files.filter((file) => known.has(hash(file)));
     },
 
-    /** The window's own text, or else another window's newest. `older` is a different text of a closed window. */
+    /** The window's own text, or else another's newest. `older` is its own, or a closed window's different text. */
     async read(
       windowId: string,
       project: Project,
@@ -177,7 +177,7 @@ function parse(bytes: Buffer): UnsavedText {
   return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
 }
 
-/** Applies the changes that earlier versions added to the file, one a line. A crash can have cut off the last line. */
+/** Applies changes that former versions of the program added, one a line. A crash can have cut off the last line. */
 function addFormerChanges(text: UnsavedText, lines: string): void {
   for (const line of lines.split("\n").slice(0, -1)) {
     const { changes, modifiedAt } = JSON.parse(line);

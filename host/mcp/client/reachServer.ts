@@ -122,7 +122,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
 
   const listener = await signIn.listen(signal);
   try {
-    // This attempt is expected to be refused: from the refusal the provider learns where the authorisation server is.
+    // This attempt is expected to be refused: the refusal tells `signIn` where the authorisation server is.
     const transport = webTransport(config, { authProvider: signIn.provider });
     await openSession(transport, { ...reach, onClosed: () => {} }, signal).then(
       (session) => session.close(),

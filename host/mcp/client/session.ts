@@ -13,7 +13,7 @@ const PING_MS = 5000;
 const MOST_PAGES = 100;
 const SHORTEST_PAUSE_MS = 100;
 const LONGEST_PAUSE_MS = 60_000;
-/** News of changed lists waits if it comes this soon after they were read: the reading may have caused it. */
+/** If a server tells of changed lists this soon after they were read, the reading itself may have caused that. */
 const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
@@ -104,7 +104,7 @@ export async function openSession(
     // A lost event stream ends the session: the library would open it again, to a server that knows nothing of this
     // session.
     if (error instanceof SseError) client.close();
-    // The library no longer tries to get a lost stream back. A ping tells whether the server is gone too.
+    // With this error, the library gives up a lost stream. A ping tells whether the server itself is gone.
     if (error.message.startsWith("Maximum reconnection attempts"))
       client.ping({ timeout: PING_MS }).catch(({ code }) => {
         // A server that refuses the ping is there all the same.

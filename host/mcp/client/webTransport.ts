@@ -67,7 +67,7 @@ async function* streamWithin(
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
 
-/** The connection to a server at an address. `send` replaces `hostFetch` for one behind a socket. */
+/** The connection to a server at an address. `send` replaces `hostFetch` for a server behind a socket file. */
 export function webTransport(
   { type, url = "", headers }: McpServerConfig,
   { authProvider, send = hostFetch }: { authProvider?: OAuthClientProvider; send?: typeof hostFetch } = {},

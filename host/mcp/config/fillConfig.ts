@@ -8,7 +8,7 @@ import {
 } from "../../../contract";
 import type { ServerEntry } from "./serverEntry";
 
-/** A reference such as `${KEY}`. Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
+/** `${KEY}` or `${KEY:-default}`. Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
 const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /**
  * Secrets written in the configuration are hidden in a server's answers only from this length on. Shorter ones may be
@@ -22,7 +22,7 @@ export interface FilledConfig {
   missing: string[];
   /** for the texts of failures: hides all of the server's secrets */
   maskFailure(text: string): string;
-  /** for a server's answers: hides only what looks like a key, as the vault also holds folders and plain words */
+  /** for a server's answers: hides only what looks like a key, since a secret can also be a folder or a plain word */
   maskAnswer(text: string): string;
 }
 
@@ -35,8 +35,8 @@ export function fillConfig(
   const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
   const missing = new Set<string>();
   const used = Object.entries(secrets);
-  // A secret may hold references too, such as `Bearer ${TOKEN}`. One that nothing fills stays as it is, since it may
-  // be part of a password.
+  // A secret may hold references too, such as `Bearer ${TOKEN}`. A reference that nothing fills stays as it is, since
+  // it may be part of a password.
   for (const [key, value] of Object.entries(secrets))
     known.set(
       key,

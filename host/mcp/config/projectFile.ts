@@ -36,7 +36,7 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
     throw new Error(hostText("mcpFileBroken", { path, fault, line }));
   }
   const { mcpServers, servers = {}, ...others } = isRecord(whole) ? whole : { mcpServers: null };
-  // Records outside the two lists are mostly servers in the wrong place, as some READMEs show them.
+  // Some READMEs show servers outside the two lists. A file with only such servers is refused: none would be found.
   const isElsewhere = !Object.keys(servers ?? {}).length && Object.values(others).some(isRecord);
   const named = mcpServers === undefined && !isElsewhere ? {} : mcpServers;
   if (!isRecord(named)) throw new Error(hostText("mcpFileNoServers", { path }));
@@ -59,7 +59,7 @@ export async function writeProjectEntry(project: string, name: string, entry: un
     insertSpaces: indent[0] === " ",
     tabSize: indent[0] === " " ? indent.length : 2,
   };
-  // Some editors call the list of servers "servers".
+  // Some editors call the list "servers". The entry goes there if only that list has it, or if it's the only list.
   const isIn = (list: string, ...entry: string[]) =>
     text.trim() !== "" && findNodeAtLocation(parseTree(text) as Node, [list, ...entry]) !== undefined;
   const isOthers = !isIn("mcpServers", name) && (isIn("servers", name) || !isIn("mcpServers"));

@@ -16,8 +16,8 @@ import { showPicture } from "./showPicture";
 const LIMITS = ["pattern", "minLength", "maxLength", "minItems", "maxItems"];
 
 /**
- * A schema that every model server takes. A list must say what it holds, if only "anything". Limits are told in words:
- * local servers make a grammar of all tools, and refuse every request if that grammar can't express a limit.
+ * Changes a schema so that every model's provider takes it. A list must say what it holds, if only "anything". Limits
+ * move into the description, since local providers refuse every request with a limit that their grammar can't express.
  */
 function plainSchema(schema: unknown): unknown {
   if (Array.isArray(schema)) return schema.map(plainSchema);

@@ -32,7 +32,7 @@ const KEPT_OF_A_ROUTINE = 10;
  * and there may be thousands.
  */
 const TRY_AGAIN_MS = 24 * 60 * 60_000;
-/** The user is told when so many worktrees hold work, and again whenever there are twice as many. */
+/** The user is told when this many worktrees hold work, and again whenever their number has doubled. */
 const MANY_HELD = 10;
 /** A line of `git status` for the program's own files, which are deleted with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
@@ -230,7 +230,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
       const counts = new Map<string, number>();
       const now = Date.now();
       const heldBefore = countHeld();
-      // The data folder may have been moved or copied.
+      // Corrects the worktrees' paths: the data folder may have been moved or copied, and a project renamed.
       for (const worktree of store.worktrees) {
         const path = join(folder, basename(worktree.path));
         worktree.workFolder = worktree.workFolder?.replace(worktree.path, () => path);
@@ -238,7 +238,7 @@ export function createWorktrees(folder: string, { store, known, chats, tellUser 
         const project = projectOf(worktree);
         if (worktree.project === project) continue;
         const repair = runGit("unasked", project, ["worktree", "repair", "--", path]);
-        // A worktree that can't be reached now is repaired at a later start.
+        // A worktree that can't be repaired now is tried again the next time.
         await repair.then(() => Object.assign(worktree, { project })).catch(() => {});
       }
       const isInUse = ({ path }: Worktree) => inUse().some((used) => `${used}${sep}`.startsWith(path + sep));

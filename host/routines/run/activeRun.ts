@@ -41,11 +41,11 @@ const MODES: Record<RoutinePermission, PermissionMode> = {
   all: PermissionMode.EverythingYes,
 };
 
-/** One run, from its record to the closing of its page. The first outcome stands, wherever it comes from. */
+/** One run of a routine. Its page, the user or a time limit can end it; only the first outcome counts. */
 export class ActiveRun {
   /** settles when the outcome is on disk */
   readonly stored: Promise<void>;
-  /** settles when nothing of the run is left */
+  /** settles when the run's commands and agents have ended and its page is closed */
   readonly finished: Promise<void>;
   /** the project in which the run works, once its folder is made */
   workplace: Project | undefined;

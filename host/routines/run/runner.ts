@@ -22,9 +22,8 @@ import type { RunPages } from "./runPages";
 const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
- * Failed runs in which the model never answered count only once in this time, since its provider or the project's
- * disk may be away for a while. It isn't longer, so that the user soon hears of a key that isn't valid any more; and
- * it's a little less than an hour, since the runs of an hourly routine don't end on the second.
+ * Of the failed runs in which the model never answered, only one in this time counts towards the routine's pause, since
+ * a provider or disk may be away for a while. It's just under an hour, so that every run of an hourly routine counts.
  */
 const OUTAGE_MS = 55 * 60_000;
 

@@ -54,7 +54,7 @@ const OPTIONS: Record<string, string[] | undefined> = {
   blame: ["--no-textconv"],
 };
 
-/** Settings that name a program. An empty value switches each of them off. */
+/** Settings that name a program, or require one. An empty value switches each of them off. */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 

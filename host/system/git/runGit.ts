@@ -55,8 +55,8 @@ export const readSettings = async (folder: string): Promise<Setting[]> =>
 const sharedSettings = shareRuns(readSettings);
 
 /**
- * Runs git and answers its output, or throws a GitFailure with git's own words. Without a terminal, neither git nor ssh
- * can ask a question.
+ * Runs git and answers its output, or throws a GitFailure with git's own words. Git gets no terminal, so neither it
+ * nor ssh can ask a question.
  */
 async function start(
   folder: string,

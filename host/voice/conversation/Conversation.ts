@@ -146,7 +146,7 @@ export class Conversation {
         this.giveTurnToUser();
       });
       if (this.current === mine) this.current = undefined;
-      // After an interruption the user is speaking; the notes go along with their words.
+      // After an interruption, notes wait for the user's next words and go along with them.
       if (!mine.signal.aborted) this.takeUpNews();
     });
   }

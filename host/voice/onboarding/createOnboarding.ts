@@ -74,7 +74,7 @@ export function createOnboarding(
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
     const slots = filledSlots;
     await profile.put({ key: slot, value, userConfirmed, source: "onboarding" });
-    // The user has had everything forgotten meanwhile.
+    // Meanwhile the user has deleted all facts.
     if (slots !== filledSlots) return;
     slots[slot] = { value, userConfirmed };
     send("profile:realtime-onboarding-fact-recorded", { fact: { slot, value } });
@@ -93,8 +93,8 @@ export function createOnboarding(
     return stage === "wanted";
   }
   /**
-   * Lets the model try again, since the user has a say now. After a no, the user is asked first. Whoever wanted a
-   * workspace before it failed still does, so they aren't asked.
+   * Lets the model try again to make a workspace, since the user takes part again. They are asked first if they said no
+   * before, but not if the set-up failed.
    */
   function hearUser(): void {
     if (stage === "refused") stage = "asking";
@@ -119,7 +119,7 @@ export function createOnboarding(
         if (typeof slot !== "string" || !Object.hasOwn(ONBOARDING_SLOTS, slot))
           throw new Error("There is no such slot.");
         if (!value) throw new Error("The value is missing.");
-        // A fact goes along with every later request.
+        // Facts must be short, since every later request holds them.
         if (JSON.stringify(value).length > LONGEST_FACT)
           throw new Error("The value is too long. Shorten it.");
         return record(slot, value, confirmed === true);
@@ -239,7 +239,7 @@ export function createOnboarding(
       return true;
     },
     afterAnswer(outcome) {
-      // Weak models forget to wrap up, and a failing one must not keep the user from their workspace.
+      // Once the model knows that the workspace is ready, the talk ends, even if the model fails or forgets `wrap_up`.
       const isLastAnswer =
         outcome === "cancelled" || conversation.history.some(({ content }) => isReadyNote(content));
       if (stage === "closing" || (stage === "ready" && isLastAnswer)) {
@@ -270,7 +270,7 @@ export function createOnboarding(
     },
     whenOver: (tell: (isComplete: boolean) => unknown) =>
       conversation.whenEnded(() => void tell(stage === "over")),
-    /** Takes the probe's findings out of the talk, and out of what the model has guessed from them. */
+    /** Removes what the background research found from the talk, and the facts that the model guessed from it. */
     async strike(words: string[]): Promise<void> {
       conversation.strike(words);
       const guesses = await profile.remove(
@@ -294,7 +294,7 @@ export function createOnboarding(
       if (isReadyNote(note)) stage = "ready";
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
         stage = stage === "settingUp" ? "failed" : "refused";
-      // The findings are to be mentioned after the user's next reply, not as a second greeting.
+      // What the research found is to be mentioned after the user's next reply, not as a second greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
     toolResult(callId: string, output: unknown): void {

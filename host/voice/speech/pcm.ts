@@ -15,7 +15,7 @@ const MARGIN_MS = 300;
 export const pcmOfBytes = (bytes: Uint8Array): Pcm =>
   new Int16Array(new Uint8Array(bytes.subarray(0, bytes.length & ~1)).buffer);
 export const bytesOfPcm = (pcm: Pcm): Buffer => Buffer.from(pcm.buffer, pcm.byteOffset, pcm.byteLength);
-/** Takes only text: for an object with a huge `length`, `Buffer.from` would use that much memory. */
+/** Takes only text: for an object with a huge `length`, `Buffer.from` would fill the memory. */
 export const decodeChunk = (base64: string): Pcm =>
   pcmOfBytes(Buffer.from(typeof base64 === "string" ? base64 : "", "base64"));
 export const joinPcm = (parts: Pcm[]): Pcm => pcmOfBytes(Buffer.concat(parts.map(bytesOfPcm)));
@@ -87,7 +87,7 @@ export async function resample(pcm: Pcm, from: number, to: number): Promise<Pcm>
   return result;
 }
 
-/** A sinc under a Hann window. */
+/** The weights of a low-pass filter: a sinc function under a Hann window. */
 function lowPass(offset: number, cutoff: number): Float32Array {
   const weights = Float32Array.from({ length: TAPS }, (_, tap) => {
     const x = Math.PI * (tap - REACH + 1 - offset);
