@@ -25,8 +25,8 @@ const URL_FORM =
   /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
 
 /**
- * Reads the window's URL, in which only the password is encoded. A driver or `new URL` would misread it: a "#" in a
- * name would change the host, or drop the encryption.
+ * Reads the connection's URL as the window writes it, with only the password percent-encoded. A driver or `new URL`
+ * would misread it: a "#" in a name would change the host, or cut off `sslmode`.
  */
 export function readAddress(url: string): Address {
   const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];

@@ -23,7 +23,7 @@ export async function beginAnew(path: string): Promise<void> {
   try {
     const gone = (await countGone(file)) + (await file.stat()).size;
     const line = `[The first ${gone} bytes are gone, since the output had grown too long.]\n`;
-    // Written before the rest is cut off, since the command goes on printing behind the file's end.
+    // The line comes first: the command prints on at the file's end, which would be the beginning of an empty file.
     await file.write(line, 0);
     await file.truncate(line.length);
   } finally {

@@ -11,8 +11,9 @@ export const isOfThisMachine = async (url: string): Promise<boolean> =>
 
 /**
  * Keeps documents away from a page and its frames: those of this machine's servers while `staysElsewhere` holds, and
- * always those that `isForbidden` names. Looking up a server's name isn't enough, since its owner can give the browser
- * another address than us. So the browser also says where the answer came from.
+ * always those that `isForbidden` names. Looking up a server's name isn't enough: its owner can answer our question with
+ * one address and the browser's with another. So each request is paused twice, before it's sent and when its answer
+ * comes, since the browser then says from which machine.
  */
 export function guardDocuments(
   session: Session,

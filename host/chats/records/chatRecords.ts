@@ -68,7 +68,7 @@ export class ChatRecords {
     return checked;
   }
 
-  /** Finds chats, even those that the list lacks: the window drops the tab of a chat that isn't found. */
+  /** Finds chats, even those that the list lacks, since the window closes the tab of a chat that isn't found. */
   async find(chatIds: string[]): Promise<ChatRecord[]> {
     const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
     return found.filter((record) => record !== null);
@@ -184,7 +184,7 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // Chats without a folder here are left out: after a renaming, another project may lie where this one was.
+    // Chats without a folder here aren't written: if the project was renamed, another one may lie at this path by now.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -227,7 +227,7 @@ export class ChatRecords {
     const removedBefore = [...this.removed.keys()];
     // Waits for the writes that have begun, since a new chat is listed before it has its folder.
     const names = await this.inOrder(async () => (await readdir(this.folder).catch(ignoreMissing)) ?? []);
-    // A deleted chat that has a folder again was brought back.
+    // A deleted chat whose folder is here again, as from a backup, may be listed again.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
     const ids = new Set<string>();
     const unknown: string[] = [];
