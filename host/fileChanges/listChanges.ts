@@ -13,7 +13,10 @@ export interface ChangeList {
   knownPaths: string[];
 }
 
-/** Lists the files that the chat has changed, also those that the user has reviewed. */
+/**
+ * Lists the files that the chat has changed, also those that the user has reviewed. The user's decision on a file is
+ * carried out only while the file is still as listed here.
+ */
 export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
   let seen = false;

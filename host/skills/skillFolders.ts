@@ -21,7 +21,7 @@ export interface OwnSkillFolders {
 
 const OTHER_TOOLS = ["agents", "claude", "cursor"] as const;
 
-/** The folders of a project's skills. Of two skills with one name, the one in the earlier folder counts. */
+/** A project's skill folders, which go before the user's. Of two skills with one name, the earlier one counts. */
 export const projectSkillFolders = (project: string): SkillFolder[] =>
   (["vantre", ...OTHER_TOOLS] as const).map((source) => ({
     source,

@@ -85,7 +85,10 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     if (!shell) throw new Error(NO_BASH);
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
-    /** Waits for the command's end, then ends the processes that it left: nobody would see or stop them. */
+    /**
+     * Waits for the command's end, then ends the processes that it left. Nobody would see or stop them, and they would
+     * hold the output open.
+     */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const leftProcesses = await endWhatIsLeft();

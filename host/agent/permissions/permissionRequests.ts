@@ -56,7 +56,10 @@ export interface PermissionRequests {
   cancelAutoAnswer(requestId: string): void;
   /** the chat's open question, or the one that a lost page left behind */
   pending(chatId: string): PermissionRequest | null;
-  /** as `pending`, for a window that opens the chat; after a time, a question from an ended turn may answer itself */
+  /**
+   * As `pending`, for a window that opens the chat. This also starts the clock after which a question from an ended
+   * turn may answer itself.
+   */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
   /** hands over a question that outlived its turn and forgets it, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;

@@ -23,7 +23,8 @@ const MOST_AT_ONCE = 3;
 const MOST_FAILED_TRIES = 3;
 /**
  * Of the failed runs in which the model never answered, only one in this time counts towards the routine's pause, since
- * a provider or disk may be away for a while. It's just under an hour, so that every run of an hourly routine counts.
+ * a provider or disk may be away for a while. It's just under an hour, so that every run of an hourly routine counts,
+ * and the user soon hears of a key that isn't valid any more.
  */
 const OUTAGE_MS = 55 * 60_000;
 
