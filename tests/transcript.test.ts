@@ -97,7 +97,7 @@ it("warns of an agent's command, and marks its chat's tab without sounding for a
     OscillatorNode.prototype.start = () => notes++;
     OscillatorNode.prototype.stop = () => {};
   `);
-  provider.whenever(({ system }) => system.includes("You are an agent"), [run("rm -rf ~/no-such-folder")]);
+  provider.whenever(({ system }) => system.includes("You are an agent"), [run("rm -rf /opt/no-such-folder")]);
   provider.nextRound({ call: "SpawnAgent", input: { name: "Tidy", prompt: "Tidy up" } });
   await send("Begin");
   await page.getByTestId("danger-auto-deny-countdown").waitFor();

@@ -129,6 +129,8 @@ it("deletes a chat with all that belongs to it", async () => {
   expect(await chats.history(here(), "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });
   start();
   expect(await ids("chat:get-all-chats")).toEqual([]);
+  // A window tells the end of the chat's run late.
+  await ask("chat:save-workflow-state", project, "a", "u1", null);
   await vi.waitFor(async () =>
     expect(
       (await readdir(join(project, ".vantre", "chats"))).filter((name) => !name.includes("index")),

@@ -184,7 +184,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       records.change(workflows(project, chatId), (stored) => {
         const { [messageId]: _, ...others } = (stored ?? {}) as WorkflowStates;
         const states = [...Object.entries(others), ...(state ? [[messageId, state] as const] : [])];
-        return Object.fromEntries(states.slice(-KEPT_WORKFLOWS));
+        // Nothing is stored for an ended run: its chat may be deleted, and would get a folder again.
+        return states.length ? Object.fromEntries(states.slice(-KEPT_WORKFLOWS)) : null;
       }),
     "chat:get-workflow-state": async (_caller, project, chatId, messageId) =>
       ((await records.read(workflows(project, chatId))) as WorkflowStates | null)?.[messageId] ?? null,
