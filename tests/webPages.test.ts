@@ -103,8 +103,8 @@ it("asks before the agent reads a page that the user has opened for themselves",
 it("asks once when the agent looks at such a page in several ways", async () => {
   const { provider } = chatWindow;
   await page.getByLabel("New chat").click();
-  provider.next({ call: "BrowserSnapshot", input: {} }, { call: "BrowserConsole", input: {} });
-  provider.next("I have seen it.");
+  provider.nextRound({ call: "BrowserSnapshot", input: {} }, { call: "BrowserConsole", input: {} });
+  provider.nextRound("I have seen it.");
   await page.getByTestId("chat-input").fill("Look at my page");
   await page.getByTestId("chat-input").press("Enter");
   await page.getByTestId("permission-allow-once").click();
