@@ -127,10 +127,10 @@ it("deletes a chat with all that belongs to it", async () => {
   expect(await readFile(join(project, ".vantre/chats/index.jsonl"), "utf8")).not.toContain("Secret");
   expect(await ask("chat:get-approved-plan", project, "a__test_plan")).toBeNull();
   expect(await chats.history(here(), "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });
+  // A window stores the end of the chat's run late.
+  await ask("chat:save-workflow-state", project, "a", "u1", { runId: "r" } as never);
   start();
   expect(await ids("chat:get-all-chats")).toEqual([]);
-  // A window tells the end of the chat's run late.
-  await ask("chat:save-workflow-state", project, "a", "u1", null);
   await vi.waitFor(async () =>
     expect(
       (await readdir(join(project, ".vantre", "chats"))).filter((name) => !name.includes("index")),

@@ -85,8 +85,17 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     <Empty>(name: string, empty: Empty, shape?: Fields) =>
     async (_caller: unknown, project: Project, chatId: string) =>
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
+  /**
+   * Carries out what a window stores for a chat. If that was deleted meanwhile, the folder that it just got again goes.
+   * What is stored for a moved chat has followed it by then.
+   */
+  const storeFor = async (project: Project, chatId: string, store: () => Promise<true>): Promise<true> => {
+    await store();
+    if ((await chats.of(project)).isDeleted(chatId)) await chats.clearRemains(project, chatId);
+    return true;
+  };
   const save = (name: string) => (_caller: unknown, project: Project, chatId: string, value: unknown) =>
-    records.write(at(project, chatId, `${name}.json`), value);
+    storeFor(project, chatId, () => records.write(at(project, chatId, `${name}.json`), value));
   const clear = (name: string) => (_caller: unknown, project: Project, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
@@ -176,17 +185,18 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-chat-blocks": readOr("blocks", {}),
     "chat:clear-chat-blocks": clear("blocks"),
     "chat:save-ui-state": (_caller, project, chatId, state) =>
-      records.merge(at(project, chatId, "ui-state.json"), state),
+      storeFor(project, chatId, () => records.merge(at(project, chatId, "ui-state.json"), state)),
     "chat:get-ui-state": readOr("ui-state", {}),
     "chat:save-approved-plan": (_caller, project, key, value) => records.write(plan(project, key), value),
     "chat:get-approved-plan": (_caller, project, key) => records.read(plan(project, key)),
     "chat:save-workflow-state": (_caller, project, chatId, messageId, state) =>
-      records.change(workflows(project, chatId), (stored) => {
-        const { [messageId]: _, ...others } = (stored ?? {}) as WorkflowStates;
-        const states = [...Object.entries(others), ...(state ? [[messageId, state] as const] : [])];
-        // Nothing is stored for an ended run: its chat may be deleted, and would get a folder again.
-        return states.length ? Object.fromEntries(states.slice(-KEPT_WORKFLOWS)) : null;
-      }),
+      storeFor(project, chatId, () =>
+        records.change(workflows(project, chatId), (stored) => {
+          const { [messageId]: _, ...others } = (stored ?? {}) as WorkflowStates;
+          const states = [...Object.entries(others), ...(state ? [[messageId, state] as const] : [])];
+          return Object.fromEntries(states.slice(-KEPT_WORKFLOWS));
+        }),
+      ),
     "chat:get-workflow-state": async (_caller, project, chatId, messageId) =>
       ((await records.read(workflows(project, chatId))) as WorkflowStates | null)?.[messageId] ?? null,
     "chat:get-tab-state": async (_caller, project, mode) => {

@@ -94,8 +94,11 @@ export class ChatRecords {
 
   /** Throws for a chat that was deleted or moved, so that whatever still works for it can't bring it back. */
   refuseDeleted(chatId: string): void {
-    if (this.removed.get(chatId)?.isUnsent === false && !this.get(chatId))
-      throw new Error(hostText("chatDeleted"));
+    if (this.isDeleted(chatId)) throw new Error(hostText("chatDeleted"));
+  }
+
+  isDeleted(chatId: string): boolean {
+    return this.removed.get(chatId)?.isUnsent === false && !this.get(chatId);
   }
 
   /** A chat that was stored before stays as it is. */
