@@ -101,7 +101,7 @@ it("finds projects when a folder that holds them was renamed", async () => {
   const own = await known.open(at("far/deep/own"));
   await rename(at("far"), at("near"));
   expect(known.get(own.id).folder).toBe(at("near/deep/own"));
-  expect(left).toEqual(["far/deep/own"]);
+  expect(left).toEqual([join("far", "deep", "own")]);
 });
 
 it("opens a renamed project by a name that it had, also later", async () => {
