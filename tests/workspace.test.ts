@@ -273,8 +273,11 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
 
 it("opens a file by one click, goes to the word that was found, and takes Enter as a new line", async () => {
   await Promise.all(Array.from({ length: 60 }, (_, n) => writeFile(at(`z${n + 10}.txt`), `z${n + 10}`)));
-  await page.getByRole("treeitem", { name: "z20.txt", exact: true }).waitFor({ state: "attached" });
-  await page.getByRole("tree").hover();
+  const tree = page.getByRole("tree");
+  // The files show in parts, and the wheel gets no further than to the last that is there. Two folders are above them.
+  const rows = () => tree.evaluate(({ scrollHeight }) => scrollHeight / 24);
+  await until(async () => expect(await rows()).toBe(2 + 3 + 60));
+  await tree.hover();
   await page.mouse.wheel(0, 5000);
   await page.getByRole("treeitem", { name: "z69.txt", exact: true }).click();
   await until(async () => expect(await firstLine()).toBe("z69"));
