@@ -21,7 +21,7 @@ export const chatsChannels = ({ chats, known }: { chats: OpenChats; known: Known
   messages: ignore([]),
 });
 
-/** The list of a project's chats, which of them are open, and which one is the current one. */
+/** The channels for a project's list of chats. */
 function listChannels(chats: OpenChats, known: KnownProjects) {
   const list = async (project: Project, choose = (all: ListedChat[]) => all): Promise<ChatMetadata[]> => {
     const records = await chats.of(project);
@@ -35,7 +35,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
   const requests = inProject(known, {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
-      // `settle` leaves a mark in the folder that says whose chats these are, so the folder was made first.
+      // `settle` writes a file into the project's folder for chats, so this folder has to be made first.
       await chats.settle(project);
       await chats.of(project);
     },
@@ -102,7 +102,7 @@ function listChannels(chats: OpenChats, known: KnownProjects) {
     "chat:settle-project": async (_caller, given) => {
       const project = await known.open(given);
       const { id, folder } = project;
-      // A project on a disk that takes no writes can still be opened and read.
+      // On a read-only disk `settle` fails, but the project can still be opened and read.
       await chats.settle(project).catch(() => {});
       const isFree = (name: string) => known.all().every((one) => one.id !== name);
       return { path: folder, id, otherNames: [...new Set([given, folder])].filter(isFree) };

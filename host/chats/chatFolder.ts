@@ -5,7 +5,7 @@ export type DataProfile = "default" | "guest";
 
 export interface ChatFolder {
   path: string;
-  /** what the user attached and what tools drew */
+  /** the user's attachments, and pictures that tools made */
   media: string;
   /** tool results that are too long for the conversation */
   toolOutput: string;
@@ -28,6 +28,6 @@ export function chatFolder(chats: string, chatId: string): ChatFolder {
   };
 }
 
-/** Whether a text names something in a folder, and nothing outside it. */
+/** Whether a text can name a file. Names that lead out of their folder, such as "..", can't. */
 export const isFileName = (text: string): boolean =>
   typeof text === "string" && /^[^/\\\0]{1,200}$/.test(text) && text !== "." && text !== "..";

@@ -10,11 +10,11 @@ export interface ChatRecord extends ChatMetadata {
   permissionMode: PermissionMode;
   /** what the user allowed for the rest of the chat; commands stand in `allowedCommands` */
   grants?: ChatGrant[];
-  /** vouches for the mode and all grants */
+  /** shows that this program stored the mode and the grants */
   seal?: string;
 }
 
-/** A chat in the project's list. It has no rights, since the list is read without checking the seals. */
+/** A chat in the project's list. Its rights are left out, since the list is read without checking seals. */
 export type ListedChat = Omit<ChatRecord, "permissionMode" | "allowedCommands" | "grants" | "seal">;
 
 export interface ChatGrant {
@@ -31,11 +31,11 @@ export interface NewChat {
   permissionMode?: PermissionMode;
 }
 
-/** What has changed about a chat, as listeners are told. */
+/** What listeners of `Chats.onChange` are told about a chat. */
 export interface ChatChange {
   project: Project;
   chatId: string;
-  /** the page that asked for it; nothing for the host's own changes */
+  /** the page that made the change; undefined if the host made it */
   by?: Caller;
   title?: string;
   historyRevision?: number;
@@ -49,22 +49,25 @@ export interface ChatChange {
   isMoved?: boolean;
 }
 
-/** The conversations of all projects, for the families of the host that work with them. */
+/** The chats of all projects, as the rest of the host uses them. */
 export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; the folder may not exist yet */
   folder(project: Project, chatId: string): ChatFolder;
-  /** the seal that vouches for files in the project's folder that give a right or start something */
+  /**
+   * the seal for files in the project's folder that give rights or start programs; it shows that this program stored
+   * them
+   */
   seal(project: Project): Seal;
-  /** null for a chat without a record */
+  /** answers null if the chat has no record */
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
   records(project: Project): Promise<ListedChat[]>;
-  /** leaves a chat that exists as it is */
+  /** Makes a chat. If it exists already, nothing changes. */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
   /**
-   * Notes that a chat isn't open any more, so that a window without saved tabs doesn't show it. Answers false when
-   * there is no such chat.
+   * Marks a chat as closed, so that a window without saved tabs doesn't open it. Answers false if the chat doesn't
+   * exist.
    */
   close(project: Project, chatId: string): Promise<boolean>;
   /** Makes a chat and keeps its first message until the page sends it. `sentAs` is the message's id. */
@@ -74,14 +77,16 @@ export interface Chats {
     text: string,
     page: Caller,
   ): Promise<{ chatId: string; sentAs: string }>;
-  /** allows something for the rest of the chat; for the kind "bash", `value` is how a command begins */
+  /**
+   * allows something for the rest of the chat; for the kind "bash", `value` is the beginning of the allowed commands
+   */
   grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
-  /** null when there is no such chat */
+  /** answers null if the chat doesn't exist */
   setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
 
-  /** an unknown chat has an empty history at revision 0 */
+  /** answers an empty history with revision 0 if the chat doesn't exist */
   history(project: Project, chatId: string): Promise<ConversationSnapshot>;
-  /** puts the messages in the place of the chat's history; never for a chat whose turn a window runs */
+  /** replaces the chat's whole history; mustn't be called while a window runs a turn of the chat */
   writeHistory(
     project: Project,
     chatId: string,
@@ -89,7 +94,7 @@ export interface Chats {
     activeBranchPath: string[],
   ): Promise<ConversationSnapshot>;
 
-  /** Takes a project's folder away, and whatever the program keeps elsewhere for the chats in it. */
+  /** Has `removeFolder` remove a project's folder, and tells listeners that the chats in it are removed. */
   removeWithFolder(project: Project, removeFolder: () => Promise<unknown>): Promise<void>;
 
   onChange(listener: (change: ChatChange) => void): void;

@@ -10,8 +10,9 @@ import { type Fields, hasShape } from "../storage/shapes";
 import type { OpenChats } from "./openChats";
 
 /**
- * The record of the edits in a chat's replies, and of what the user decided on them. A decision is noted before its
- * files are written. If the host is killed meanwhile, the next host completes the record from that note.
+ * Stores which files a chat's replies have changed, and which of these edits the user accepted or reverted. A decision
+ * is noted before its files are written. If the host is killed in between, the next host reads the note and completes
+ * the record.
  */
 
 type Chats = Pick<OpenChats, "folder" | "sideRecords" | "seal">;
@@ -36,7 +37,10 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/** Reads the edits once no decision is under way. One that a killed host had begun is finished first. */
+/**
+ * Reads the edits when no decision is being written. A decision that was cut off when the host was killed is finished
+ * first.
+ */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
@@ -46,17 +50,23 @@ export const readEdits = (chats: Chats, project: Project, chatId: string): Promi
 };
 
 interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
-  /** `hash` is that of the file's new content: null if the file goes away, undefined if nothing is written */
+  /**
+   * `hash` belongs to the file's new content. It's null if the file is deleted, and undefined if the file isn't
+   * changed.
+   */
   files: (Pick<DecidedFile, "filePath" | "edits"> & { hash?: string | null })[];
 }
 
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** A record that couldn't be written does no harm: the window stores its decisions once more. */
+/** Ignores that a record couldn't be written, since the window stores its decisions too. */
 const leaveToWindow = () => {};
 
-/** Writes the files of a decision and records it. Answers null for each file, or why it couldn't be written. */
+/**
+ * Writes the files of a decision and records it. The answer has an entry for each file: null, or why it couldn't be
+ * written.
+ */
 export const recordDecision = (
   chats: Chats,
   project: Project,
@@ -96,7 +106,7 @@ export const recordDecision = (
   });
 };
 
-/** Throws if another window has decided on these edits since this one has read them. */
+/** Throws if another window has decided on these edits since the calling window read them. */
 function refuseOutdated({ filePath, edits, known }: DecidedFile, stored?: MessageDiffState): void {
   for (const [place, edit] of edits.entries()) {
     const before = stored?.fileDiffs.find((diff) => isSameEdit(diff, edit));
@@ -120,8 +130,8 @@ async function record(
 }
 
 /**
- * Finishes a decision that a killed host had begun: the edits of files that it had written are decided, the others
- * stay open.
+ * Finishes a decision that was cut off when the host was killed. If a file was written by then, its edits count as
+ * decided. The other edits stay undecided.
  */
 async function settleCutOff(chats: Chats, project: Project, chatId: string): Promise<void> {
   const { underWay } = placesOf(chats, project, chatId);

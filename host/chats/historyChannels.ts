@@ -29,7 +29,8 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message is in its chat, so its record as an unsent one goes. If that fails, it's removed later.
+      // The message is in its chat now, so its record as an unsent message is deleted. If that fails, `findDrafts`
+      // deletes it later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;
@@ -46,7 +47,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     return chats.edit(project, chatId, checked, by);
   };
 
-  /** Changes a history whatever its revision is, for channels whose callers name none. */
+  /** Changes a history without checking its revision, for channels whose callers don't send one. */
   const replace = async (by: Caller, project: Project, chatId: string, next: HistoryEdit) => {
     await chats.edit(project, chatId, next, by);
     return true;
@@ -111,7 +112,10 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
   } satisfies Partial<RequestHandlers>;
 }
 
-/** What a window needs to have `history`: the changes since the revision that it knows, or else everything. */
+/**
+ * What a window needs to show `history`: the changes since the revision `known`, or the whole history if those changes
+ * aren't remembered.
+ */
 export async function historyUpdate(
   chats: OpenChats,
   project: Project,

@@ -4,19 +4,19 @@ import { hostText } from "../../contract";
 import { INDEX_FILE } from "./records/recordIndex";
 
 /**
- * Links are looked for again after this time: a `git pull` can bring one, but looking at every use would cost too
- * much.
+ * A folder is searched for links again after this time, since a `git pull` can bring new ones. Searching at every use
+ * would take too long.
  */
 const LOOK_AGAIN_MS = 5000;
 
 /**
- * Removes symbolic links among the chats, but not their targets, and tells the user. Chats are read and written without
- * asking, so a link that came with the project could lead to any file.
+ * Removes symbolic links from the folders of chats, and tells the user. The links' targets stay. Chats are read and
+ * written without asking the user, so a link that came with the project could lead to any file.
  */
 export interface LinkGuard {
-  /** removes a link in place of the folder of all chats, its parent folder or the list of chats */
+  /** removes the folder of all chats, its parent folder and the list of chats if they are links */
   clearProject(chats: string): void;
-  /** removes links in place of a chat's folder and within it */
+  /** removes a chat's folder if it's a link, and any links inside it */
   clearChat(folder: string): void;
 }
 
@@ -28,7 +28,7 @@ export function createLinkGuard(tellUser: (what: string) => void): LinkGuard {
     lookedAt.set(folder, performance.now());
   };
 
-  /** Answers whether a folder is there. */
+  /** Removes `path` if it's a link. Answers whether it's a real folder. */
   function removeIfLink(path: string): boolean {
     const found = lstatSync(path, { throwIfNoEntry: false });
     if (!found?.isSymbolicLink()) return found?.isDirectory() ?? false;

@@ -6,7 +6,7 @@ const OWN_FOLDER = ".vantre";
 const IGNORED =
   "# Conversations, and what the agent notes for itself, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/artifacts/.temp/\n/.gitignore\n";
 
-/** The project's folder is gone. The message is written for the user. */
+/** The project's folder is gone. The user sees this error's message. */
 class ProjectGone extends Error {
   readonly code = "ENOENT";
 
@@ -23,7 +23,7 @@ const TROUBLES = {
   EROFS: "projectTakesNoWrites",
 } as const;
 
-/** Why a file of a chat couldn't be written, in words for the user. The error's code stays. */
+/** Gives an error from writing a chat's file a message that the user understands. The error's code stays. */
 export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoException {
   const { code } = error as NodeJS.ErrnoException;
   const text = TROUBLES[code as keyof typeof TROUBLES];
@@ -33,9 +33,9 @@ export function writeTrouble(error: unknown, path: string): NodeJS.ErrnoExceptio
 }
 
 /**
- * Makes a folder inside a project's `.vantre`, and what lies above it. The project itself must be there:
- * one that was moved away while a chat went on isn't made anew. Only the user's account may look in: what an agent has
- * read stands in there too.
+ * Makes a folder inside a project's `.vantre`, with its missing parents. The project's own folder is never made: if it
+ * was moved away while a chat was running, an empty project would appear in its place. Only the user's account can open
+ * the new folder, since chats contain what an agent has read.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {
@@ -48,15 +48,15 @@ export async function makeFolder(path: string): Promise<void> {
     await makeFolder(dirname(path));
     return makeFolder(path);
   }
-  // Keeps chats out of commits. A `.gitignore` that is there already stays as it is.
+  // Keeps chats out of commits. An existing `.gitignore` isn't changed.
   if (basename(dirname(path)) === OWN_FOLDER)
     await writeFile(join(dirname(path), ".gitignore"), IGNORED, { flag: "wx" }).catch(() => {});
 }
 
-/** Closes the chats' folders to other accounts; an earlier version left them open. */
+/** Lets only the user's account open the folders of chats. An earlier version left them open to all. */
 export async function closeToOthers(chats: string): Promise<void> {
   for (const folder of [dirname(chats), chats]) {
-    // Through a link, `chmod` would change a folder elsewhere.
+    // If this is a link, `chmod` would change a folder elsewhere.
     if (!(await lstat(folder).catch(() => null))?.isDirectory()) return;
     await chmod(folder, 0o700).catch(() => {});
   }

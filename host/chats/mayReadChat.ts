@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../contract";
 import type { ChatFolder } from "./chatFolder";
 
-/** Whether a helper model may read a chat: what was said to a model on this machine mustn't leave it. */
+/** Whether a helper model may read a chat. A chat with a model on this machine mustn't be sent to another machine. */
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 

@@ -19,14 +19,14 @@ import { INDEX_FILE } from "./records/recordIndex";
 import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
- * A chat is known by its id, so no two projects may hold the same one. Chats lie in their project's folder and
- * travel with it: when the folder was only moved they keep their ids, and when it was copied the copy's chats
- * get new ids before anybody sees them.
+ * Keeps the ids of chats unique over all projects. Chats are stored in their project's folder, so a copy of the folder
+ * contains the same ids. The copied chats get new ids before they are read. If the folder was only moved, its chats
+ * keep their ids, and the paths in them are corrected.
  */
 export interface MovedProjects {
   /** Corrects the chats of a project that was moved or copied. Call it before they are read. */
   settle(project: Project, chats: string): Promise<void>;
-  /** Call it before a chat's history is read. It corrects the paths in there after the project was moved. */
+  /** Corrects the paths in a chat's history if its project was moved. Call it before the history is read. */
   prepareHistory(folder: string): Promise<void>;
 }
 
@@ -40,7 +40,10 @@ export interface MovedProjectsOptions {
   reportDamage(what: string): void;
 }
 
-/** A copied project whose chats are getting new ids: the folder it was copied from, and the new ids by the old ones. */
+/**
+ * A copied project whose chats are getting new ids. `from` is the folder that was copied, and `newIds` maps each old id
+ * to the new one.
+ */
 interface Renaming {
   from: string;
   newIds: Record<string, string>;
@@ -56,9 +59,12 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     "renaming?": { "*": { from: "string", newIds: { "*": "string" } } },
     "moved?": { "*": { from: "string", to: "string" } },
   });
-  /** by the copy's folder; stored, so that the next start finishes what a killed host has begun */
+  /** by the copy's folder; stored, so that the next start can finish if the host is killed in between */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
-  /** by chat: the histories to change when they are opened, since all at once would take long */
+  /**
+   * by chat id: histories whose paths are corrected when they are first read, since correcting all at once would take
+   * long
+   */
   const movedHistories = new Map(
     Object.entries((stored.moved ?? {}) as Record<string, { from: string; to: string }>),
   );
@@ -105,8 +111,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   }
 
   /**
-   * Those of the ids that chats of another project have too. They reveal a copy where the folder has no mark, the file
-   * that names its project.
+   * Finds the ids that another project's chats have too. They show that a folder is a copy, even if it has no mark (the
+   * file that names its project).
    */
   async function heldElsewhere(ids: string[], project: Project, chats: string): Promise<string[]> {
     const others = new Set<string>();
@@ -134,7 +140,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
       await rename(folder, join(chats, CHAT + newId));
     });
     await renameIn(layoutsIn(chats), change);
-    // The index is made again from the chats' folders.
+    // The index is deleted, and made again later from the chats' folders.
     await rm(join(chats, INDEX_FILE), { force: true });
   }
 
@@ -152,7 +158,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
     await save();
   }
 
-  // One after the other, or two copies could both take the other one for the original.
+  // Projects are settled one after another. Otherwise two copies could each take the other for the original.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)), prepareHistory };
 }
 
@@ -182,7 +188,10 @@ export async function recordsIn(folder: string): Promise<string[]> {
 /** What the addresses of local pages in browser tabs begin with. */
 const LOCAL_PAGES = ["file://", "vantre-file://local"];
 
-/** Makes a function that replaces, in JSON, paths in the folder `from` by those in `to`, also in pages' addresses. */
+/**
+ * Makes a function for texts of JSON. It replaces paths in the folder `from` by paths in `to`, also in the addresses of
+ * local pages.
+ */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
   // An address has "%20" for a space.

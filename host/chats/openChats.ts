@@ -1,9 +1,9 @@
 /**
- * Each chat lies in a folder of its project. Its history is a tree of messages in "history.jsonl": a line for
- * each accepted change, written before anybody is told that it was accepted. Now and then the file starts anew
- * with the messages as they stand. `history/` keeps the histories in use in memory, and parses a message only when
- * somebody looks into it, so a long chat costs little. The list of chats is an index that `records/` makes again
- * from the folders when it's lost.
+ * Each chat has a folder inside its project. Its messages form a tree, which is stored in "history.jsonl". Each change
+ * is added to this file as a line before it's confirmed to the caller. When there are many changes, the file is
+ * rewritten with the present messages. `history/` keeps the histories in use in memory, and parses a message only when
+ * its content is needed, so that long chats open quickly. The list of chats is an index file. If it's lost, `records/`
+ * makes it again from the chats' folders.
  */
 
 import { randomUUID } from "node:crypto";
@@ -42,16 +42,16 @@ import type { UnsentMessages } from "./unsentMessages";
 export interface ChatsOptions {
   profile: DataProfile;
   newChatMode(): PermissionMode;
-  /** only for a host with windows, which write messages */
+  /** the messages that users are writing; missing if chats are only read */
   unsent?: UnsentMessages;
-  /** only for a host that runs chats, which need rights */
+  /** needed for the rights of chats; missing if chats are only read */
   seals?: Seals;
   reportDamage(what: string): void;
-  /** notices moved and copied projects; not needed where chats are only read */
+  /** needed to notice moved and copied projects; missing if chats are only read */
   movedProjects?: Pick<MovedProjectsOptions, "path" | "known" | "moved">;
 }
 
-/** Keeps the conversations of every project in the project's own folder. */
+/** Keeps the chats of every project in the project's own folder. */
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
   readonly plans = new PlanOwners();
@@ -97,7 +97,7 @@ export class OpenChats implements Chats {
   }
 
   projectFolder(project: Project): string {
-    // Finds the folder again if it was just renamed.
+    // If the folder was just renamed, `isThere` finds it and corrects `project.folder`.
     this.options.movedProjects?.known.isThere(project);
     const folder = chatsFolder(project.folder, this.options.profile);
     this.links.clearProject(folder);
@@ -128,16 +128,16 @@ export class OpenChats implements Chats {
     return makeFolder(this.projectFolder(project));
   }
 
-  /** Corrects the paths in a moved project's chats, and gives those of a copied project new ids. */
+  /** Corrects the paths in a moved project's chats, and gives the chats of a copied project new ids. */
   async settle(project: Project): Promise<void> {
     const chats = this.projectFolder(project);
     const known = this.projects.get(project.id);
     await (await this.movedProjects)?.settle(project, chats);
-    // The folder may have been replaced by a backup, so the list is made to agree with the chats in it.
+    // The folder may have been replaced by a backup, so the list is compared with the chats in it.
     if (known?.folder === chats) await known.records.then((records) => records.reconcile());
   }
 
-  /** The records of a project's chats. They are opened once, and again when its folder has moved. */
+  /** The records of a project's chats. They are read once, and again if the project's folder was moved. */
   of(project: Project): Promise<ChatRecords> {
     const { id } = project;
     const folder = this.projectFolder(project);
@@ -169,7 +169,7 @@ export class OpenChats implements Chats {
 
   async create(project: Project, chat: NewChat, by?: Caller): Promise<ChatRecord> {
     const record = await (await this.of(project)).create(chat);
-    // By this mark, which lies beside the chats, a copy of the project is recognised later.
+    // The mark is a file beside the chats that names the project. It later shows whether the folder was copied.
     await this.options.movedProjects?.known.leaveMark(project);
     this.tell({ project, chatId: chat.id, by, isListChanged: true });
     return record;
@@ -184,7 +184,10 @@ export class OpenChats implements Chats {
     return { chatId, sentAs };
   }
 
-  /** Open chats made by `start` that have none of these tabs: their page may have closed before it saved its tabs. */
+  /**
+   * Open chats that `start` made and that have no tab among `tabIds`. Their page may have closed before it saved its
+   * tabs.
+   */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
     const all = (await this.of(project)).list();
@@ -202,8 +205,8 @@ export class OpenChats implements Chats {
     if (!before) return null;
     const changes = changeIn(before);
     const storing = records.change(chatId, () => changes);
-    // Listeners hear of a mode before it's on the disk, and even if the record had it already: the running turn may
-    // have begun with another.
+    // Listeners are told of the mode before it's stored. They are told even if the record had this mode already, since
+    // the running turn may have begun with another one.
     const { permissionMode } = changes;
     if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
     const record = await storing;
@@ -238,7 +241,7 @@ export class OpenChats implements Chats {
     return toSnapshot(await this.state(project, chatId));
   }
 
-  /** The history with its messages as stored lines, which are only parsed when somebody looks into them. */
+  /** The history with its messages as stored lines. A line is only parsed when the message's content is needed. */
   state(project: Project, chatId: string): Promise<HistoryState> {
     return this.histories.read(this.folder(project, chatId).path);
   }
@@ -269,7 +272,7 @@ export class OpenChats implements Chats {
         return next;
       }),
     ).catch(async (error) => {
-      // This fails with a clear message when the project's folder is gone.
+      // `makeFolder` throws an error that the user understands if the project's folder is gone.
       await makeFolder(this.projectFolder(project));
       throw error;
     });
@@ -296,7 +299,7 @@ export class OpenChats implements Chats {
     this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
   }
 
-  /** Deletes what a turn has still written after its chat was deleted. Called at the end of the turn. */
+  /** Deletes files that were still written for a chat after it was deleted. */
   async clearRemains(project: Project, chatId: string): Promise<void> {
     await (await this.of(project)).clearRemains(chatId);
   }
@@ -315,7 +318,7 @@ export class OpenChats implements Chats {
     return isUnsent;
   }
 
-  /** Copies a chat under a new id, with all that was said and attached, but without the user's grants. */
+  /** Copies a chat under a new id, with its messages and attachments, but without the user's grants. */
   async fork(project: Project, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
     const source = await this.record(project, chatId);
     if (!source) return null;
@@ -334,9 +337,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Takes chats to another project. All are copied before any is removed, so a failure loses nothing. What
-   * was allowed in them stays behind, since it was allowed for the other folder. `rename` puts the new
-   * names of files that move along into a text.
+   * Moves chats to another project. All are copied before any is removed, so a failure loses nothing. The user's grants
+   * aren't copied, since they were given for the old folder. `rename` replaces the old names of files that move too.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
@@ -347,13 +349,13 @@ export class OpenChats implements Chats {
         try {
           for (const id of chatIds) await this.copy(id, from, to, rename);
         } catch (error) {
-          // The chats are still in their old folder, so the copies go.
+          // The chats are still in their old folder, so the copies are removed.
           for (const id of chatIds) await this.remove(to, id, undefined, true).catch(() => {});
           throw error;
         }
       },
     );
-    // Agents' chats are removed before the chat that they worked for: without it they would count as left behind.
+    // An agent's chat is removed before the chat that started the agent. Otherwise it would count as left behind.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -393,7 +395,8 @@ export class OpenChats implements Chats {
   }
 
   /**
-   * Has to be called before a project's folder is removed: a new one in its place mustn't find these chats in memory.
+   * Drops a project's chats from memory. Call it before the folder is removed. Otherwise a new project in the same
+   * place would show the old chats.
    */
   async closeProject(project: Project): Promise<void> {
     await this.histories.forget(this.projectFolder(project));
@@ -421,13 +424,13 @@ export class OpenChats implements Chats {
   }
 }
 
-/**
- * Whether a file is finished. One that is still being written soon gets another name, which would break off the
- * copying.
- */
+/** Whether a file is completely written. An unfinished file is about to be renamed, and copying it would fail. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
-/** The chat's grants without this one, followed by `added`, so that none is there twice. */
+/**
+ * Removes a grant from a chat's grants, and puts `added` at the end. A grant that is added again is therefore listed
+ * only once.
+ */
 function withoutGrant(
   { allowedCommands = [], grants = [] }: ChatRecord,
   kind: string,

@@ -2,7 +2,7 @@ import type { Caller } from "../channels";
 
 type Listener = (chatId: string, by?: Caller) => void;
 
-/** Which window runs the plan of a chat. The others watch: only this one writes the plan's record. */
+/** Keeps which window runs the plan of a chat. Only this window stores the plan. Other windows just show it. */
 export class PlanOwners {
   private readonly owners = new Map<string, Caller>();
   private readonly listeners: Listener[] = [];
@@ -15,7 +15,7 @@ export class PlanOwners {
     return (this.owners.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Answers whether the plan is this window's to run. */
+  /** Makes the calling window the one that runs the plan. Answers false if another window runs it already. */
   claim(page: Caller, chatId: string): boolean {
     if (this.isElsewhere(page, chatId)) return false;
     this.owners.set(chatId, page);

@@ -52,16 +52,21 @@ const isPaneTree = (node: unknown): boolean =>
   typeof node.id === "string" &&
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
-/** The sound parts of a stored layout. A window draws it first of all, so a damaged one would break every start. */
+/**
+ * The undamaged parts of a stored layout. Every window draws its layout at the start, and a damaged one would break it.
+ */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);
   return (isPaneTree(paneTree) ? { ...others, paneTree } : others) as Partial<SavedTabState>;
 }
 
-/** by message */
+/** by message id */
 type WorkflowStates = Record<string, PersistedWorkflowState>;
-/** How many messages keep the state of their run. The next message takes up the latest, so few are needed. */
+/**
+ * How many messages keep the state of their run. Few are enough, since the next message continues from the latest
+ * state.
+ */
 const KEPT_WORKFLOWS = 10;
 
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
@@ -86,8 +91,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     async (_caller: unknown, project: Project, chatId: string) =>
       ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
   /**
-   * Carries out what a window stores for a chat. If that was deleted meanwhile, the folder that it just got again goes.
-   * What is stored for a moved chat has followed it by then.
+   * Runs `store`. If the chat was deleted in the meantime, `store` has made its folder again, so the folder is removed.
+   * If the chat was moved, `store` has written to its new folder.
    */
   const storeFor = async (project: Project, chatId: string, store: () => Promise<true>): Promise<true> => {
     await store();
@@ -100,8 +105,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     records.write(at(project, chatId, `${name}.json`), null);
 
   /**
-   * A record that could do harm if a stranger had written it. Unless its seal shows that this program did, only what
-   * `harmless` leaves of it is read.
+   * Saves and reads a record that could do harm if somebody else had written it. If its seal doesn't show that this
+   * program wrote it, only the part that `harmless` answers is read.
    */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
@@ -146,7 +151,10 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /** Replaces a renamed project's old path in what a window sends: the window uses it until it loads anew. */
+  /**
+   * Replaces the old path of a renamed project in what a window sends. The window uses the old path until it's
+   * reloaded.
+   */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));
@@ -164,14 +172,14 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-chat-file-diffs": (_caller, project, chatId) => readEdits(chats, project, chatId),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": async (caller, project, chatId, state) => {
-      // Not stored: a plan that another window runs, or whose chat was deleted.
+      // The plan isn't stored if another window runs it, or if its chat was deleted.
       if (chats.plans.isElsewhere(caller, chatId) || !(await chats.record(project, chatId))) return false;
       await taskGraph(project, chatId).save(state);
       chats.plans.noteChange(chatId, caller);
       return true;
     },
     "chat:get-dag-state": async (_caller, project, chatId) => {
-      // After a move, this first corrects the paths that the record names.
+      // If the project was moved, this first corrects the paths in the record.
       await chats.of(project);
       return taskGraph(project, chatId).read();
     },
@@ -200,7 +208,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-workflow-state": async (_caller, project, chatId, messageId) =>
       ((await records.read(workflows(project, chatId))) as WorkflowStates | null)?.[messageId] ?? null,
     "chat:get-tab-state": async (_caller, project, mode) => {
-      // In a copied project, this first gives the chats new ids, also where the layout names them.
+      // If the project was copied, this first gives its chats new ids, also in the layout.
       await chats.settle(project);
       const stored = soundLayout(await layout(project, mode).read());
       if (!stored?.tabs) return stored;

@@ -1,23 +1,25 @@
 /**
- * A message on its way from its first letter into its chat. All that time it has one id, and one record here.
+ * What happens to a message between its first letter and its place in the chat. All that time it has one id, and one
+ * record here.
  *
  *     draft ──sent──> waiting ──────────────── its turn comes ────────────────> in the chat
  *       ^                │└──the running turn is to have it──> entering ──> given ──┘
  *       └────────────────┴── taken back, its turn failed, or its page has gone
  *
- * - draft: It stands in a composer. The record goes when the draft is emptied, or becomes a part of another message.
- * - waiting: It has a place in the chat's queue of turns, under the same id. When the user stops the chat, it's held
- *   there until they send it again.
- * - entering: The running turn takes it at its next step. It can still be taken back, as while it was waiting.
- * - given: The turn's model is being asked with it. If that ends without an answer, it's waiting again.
- * - in the chat: The stored message names the id in `sentAs`, and the record goes.
+ * - draft: The message is in a composer. Its record is deleted when the user empties the composer, or when the draft
+ *   becomes a part of another message.
+ * - waiting: The message was sent, and has a place in the chat's queue of turns under the same id. If the user stops
+ *   the chat, the message stays there until the user sends it again.
+ * - entering: The running turn will take the message at its next step. Until then, the user can take it back.
+ * - given: The message was sent to the model. If the model doesn't answer, the message is waiting again.
+ * - in the chat: The chat's stored message names the id in `sentAs`, and the record here is deleted.
  *
- * The page that has a draft or sent message looks after it, and the record names that page. How far a sent message has
- * come stands in the queue (`turns/chatTurns.ts`). What a page leaves behind is a draft again: for the next page of its
- * window or, once that window is closed, for whoever opens the chat.
+ * The record names the page that has the message. When this page closes, the message becomes a draft again. The next
+ * page of the same window gets it. If the window is closed too, any window that opens the chat gets it. The queue
+ * (`turns/chatTurns.ts`) knows the state of each sent message.
  *
- * A second window shows another one's draft as a copy. The copy is the same message: it's sent and given up with the
- * draft, until somebody changes either of them.
+ * If a second window opens the chat, it shows a copy of the draft. The draft and its copy are sent or deleted together,
+ * until the user changes one of them.
  */
 
 import { createHash } from "node:crypto";
@@ -30,7 +32,9 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
 
-/** How far a sent message has come. "done" is one that the running turn took up: it needs no turn of its own. */
+/**
+ * The state of a sent message. "done" means that the running turn has dealt with it, so it needs no turn of its own.
+ */
 export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface Kept extends Pick<UnsentMessage, "copyOf"> {
@@ -67,17 +71,20 @@ export class UnsentMessages {
     return this.change(chatId, (messages) => {
       const original = messages[message.id]?.copyOf?.id ?? "";
       put(messages, message, { isSent: false, ...page });
-      // A changed copy replaces its original if nobody has that open any more.
+      // A changed copy replaces its original, unless a window still has the original open.
       if (!message.copyOf && messages[original] && this.mayTakeOver(page, messages[original]))
         delete messages[original];
     });
   }
 
-  /** Marks a message as sent. Answers its id and, for an unchanged copy, that of the original in another window. */
+  /**
+   * Marks a message as sent, and answers its id. For an unchanged copy of another window's draft, the draft's id is
+   * answered too.
+   */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
-      // The original is only sent along if it's unchanged: somebody may have gone on writing it in its own window.
+      // An unchanged original is sent too. If it was changed, the user may have gone on writing it in its own window.
       if (copyOf && messages[copyOf.id]?.modifiedAt === copyOf.modifiedAt) sent.push(copyOf.id);
       const includes = [...(message.includes ?? []), ...sent];
       put(messages, { ...message, includes }, { isSent: true, ...page });
@@ -92,7 +99,7 @@ export class UnsentMessages {
     });
   }
 
-  /** Makes a sent message a draft again, which now belongs to the calling page, and answers that draft. */
+  /** Makes a sent message a draft of the calling page, and answers that draft. */
   async takeBack(chatId: string, id: string, { windowId, pageId }: Caller): Promise<MessageDraft | null> {
     let draft: MessageDraft | null = null;
     await this.change(chatId, (messages) => {
@@ -105,8 +112,9 @@ export class UnsentMessages {
   }
 
   /**
-   * Hands the messages that closed pages left behind to the calling page (`left`), and shows it another page's latest
-   * draft (`elsewhere`). `findInChat` tells which messages are in the chat already: a crash can leave their records.
+   * Answers the messages that closed pages left behind (`left`), which the calling page then owns, and the latest draft
+   * of another page (`elsewhere`). `findInChat` tells which messages are in the chat already, since a crash can leave
+   * their records behind.
    */
   async findDrafts(
     chatId: string,
@@ -122,7 +130,7 @@ export class UnsentMessages {
         addBrowserCopy(messages, copy);
       const abandoned = Object.keys(messages).filter((id) => this.mayTakeOver(page, messages[id]));
       for (const id of abandoned.length > 0 ? await findInChat(abandoned) : []) delete messages[id];
-      // A copy that was left behind is deleted: the window with the original decides what becomes of the message.
+      // An abandoned copy is deleted, since the original has its own record.
       for (const id of abandoned) if (messages[id]?.copyOf) delete messages[id];
       for (const [id, message] of Object.entries(messages).sort(byTime)) {
         const { draft, modifiedAt } = message;
@@ -185,7 +193,7 @@ export class UnsentMessages {
     });
   }
 
-  /** The file is named after the chat's id alone, which the chat keeps when it moves to another project. */
+  /** The file's name depends only on the chat's id, which stays the same when the chat moves to another project. */
   private placeOf(chatId: string): string {
     return join(this.folder, `${createHash("sha256").update(chatId).digest("hex").slice(0, 32)}.json`);
   }
@@ -208,7 +216,7 @@ function put(
 function addBrowserCopy(messages: Messages, copy: BrowserCopy): void {
   const known = messages[copy.id];
   if (known && known.modifiedAt >= copy.modifiedAt) return;
-  // What the browser kept doesn't name its page. The page's id is added when the draft is next written.
+  // The browser's copy doesn't name its page. The page's id is added when the draft is next written.
   const { isSent = false, pageId = "" } = known ?? {};
   put(messages, copy, { isSent, windowId: copy.windowId, pageId });
 }

@@ -10,7 +10,7 @@ import type { HistoryContent, HistoryState } from "./historyState";
 import { pathTo } from "./lineage";
 import { StoredMessage } from "./storedMessage";
 
-/** Adds a message to the tree. The branch that is shown then ends in it. */
+/** Adds a message to the tree. The shown branch then ends with this message. */
 export function appendNode(
   now: HistoryState,
   request: Pick<AppendConversationNodeRequest, "message" | "parentId" | "parentVariant" | "expectedRevision">,
@@ -32,8 +32,9 @@ export function appendNode(
 }
 
 /**
- * The parent of a new message. When an empty reply was removed, the branch ends in a question, and a window sends
- * the next one without a parent. It's placed beside that question, or all that was said before would be lost.
+ * The parent's id for a new message. If an empty reply was removed, the shown branch ends with a question, and the
+ * window sends the next question without a parent. The new question then gets the same parent as the last one. Without
+ * a parent, it would begin an empty branch, and the chat so far would disappear.
  */
 function placeOf(
   now: HistoryState,

@@ -13,7 +13,7 @@ export async function copyHistory(
   await (await to.prepareRewrite({ ...history, messages })).takePlace();
 }
 
-/** Corrects the paths in a history's own file, which is only written if there were any. */
+/** Corrects the paths in a history's file. The file is only written if it contains such paths. */
 export async function changeHistory(file: HistoryFile, change: (text: string) => string): Promise<void> {
   const history = await file.read();
   const messages = await changeMessages(history.messages, change);

@@ -5,11 +5,11 @@ import type { HistoryFile } from "./historyFile";
 import { changeBetweenHistories, type HistoryContent, type HistoryState } from "./historyState";
 import { type StoredChange, toStoredChange } from "./storedChange";
 
-/** An edit says what the history becomes, or nothing to leave it as it is. */
+/** Answers the new content of the history, or undefined to change nothing. */
 export type HistoryEdit = (now: HistoryState) => HistoryEditResult | undefined;
 
 interface HistoryEditResult extends HistoryContent {
-  /** the difference from the history before; it's worked out if the edit doesn't give it */
+  /** the difference from the history before; it's computed if it's missing */
   change?: ValueChange;
 }
 
@@ -20,11 +20,11 @@ const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
 const TRY_AGAIN_MS = 2000;
 
 /**
- * One chat's history in memory, never ahead of its file: an edit counts once it's written. Edits follow
- * one another in the order in which they were asked for, and a reader waits for those before it.
+ * One chat's history in memory. An edit is written to the file before it counts. Edits and reads run one after another,
+ * in the order in which they were asked for.
  *
- * There is one exception: when the disk is full, takes no writes or is away, changes of existing messages
- * wait in memory, so that nothing of a running reply is lost. The user is told.
+ * There is one exception: if the disk is full, read-only or disconnected, changes of existing messages wait in memory,
+ * so that a running reply isn't lost. The user is told.
  */
 export class History {
   private readonly latest: ValueChange[] = [];
@@ -54,14 +54,16 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
-  /** Goes on writing at a new path, after the file was moved. Answers false if nothing is left to write. */
+  /**
+   * Called after the file was moved to `path`. Changes that still wait are written there. Answers false if none wait.
+   */
   follow(path: string): boolean {
     if (!this.isBusy) return false;
     this.file.path = path;
     return true;
   }
 
-  /** Whether somebody else has replaced the history's file. Answers false while changes wait to be written. */
+  /** Whether another program has replaced the history's file. Answers false while changes wait to be written. */
   async isReplaced(): Promise<boolean> {
     return !this.isBusy && (await this.file.isReplaced()) && !this.isBusy;
   }
@@ -94,7 +96,7 @@ export class History {
     });
   }
 
-  /** The changes that lead from an older revision to `history`, or nothing when they aren't known any more. */
+  /** The changes that lead from an older revision to `history`, or undefined if they aren't remembered any more. */
   changesUpTo(history: HistoryState, from: number): ValueChange[] | undefined {
     const newest = this.now.revision;
     const oldest = newest - this.latest.length;
@@ -102,15 +104,15 @@ export class History {
     return this.latest.slice(from - oldest, history.revision - oldest);
   }
 
-  /** Resolves when all edits asked for until now are safe on the disk. */
+  /** Resolves when all edits so far are safely on the disk. */
   async flush(): Promise<void> {
     await this.inOrder(() => this.catchUp().then(() => this.file.flush()));
     this.tidy();
   }
 
   /**
-   * Ends the history if `step` has removed its file and answers true. Whatever is asked for later fails, so that it
-   * doesn't bring the file back.
+   * Has `step` remove the history's file. If `step` answers true, all later reads and edits fail, so that none of them
+   * makes the file again.
    */
   end(step: (now: HistoryState) => Promise<boolean>): Promise<void> {
     return this.inOrder(async () => {
@@ -132,7 +134,7 @@ export class History {
     }, TRY_AGAIN_MS).unref();
   }
 
-  /** Keeps the file from growing without end; nobody has to wait for it. */
+  /** Rewrites the file in the background if it has grown too long. */
   private tidy(): void {
     if (!this.file.hasOutgrownItself || this.isTidying) return;
     this.isTidying = true;

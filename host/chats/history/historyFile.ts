@@ -19,11 +19,11 @@ import { applyStoredChange, type StoredChange } from "./storedChange";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
- * A line of a chat's history on disk. Each accepted change adds one. When the changes have outgrown the messages, the
- * file is written anew: a head line, a line for each message's place, and then the messages. A crash can cut off only
- * the last line, and nobody was told yet that its change is kept.
+ * A line of a chat's history file. Each change adds a line. When the changes take up too much of the file, it's
+ * rewritten: a head line, a line for each message's place, and then the messages. If a crash cuts off the last line, no
+ * confirmed change is lost: a change is confirmed after its line is written.
  *
- * Changes of the former form name messages by their positions. A file that has some of these is written anew soon
+ * `FormerChange` is an older format, which names messages by their positions. A file with such lines is rewritten soon
  * after its next change.
  */
 export type Line = StoredChange | FormerChange | { head: Head };
@@ -42,7 +42,7 @@ interface Head {
 /** Where a message stands in the tree and in the file, so that the messages needn't be parsed to open a chat. */
 export interface Place extends TreeNode {
   bytes: number;
-  /** the checksum of its line, which shows damage without parsing it */
+  /** the checksum of the message's line */
   sum: number;
 }
 
@@ -52,7 +52,7 @@ interface Rewrite {
 }
 
 const LINE_END = 10;
-/** Whether this can be the first change of a new chat, cut off by a crash. */
+/** Whether the file begins like that of a new chat, whose first line a crash may have cut off. */
 const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString("latin1", 0, 14));
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 10_000;
@@ -67,21 +67,23 @@ function idIn(line: Buffer): { id?: string } | undefined {
 }
 
 export class HistoryFile {
-  /** up to the end of the last good line */
+  /** the length of the file up to the end of the last undamaged line */
   private bytes = 0;
   private hasTornEnd = false;
-  /** up to the end of the last message */
+  /** the length of the file up to the end of the messages; the changes come after them */
   private messageBytes = 0;
   private changes = 0;
 
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
-    /** Called when the file is gone or replaced; whoever finds it elsewhere sets `path`. */
+    /**
+     * Called when the file is gone or replaced. If the project was moved, this callback sets `path` to the new place.
+     */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 
-  /** about what the history takes in memory */
+  /** roughly the memory that the history takes */
   get size(): number {
     return this.bytes;
   }
@@ -92,8 +94,8 @@ export class HistoryFile {
   }
 
   /**
-   * Whether somebody has put another file in this one's place, such as a backup or what another machine wrote.
-   * A missing file doesn't count: it was cleaned up, and is written anew.
+   * Whether the file was replaced by another one, such as a backup or a version from another machine. A missing file
+   * doesn't count, since `add` writes it again.
    */
   async isReplaced(): Promise<boolean> {
     const { bytes } = this;
@@ -116,7 +118,7 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // Has the file written anew after its next change, without the former form.
+            // The file is rewritten in the present format after its next change.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);
@@ -168,12 +170,15 @@ export class HistoryFile {
     return { ...head, messages };
   }
 
-  /** Has the file written anew, so that the next start finds no damage to report. */
+  /** Has the damaged file rewritten soon, so that the next start doesn't report the damage again. */
   private forceRewrite(): void {
     this.changes = MANY_CHANGES + 1;
   }
 
-  /** Reads what is sound in a damaged file. Throws if that's nothing, since the chat must not pass for a new one. */
+  /**
+   * Reads the undamaged messages of a damaged file. Throws if there are none: with an empty history, the chat would
+   * look like a new one.
+   */
   private async salvage(file: Buffer): Promise<HistoryState> {
     const history = await salvage(file);
     if (history.messages.every(isStandIn))
@@ -205,14 +210,15 @@ export class HistoryFile {
   }
 
   /**
-   * Adds the change that led to `history`. Resolves when it's with the operating system, where the end of
-   * this process can't harm it.
+   * Appends the change that led to `history`. Resolves when the operating system has the data, so that it's kept even
+   * if this process is killed.
    */
   async add(history: HistoryState, change: StoredChange): Promise<void> {
     const line = Buffer.from(`${toExactJson(change)}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (await this.isReplaced()) {
-      // Somebody put another file here, which the change doesn't fit. A copy of that file is kept.
+      // The change doesn't fit the file that is here now. A copy of that file is kept, and the history is written in
+      // its place.
       const path = this.nameOfCopy("replaced");
       await copyFile(this.path, path);
       this.reportDamage(hostText("chatReplaced", { title: await this.title(), path }));
@@ -232,7 +238,10 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /** Writes the whole file after it was replaced or is gone, at its new place if the project was renamed. */
+  /**
+   * Writes the whole history again after its file was replaced or deleted. If the project was renamed, the file is
+   * written to the new folder.
+   */
   private async writeAnew(history: HistoryState): Promise<void> {
     this.lookForIt(this.path);
     await makeFolder(dirname(this.path));
@@ -241,8 +250,8 @@ export class HistoryFile {
   }
 
   /**
-   * Writes the messages as they stand in `history` into a second file, which can then take the place of
-   * this one if nothing was added meanwhile.
+   * Writes `history` to a second file. Then `takePlace` replaces this file with it, or `drop` deletes it if there were
+   * new changes meanwhile.
    */
   async prepareRewrite(history: HistoryState): Promise<Rewrite> {
     const { revision, activeBranchPath, messages } = history;
@@ -270,7 +279,7 @@ export class HistoryFile {
     };
   }
 
-  /** Resolves when the disk itself holds everything, so that a power cut can't harm it either. */
+  /** Resolves when everything is on the disk, where not even a power cut can harm it. */
   async flush(): Promise<void> {
     if (this.bytes === 0) return;
     const file = await open(this.path, "r+");

@@ -4,7 +4,6 @@ import { inSteps } from "../../async/createPause";
 import { Ready } from "../../channels/packParts";
 import { StoredMessage } from "./storedMessage";
 
-/** A history without the number of its revision. */
 export interface HistoryContent {
   activeBranchPath: string[];
   messages: StoredMessage[];
@@ -72,7 +71,7 @@ function applyMessagesChange(messages: StoredMessage[], change: ValueChange): St
   return [...next.slice(0, at), ...added, ...next.slice(at + removed)];
 }
 
-/** Every message as its stored line of JSON. New messages have none yet, so theirs are made here. */
+/** Each message as the line of JSON that is stored for it. */
 export async function linesOf({ messages }: HistoryContent): Promise<Uint8Array[]> {
   return readEach(messages, ({ line }) => line);
 }
@@ -88,7 +87,7 @@ export async function toAnswer(state: HistoryState) {
   return { ...state, messages: new Ready<ChatMessage[]>(await linesOf(state), "list") };
 }
 
-/** Reads something from each message. Other work gets its turn after each, since a single message can be long. */
+/** Reads something from each message. After each one, other work can run, since a single message can be long. */
 async function readEach<Result>(
   messages: StoredMessage[],
   read: (message: StoredMessage) => Result,

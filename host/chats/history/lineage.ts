@@ -2,8 +2,8 @@ import type { HistoryContent } from "./historyState";
 import type { TreeNode } from "./storedMessage";
 
 /**
- * Refuses a history whose shown path isn't a chain of parents and children from a root. Branches beside
- * the path aren't looked at: old chats may name children that are gone.
+ * Throws if the shown path isn't a chain of parents and children that begins at a root. Other branches aren't checked,
+ * since old chats may name children that don't exist any more.
  */
 export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
   const byId = new Map(messages.map((message) => [message.id, message]));
@@ -35,13 +35,13 @@ export function pathTo(messages: TreeNode[], id: string | null): string[] {
   return [...path].reverse();
 }
 
-/** Each message of a path with the one that follows it. */
+/** Maps the id of each message on a path to the id of the next one. */
 export const selectionsOn = (path: string[]): Record<string, string> =>
   Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));
 
 /**
- * The path that is shown for the given choices. It begins at the root of the present path, else at the newest root.
- * Each message is followed by its chosen child, else by its newest one.
+ * The path to show for the branches that the user chose. It begins at the root of the present path, or else at the
+ * newest root. Each message is followed by its chosen child, or else by its newest one.
  */
 export function pathForSelections(
   { messages, activeBranchPath }: HistoryContent,

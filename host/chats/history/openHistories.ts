@@ -6,27 +6,30 @@ import type { HistoryState } from "./historyState";
 
 export const HISTORY_FILE = "history.jsonl";
 
-/** Histories stay in memory after use until they fill about this much. */
+/** Unused histories stay in memory until all together take about this much. */
 const MAX_BYTES = 256 * 1024 * 1024;
-/** After this time without use, a history is at rest. */
+/** A history counts as resting when it wasn't used for this long. */
 const REST_MS = 15 * 60_000;
 /**
- * The part of `MAX_BYTES` that resting histories may fill. Some are kept because a window may still show them: if
- * their files are cleaned away, they can be written anew from memory.
+ * Resting histories may fill this part of `MAX_BYTES`. Some are kept because a window may still show them: if the user
+ * deletes their files, they can be written again from memory.
  */
 const RESTING_SHARE = 1 / 8;
 
 interface OpenHistory {
   opened: Promise<History>;
-  /** set once it's read */
+  /** set when the file has been read */
   history?: History;
   users: number;
   usedAt: number;
 }
 
-/** Opens each chat's history once, however many ask for it, and lets go of those not used for longest. */
+/**
+ * Keeps the histories in use in memory, so that each file is read only once. If they take too much memory, those that
+ * weren't used for longest are dropped.
+ */
 export class OpenHistories {
-  /** by the chat's folder; the one used last stands last */
+  /** by the chat's folder; the most recently used is the last entry */
   private readonly open = new Map<string, OpenHistory>();
 
   constructor(
@@ -34,11 +37,13 @@ export class OpenHistories {
     private readonly maxBytes = MAX_BYTES,
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
-    /** called with a history's path when its file is missing; whoever finds the folder elsewhere calls `noteGone` */
+    /**
+     * called with a history's path when its file is missing; if the folder was moved, this callback calls `noteGone`
+     */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
 
-  /** Runs `work` on a chat's history, which stays open for as long as that takes. */
+  /** Runs `work` on a chat's history, which stays open until `work` is done. */
   async use<Result>(folder: string, work: (history: History) => Promise<Result>): Promise<Result> {
     const entry = this.open.get(folder) ?? this.start(folder);
     this.open.delete(folder);
@@ -53,7 +58,7 @@ export class OpenHistories {
     }
   }
 
-  /** Reads a history, from the disk if its file was replaced, for example by a backup. */
+  /** Reads a history. If its file was replaced, for example by a backup, the new file is read. */
   async read(folder: string): Promise<HistoryState> {
     const entry = this.open.get(folder);
     const isReplaced = await entry?.history?.isReplaced();
@@ -88,8 +93,8 @@ export class OpenHistories {
   }
 
   /**
-   * Has `step` remove a chat's folder. If it answers true, work that still waits for the history fails, so that none
-   * brings the folder back. `step` gets null if the history can't be read.
+   * Has `step` remove a chat's folder. If `step` answers true, all work that still waits for the history fails, so that
+   * it doesn't make the folder again. `step` gets null if the history can't be read.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
     const isReadable = await this.use(folder, async () => true).catch(() => false);
@@ -103,16 +108,16 @@ export class OpenHistories {
     );
   }
 
-  /** Writes and lets go of the histories in `parent`, which is about to be taken away. */
+  /** Saves the histories in the folder `parent` and drops them from memory. Called before the folder is removed. */
   async forget(parent: string): Promise<void> {
-    // A missing file is no failure: the user may have cleaned it away, and the others still have to be written.
+    // Missing files are ignored: the user may have deleted them, and the other histories still have to be saved.
     await this.flush(parent, ignoreMissing);
     this.noteGone(parent);
   }
 
   /**
-   * Called when the folder `parent` is gone, or has moved to `to`. Its histories are dropped from memory, except that
-   * those with unfinished writes go on in the new place.
+   * Called when the folder `parent` was removed, or moved to `to`. Its histories are dropped from memory. If it was
+   * moved, those with unfinished writes are kept and write to the new place.
    */
   noteGone(parent: string, to?: string): void {
     for (const [folder, entry] of [...this.open]) {

@@ -11,14 +11,14 @@ import { StoredMessage } from "./storedMessage";
 const LINE_END = 10;
 
 /**
- * Reads the sound lines of a damaged history. A note replaces each lost message that others follow. Changes in the
+ * Reads the undamaged lines of a damaged history. If a lost message has replies, a note takes its place. Changes in the
  * older format name messages by position, so they are ignored after a lost line.
  */
 export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
   let isWhole = true;
-  /** by a message's id: the id of the message above it, on a branch that was shown */
+  /** the ids of parents by the ids of their children, as far as the shown branches tell them */
   const above = new Map<string | null, string | null>();
   for (let start = 0, end = 0; start < file.length; start = end) {
     end = file.indexOf(LINE_END, start) + 1 || file.length;
@@ -37,7 +37,7 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
     }
     await pause();
   }
-  // Takes a revision that no window knows, so that each of them reads the whole history again.
+  // The new revision is higher than any that a window knows, so each window reads the whole history again.
   return { ...connected(history, above), revision: history.revision + file.length };
 }
 
@@ -54,16 +54,16 @@ function applyWhatFits(history: HistoryState, { changed = [], ...rest }: StoredC
     try {
       next = applyStoredChange(next, { revision: rest.revision, changed: [one] });
     } catch {
-      // A change to a lost message is lost with it.
+      // The changed message is lost, so the change is ignored.
     }
   }
   return applyStoredChange(next, rest);
 }
 
-/** Gives each message its parent, and has each parent know its children. */
+/** Makes sure that each message has its parent, and that each parent lists its children. */
 function connected(history: HistoryState, above: Map<string | null, string | null>): HistoryState {
   const all = new Map(history.messages.map((message) => [message.id, message]));
-  // A lost parent gets a stand-in, which this loop then visits too.
+  // For a lost parent, a stand-in is added to `all`. This loop then visits the stand-in too.
   for (const { id, parent_id, isUser, time } of all.values()) {
     if (!parent_id) continue;
     const place = { id: parent_id, parent_id: above.get(parent_id) ?? null, children_id: [] };

@@ -3,7 +3,7 @@ import { StoredMessage, type TreeNode } from "./storedMessage";
 
 const LOST = "[This message was damaged on the disk and can't be shown.]";
 
-/** Holds a damaged message's place, so that all others stay where they were. */
+/** Makes a message that takes the place of a damaged one, so that its replies stay where they were. */
 export function standIn({ id, parent_id, children_id, isUser, time }: TreeNode): StoredMessage {
   const timestamp = new Date(time);
   return StoredMessage.of({

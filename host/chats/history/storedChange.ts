@@ -3,27 +3,33 @@ import { applyChange, changeBetween, type ValueChange } from "../../../contract/
 import { differingMessages, type HistoryContent, type HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** One line of a history's file: a change. It names messages by id, so it counts even if earlier lines are lost. */
+/**
+ * A change as one line of a history's file. It names messages by their ids, so it can be applied even if earlier lines
+ * are lost.
+ */
 export interface StoredChange {
   revision: number;
   removed?: string[];
   changed?: [id: string, change: ValueChange][];
   added?: ChatMessage[];
-  /** all ids, when the new messages don't simply come last */
+  /** the ids of all messages in their order; missing if new messages were only added at the end */
   order?: string[];
-  /** the end of the shown path, from a few messages before the first new one; a whole path begins with null */
+  /**
+   * the end of the shown path, beginning a few ids before the first new one; if it begins with null, it's the whole
+   * path
+   */
   shown?: (string | null)[];
 }
 
 /**
- * How many unchanged messages `shown` begins with. If the lines of up to three of them are lost, their ids still tell
- * where they stood.
+ * `shown` begins with this many unchanged ids. If the lines of these messages are lost, the ids still tell where the
+ * messages were.
  */
 const SHOWN_BEFORE = 4;
 
 /**
- * Puts the change between two histories into its stored form. `change` is the same one with positions instead of ids;
- * it saves comparing long messages again.
+ * Describes the difference between two histories in its stored form. `change` is the same difference with positions
+ * instead of ids. It's used where possible, since comparing long messages again takes time.
  */
 export function toStoredChange(
   before: HistoryContent,
@@ -57,7 +63,7 @@ export function toStoredChange(
   };
 }
 
-/** The changes of messages that stay where they are, by their positions. */
+/** The changes of messages whose position stays the same, by that position. */
 function changesInPlace(change: ValueChange): Map<number, ValueChange> {
   const messages = "fields" in change ? change.fields.messages : undefined;
   if (!messages || !("items" in messages)) return new Map();
@@ -72,7 +78,7 @@ function endOfPath(before: string[], after: string[]): StoredChange["shown"] {
   return start < 0 ? [null, ...after] : after.slice(start);
 }
 
-/** Throws when a changed message isn't there. */
+/** Throws if a changed message doesn't exist. */
 export function applyStoredChange(history: HistoryState, stored: StoredChange): HistoryState {
   const { revision, removed, changed = [], added = [], order, shown } = stored;
   const gone = new Set(removed);

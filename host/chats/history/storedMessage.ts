@@ -8,8 +8,8 @@ export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "i
 };
 
 /**
- * A message as the host keeps it. One that was read from the disk stays a line of JSON, since most are only passed on
- * to windows; `message` parses it anew each time. A message never changes in place.
+ * A message as the host keeps it in memory. If it was read from the disk, it stays a line of JSON, since most messages
+ * are only sent on to windows. In that case `message` parses the line at each call. A `StoredMessage` never changes.
  */
 export class StoredMessage implements TreeNode {
   readonly id: string;
@@ -35,7 +35,7 @@ export class StoredMessage implements TreeNode {
     return new StoredMessage({ ...value, time: value.timestamp.getTime() }, value, undefined);
   }
 
-  /** `line` ends with its line end. */
+  /** `line` includes its line break. */
   static fromLine(node: TreeNode, line: Uint8Array): StoredMessage {
     return new StoredMessage(node, undefined, line);
   }
@@ -55,7 +55,7 @@ export class StoredMessage implements TreeNode {
   }
 }
 
-/** The message as it's stored: with its time as a date, and without the window's own handle. */
+/** The message as it's stored: its time is a date, and `ref`, which only the window needs, is left out. */
 function storable(message: ChatMessage): ChatMessage {
   if (message.timestamp instanceof Date && !("ref" in message)) return message;
   const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };

@@ -2,7 +2,10 @@ import type { ChatMessage } from "../../../contract";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/** Small histories for tests: an id that begins with "u" is the user's, each message newer than the last. */
+/**
+ * Makes small histories for tests. An id that begins with "u" is that of a user's message. Each message is newer than
+ * the one before.
+ */
 
 let time = 0;
 export const message = (id: string, parent: string | null, more: Partial<ChatMessage> = {}): ChatMessage => ({

@@ -15,27 +15,26 @@ import { makeFolder, writeTrouble } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
-/** The title of a chat that nobody has named. Only this one is replaced by a generated title. */
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
-/** How many chats that the list lacks are read at once. Few, so that the host can do other work in between. */
+/** Chats that the list lacks are read in groups of this size, so that the host can do other work in between. */
 const READ_AT_ONCE = 16;
 /** How long a closed chat without messages keeps its attachments, since its tab can be opened again. */
 const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
- * The records of a project's chats. A folder with a record or a history is a chat; one with nothing but attachments
+ * The records of a project's chats. A folder with a record or a history is a chat. A folder that has only attachments
  * belongs to a draft.
  */
 export class ChatRecords {
-  /** chats that are about to get their first message: kept only in memory, and in no list */
+  /** chats that are about to get their first message; they are only in memory, and not in the list */
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
   /** chats whose rights were checked since the start */
   private readonly checked = new Set<string>();
-  /** chats removed since the start, and whether one may come back: an unsent chat's tab can be opened again */
+  /** chats removed since the start; an unsent one may come back, since its tab can be opened again */
   private readonly removed = new Map<string, { isUnsent: boolean }>();
   private writing: Promise<void> = Promise.resolve();
 
@@ -51,13 +50,16 @@ export class ChatRecords {
     const index = new RecordIndex(join(folder, INDEX_FILE));
     const records = new ChatRecords(folder, index, await index.read(), rights, links);
     const reconciled = records.reconcile();
-    // The list comes from the index. Only without one it has to wait until all folders are read.
+    // Without an index, the list is empty until all folders are read.
     if (records.content.chats.size === 0) await reconciled;
     else reconciled.catch(() => {});
     return records;
   }
 
-  /** Answers a chat's record. Its rights are checked only now, since checking thousands would hold up the list. */
+  /**
+   * Answers a chat's record. The rights in it are checked here and not when the list is read, since checking thousands
+   * of chats would take long.
+   */
   get(chatId: string): ChatRecord | undefined {
     const record = this.content.chats.get(chatId);
     if (!record) return this.unstored.get(chatId);
@@ -68,7 +70,7 @@ export class ChatRecords {
     return checked;
   }
 
-  /** Finds chats, even those that the list lacks, since the window closes the tab of a chat that isn't found. */
+  /** Finds chats, even if the list lacks them. The window closes the tabs of chats that aren't found. */
   async find(chatIds: string[]): Promise<ChatRecord[]> {
     const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
     return found.filter((record) => record !== null);
@@ -92,7 +94,7 @@ export class ChatRecords {
     this.content.current = chatId;
   }
 
-  /** Throws for a chat that was deleted or moved, so that whatever still works for it can't bring it back. */
+  /** Throws if the chat was deleted or moved, so that work that is still running for it doesn't make it again. */
   refuseDeleted(chatId: string): void {
     if (this.isDeleted(chatId)) throw new Error(hostText("chatDeleted"));
   }
@@ -101,7 +103,7 @@ export class ChatRecords {
     return this.removed.get(chatId)?.isUnsent === false && !this.get(chatId);
   }
 
-  /** A chat that was stored before stays as it is. */
+  /** Makes and stores a chat. If it's stored already, nothing changes. */
   async create(chat: NewChat): Promise<ChatRecord> {
     const known = this.get(chat.id);
     const expected = this.unstored.get(chat.id);
@@ -124,7 +126,7 @@ export class ChatRecords {
     };
   }
 
-  /** Answers null when there is no such chat. */
+  /** Answers null if the chat doesn't exist. */
   async change(
     chatId: string,
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,
@@ -158,7 +160,7 @@ export class ChatRecords {
     return record;
   }
 
-  /** Writes follow one another, or an older record could end up on the disk. */
+  /** Runs writes one after another. Otherwise an older record could replace a newer one on the disk. */
   private inOrder<Result>(work: () => Promise<Result>): Promise<Result> {
     const done = this.writing.then(work);
     this.writing = done.then(
@@ -169,8 +171,8 @@ export class ChatRecords {
   }
 
   /**
-   * Called when a chat's history has changed. The time of the change is stored a moment later; a chat that isn't
-   * listed yet is stored at once. Answers whether the chat is new.
+   * Called when a chat's history has changed. The time of the change is stored a moment later. If the list lacks the
+   * chat, it's stored at once, and the answer is true.
    */
   async touch(chatId: string): Promise<boolean> {
     const record = this.content.chats.get(chatId);
@@ -187,7 +189,8 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // Chats without a folder here aren't written: if the project was renamed, another one may lie at this path by now.
+    // A chat without a folder isn't written: the project may have been renamed, and another one may be at this path
+    // now.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );
@@ -223,14 +226,14 @@ export class ChatRecords {
     });
   }
 
-  /** Makes the list agree with the folders. */
+  /** Corrects the list so that it agrees with the folders. */
   async reconcile(): Promise<{ added: number; removed: number }> {
     const { chats } = this.content;
     const listed = [...chats.keys()];
     const removedBefore = [...this.removed.keys()];
     // Waits for the writes that have begun, since a new chat is listed before it has its folder.
     const names = await this.inOrder(async () => (await readdir(this.folder).catch(ignoreMissing)) ?? []);
-    // A deleted chat whose folder is here again, as from a backup, may be listed again.
+    // If a deleted chat's folder is here again, for example from a backup, the chat may be listed again.
     for (const id of removedBefore) if (names.includes(`chat-${id}`)) this.removed.delete(id);
     const ids = new Set<string>();
     const unknown: string[] = [];
@@ -259,7 +262,7 @@ export class ChatRecords {
     return { added, removed: gone.length };
   }
 
-  /** Deletes what was attached to a chat that was closed before its first message and not opened again. */
+  /** Deletes the attachments of a chat that was closed before its first message and not opened again. */
   private async clearAbandoned(chatId: string): Promise<void> {
     const { path, media } = chatFolder(this.folder, chatId);
     const [names, files] = await Promise.all([readdir(path), stat(media)]).catch(() => []);

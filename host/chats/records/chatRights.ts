@@ -3,8 +3,8 @@ import type { Seal } from "../../storage/seals";
 import type { ChatRecord } from "../chats";
 
 /**
- * Protects a chat's permission mode and grants with a seal. They lie in the project's folder, where others could have
- * written them.
+ * Protects a chat's permission mode and grants with a seal. They are stored in the project's folder, which may come
+ * from somebody else.
  */
 export interface ChatRights {
   newChatMode(): PermissionMode;
@@ -14,7 +14,7 @@ export interface ChatRights {
   checked(record: ChatRecord): ChatRecord;
 }
 
-/** Rights that are neither sealed nor checked, for programs that only read what was said. */
+/** Rights that are neither sealed nor checked, for programs that only read chats. */
 export const rightsAsStored = (newChatMode: () => PermissionMode): ChatRights => ({
   newChatMode,
   sealed: (record) => record,
@@ -31,7 +31,7 @@ export function createChatRights(seal: Seal, newChatMode: () => PermissionMode):
       if (record.seal && seal.fits(record.seal, "chat", textOf(record))) return record;
       const present = newChatMode();
       const { permissionMode } = record;
-      // A lower mode is kept: it's harmless, and may be the user's own choice from before the project was moved.
+      // A lower mode is kept, since it's harmless. The user may have chosen it before the project was moved.
       const isLower = isValidPermissionMode(permissionMode) && permissionMode < present;
       if (
         (isLower || permissionMode === present) &&

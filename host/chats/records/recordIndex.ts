@@ -29,8 +29,8 @@ export interface IndexContent {
 }
 
 /**
- * One file for the records of all chats of a project, so that a list needs one read. Each line says what
- * changed. The file may be lost or a moment behind, since every chat's folder holds its record too.
+ * One file with the records of all chats of a project, so that the list can be read quickly. Each line is a change. The
+ * file may be lost or out of date, since every chat's folder contains its record too.
  */
 export class RecordIndex {
   private writing: Promise<void> = Promise.resolve();
@@ -38,7 +38,7 @@ export class RecordIndex {
   constructor(private readonly path: string) {}
 
   async read(): Promise<IndexContent> {
-    // Reading bytes and turning them into a text is quicker than having the file read as text, piece by piece.
+    // This is faster than `readFile` with an encoding, which decodes the file piece by piece.
     const text = await readFile(this.path).then(String, () => "");
     const content: IndexContent = { chats: new Map(), current: null };
     const lines = text.split("\n");
@@ -47,7 +47,7 @@ export class RecordIndex {
     return content;
   }
 
-  /** Each entry begins with the line end, so that one cut off by a crash doesn't spoil the next. */
+  /** Each entry begins with a line break, so that an entry that was cut off by a crash doesn't damage the next one. */
   add(...entries: Entry[]): Promise<void> {
     const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
     return this.inOrder(() => appendFile(this.path, text, { mode: 0o600 }));

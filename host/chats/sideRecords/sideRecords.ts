@@ -9,13 +9,13 @@ import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
 const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 
-/** A record's path within the project. Its seal, which proves that this program stored it, fits no other path. */
+/** A record's path within the project. The record's seal is only valid for this path. */
 const nameOf = (path: string) => path.slice(path.lastIndexOf(`${sep}.vantre${sep}`) + 1);
 
 const sealedText = (path: string, text: string, seal: Seal) =>
   `{"seal":"${seal.make(nameOf(path), text)}","value":${text}}`;
 
-/** Changes a record's text. A sealed one gets a new seal, or is left as it is if its seal doesn't fit. */
+/** Changes a record's text. A sealed record gets a new seal. If its old seal isn't valid, the text isn't changed. */
 export function changeRecord(
   path: string,
   text: string,
@@ -30,12 +30,12 @@ export function changeRecord(
 /** Stores what a window keeps beside a chat's messages, such as the chosen model. Each record is a file. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
-  /** by a moved folder's old path: its new one, or the old one if the move failed */
+  /** by a moved folder's old path: its new path, or the old one again if the move failed */
   private readonly moved = new Map<string, Promise<string>>();
 
   constructor(private readonly reportDamage: (what: string) => void = () => {}) {}
 
-  /** null for what was never stored, was deleted, or is damaged */
+  /** answers null for a record that doesn't exist or is damaged */
   read(path: string, shape?: Fields): Promise<unknown> {
     return this.inOrder(path, async (path) => {
       const value = await this.load(path);
@@ -57,7 +57,7 @@ export class SideRecords {
     });
   }
 
-  /** null deletes; what is written with a seal is read with `readSealed` */
+  /** The value null deletes the record. A record that is written with a seal has to be read with `readSealed`. */
   async write(path: string, value: unknown, seal?: Seal): Promise<true> {
     await this.inOrder(path, (path) => store(path, value, seal));
     return true;
@@ -82,7 +82,7 @@ export class SideRecords {
     return true;
   }
 
-  /** A file that isn't a record: its text is stored as it is. */
+  /** Writes a text file that isn't a JSON record. */
   async writeFile(path: string, content: string): Promise<true> {
     await this.inOrder(path, async (path) => {
       await makeFolder(dirname(path));
@@ -92,8 +92,8 @@ export class SideRecords {
   }
 
   /**
-   * Keeps the folders still while they are copied. What a window writes to an old place meanwhile waits, and then
-   * goes to the copy.
+   * Runs `copy`, and keeps the folders from changing while they are copied. What windows write to an old folder waits
+   * and then goes to the new one.
    */
   whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
     const copied = Promise.all(this.work.values()).then(copy);
@@ -110,7 +110,7 @@ export class SideRecords {
     return copied;
   }
 
-  /** Runs the steps for one file one after another, each with the file's new path if its folder has moved. */
+  /** Runs the steps for a file one after another. If the file's folder was moved, they get the new path. */
   private inOrder<Result>(path: string, step: (path: string) => Promise<Result>): Promise<Result> {
     for (const [from, place] of this.moved)
       if (path.startsWith(from + sep))
