@@ -1,7 +1,7 @@
 /**
- * The windows' access to the user's files. `project/` keeps each open project's tree up to date in a thread. Windows
- * get a few changes one by one; after many, or when ignored entries appear, they get the whole tree as text
- * (`contract/treeText.ts`). Files are overwritten only through `disk/writeFile.ts`.
+ * The windows' access to the user's files. In `project/`, a thread keeps the file tree of each open project up to date.
+ * Windows are told of a few changes one by one. After many changes, they get the whole tree again as text
+ * (`contract/treeText.ts`). Existing files are only overwritten through `disk/writeFile.ts`.
  */
 
 import { lstat } from "node:fs/promises";
@@ -74,7 +74,7 @@ export function filesChannels({
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
   const tokens = createTokenCounts(windows, folders);
-  /** Moves a file or folder to the trash. One that is gone already counts as deleted. */
+  /** Moves a file or folder to the trash. A missing one counts as deleted. */
   const discard = async (path: string) => {
     const place = fullPath(path);
     await moveToTrash(place).catch(async (error: NodeJS.ErrnoException) => {
@@ -115,7 +115,7 @@ export function filesChannels({
     },
     "open-folder-dialog": (caller) => picker.pick(caller),
     "folder-picker:list": (_caller, path, files) => listFolders(path ?? undefined, files),
-    // Nothing to do: an open project is watched as a whole.
+    // Windows needn't ask for this: all files of an open project are watched.
     "watch-file": () => {},
 
     createFile: (_caller, path, content) => createFile(fullPath(path), content),
@@ -148,13 +148,13 @@ export function filesChannels({
       if (project) folders.refresh(caller, project, true).catch(() => {});
     },
     "stop-token-counting": (caller) => tokens.stop(caller),
-    // Nothing summarises files yet, so there are no summaries.
+    // The host makes no summaries of files.
     "update-project-summary": () => {},
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run(fileTasks.highlightLines, lines, language),
 
-    // Unsaved texts are found by the file's path within the project, since a window may still name the folder that the
-    // project had before it was renamed.
+    // Unsaved texts are found by the file's path within the project. After the project was renamed, a window may still
+    // send the old path of its folder.
     "unsaved-text:find": async (_caller, project, paths) => {
       const found = await unsaved.find(
         known.at(project),

@@ -1,8 +1,8 @@
 import { tasks } from "../threads/task";
 
 /**
- * The work on files that would hold up the host, and so runs in threads. Tasks that are `apart` run in processes of
- * their own, since some pictures and documents crash the libraries that read them.
+ * Work on files that takes long, and therefore runs in threads. Tasks with `apart` run in separate processes, since
+ * some pictures and documents crash the libraries that read them.
  */
 export const fileTasks = tasks({
   countTokens: {

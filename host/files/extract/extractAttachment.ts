@@ -5,7 +5,9 @@ import type { Threads } from "../../threads/threads";
 import type { Media } from "../media/media";
 import { fileTasks } from "../threadTasks";
 
-/** Reads an attached document and keeps its text with the chat. Failures are answered, not thrown. */
+/**
+ * Reads an attached document and stores its text with the chat. If that fails, the answer says why. No error is thrown.
+ */
 export async function extractAttachment(
   { data, sourcePath, ext, fileName, renderPdfPages, save }: ExtractionRequest,
   { threads, media, known }: { threads: Threads; media: Media; known: Pick<KnownProjects, "at"> },
@@ -15,7 +17,7 @@ export async function extractAttachment(
   const extension = (ext || extname(fileName)).replace(/^\./, "").toLowerCase();
   try {
     const { text, pageCount, warnings } = await threads.run(fileTasks.readDocument, source, extension);
-    // The text of old PowerPoint files can't be read, so the model would get nothing.
+    // The text of old PowerPoint files can't be read, so the model would get an empty text.
     if (extension === "ppt") return { ok: false, code: "OLD_FORMAT", message: `${fileName}: ${warnings[0]}` };
     const textRef =
       save && text
@@ -31,7 +33,7 @@ export async function extractAttachment(
         : undefined;
     const imageRefs: ExtractedImageRef[] = [];
     if (save && renderPdfPages && extension === "pdf") {
-      // The text is of use without the pictures too.
+      // If the pages can't be drawn, the text is still useful.
       const pictures = await threads.run(fileTasks.renderPdfPages, source).catch(() => []);
       for (const [place, picture] of pictures.entries()) {
         const index = place + 1;
@@ -58,7 +60,7 @@ export async function extractAttachment(
     };
   } catch (error) {
     const { message } = error as Error;
-    // On this answer, the window sends the file's bytes instead.
+    // After this answer, the window sends the file's content instead of its path.
     if (sourcePath && /EACCES|EPERM/.test(message)) return { ok: false, code: "FORBIDDEN", message };
     return {
       ok: false,

@@ -1,13 +1,16 @@
 import { strFromU8, unzipSync } from "fflate";
 import { SaxesParser } from "saxes";
 
-/** The limit for one unpacked part. No honest document reaches it, and a forged one would fill the memory. */
+/**
+ * The largest part of a document that is unpacked. Real documents don't reach this size, and a forged one would fill
+ * the memory.
+ */
 const LARGEST_PART = 100 * 1024 * 1024;
 
-/** The XML parts of an office document, unpacked when they are asked for. */
+/** The XML parts of an office document. A part is unpacked when `part` is called. */
 export interface OfficeFile {
   names: string[];
-  /** empty for a part that isn't there */
+  /** answers an empty text if the document has no such part */
   part(name: string): string;
 }
 
@@ -43,8 +46,8 @@ interface XmlReader {
 }
 
 /**
- * Reads a part from front to back. Names come without their prefix, which documents choose freely. A `Fallback`, which
- * says the same again for older programs, is left out.
+ * Reads an XML part from beginning to end. The prefixes of names are removed, since each document can choose its own.
+ * `Fallback` elements are skipped, since they repeat content for older programs.
  */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
   if (!xml) return;
@@ -65,7 +68,7 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
   parser.write(xml).close();
 }
 
-/** The names of the parts that a part refers to, by the ids that it uses for them. */
+/** The parts that a part refers to: maps the ids that it uses to the names of the parts. */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;
   const folder = part.slice(0, at);
@@ -80,7 +83,7 @@ export function readRelations(file: OfficeFile, part: string): Map<string, strin
   return targets;
 }
 
-/** A sentence that tells the text's reader how many pictures and charts are missing from it, if any. */
+/** A sentence that says how many pictures and charts are missing from the text. The list is empty if there are none. */
 export function countPictures({ names }: OfficeFile): string[] {
   const count = names.filter((name) => /\/(media\/[^/]+|charts\/chart[^/]*\.xml)$/.test(name)).length;
   if (count === 0) return [];

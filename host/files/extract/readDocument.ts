@@ -16,7 +16,6 @@ const READERS: Record<string, (bytes: Uint8Array) => DocumentText | Promise<Docu
   xls: readXls,
 };
 
-/** Reads a document given by its path or its bytes. */
 export async function readDocument(source: string | Uint8Array, extension: string): Promise<DocumentText> {
   if (extension === "ppt")
     return {

@@ -2,20 +2,20 @@ import type { DocumentText } from "./document";
 import { countPictures, openOfficeFile, readXml } from "./officeFile";
 
 /**
- * The text of a Word document: a line for each paragraph, and one for each row of a table. Diagrams, notes, headers and
+ * The text of a Word document, with a line for each paragraph and each row of a table. Diagrams, notes, headers and
  * footers come last.
  */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const linesOf = (kind: string) =>
     file.names
-      // A part can have a number in its name, even where there is only one of its kind.
+      // The name of a part can contain a number, such as "header1.xml".
       .filter((name) => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
       .flatMap((name) => readLines(file.part(name)));
   const further = ["diagrams/data", "footnotes", "endnotes"].map((kind) =>
     linesOf(kind).filter((line) => line.trim()),
   );
-  // Each line is taken once: a document often has several headers, which mostly say the same.
+  // Repeated lines are left out: a document often has several headers with the same text.
   const margins = Object.entries({ Header: "header", Footer: "footer" }).flatMap(([name, kind]) => {
     const lines = new Set(linesOf(kind).filter((line) => line.trim()));
     return lines.size > 0 ? [[`[${name}]`, ...lines]] : [];
@@ -25,13 +25,13 @@ export function readDocx(bytes: Uint8Array): DocumentText {
   return { text: tidy(lines), warnings: countPictures(file) };
 }
 
-/** What stands before the number of a footnote or endnote, as in `[^2]` and `[^end-2]`. */
+/** The characters before the number of a footnote or endnote, as in `[^2]` and `[^end-2]`. */
 const NOTE_MARKS: Record<string, string | undefined> = { footnote: "^", endnote: "^end-" };
 
 /** A paragraph, table cell, table row or note that is being read. */
 interface Holder {
   text: string;
-  /** the finished lines within it; those of a paragraph come from its text boxes */
+  /** the finished lines inside it; a paragraph only has some if it contains text boxes */
   lines: string[];
 }
 
@@ -46,7 +46,7 @@ function readLines(xml: string): string[] {
     open: (name, attributes) => {
       const value = attributes["w:val"];
       if (name === "t") isText = true;
-      // A `tab` with a value defines a tab stop; it's no character of the text.
+      // A `tab` with a value defines a tab stop. It isn't a character of the text.
       else if (name === "tab" && !value) top().text += "\t";
       else if (name === "br" || name === "cr") top().text += "\n";
       else if (name === "noBreakHyphen") top().text += "-";
@@ -78,7 +78,7 @@ function readLines(xml: string): string[] {
   return root.lines;
 }
 
-/** Leaves only one of several blank lines in a row. */
+/** Replaces several blank lines in a row by one. */
 const tidy = (lines: string[]) =>
   lines
     .join("\n")

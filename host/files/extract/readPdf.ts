@@ -1,7 +1,6 @@
 import { extractText, getDocumentProxy } from "unpdf";
 import type { DocumentText } from "./document";
 
-/** The text of a PDF, page by page. */
 export async function readPdf(bytes: Uint8Array): Promise<DocumentText> {
   const document = await getDocumentProxy(bytes);
   const { totalPages, text: pages } = await extractText(document, { mergePages: false });

@@ -3,7 +3,7 @@ import { countPictures, type OfficeFile, openOfficeFile, readRelations, readXml 
 
 const PRESENTATION = "ppt/presentation.xml";
 
-/** The text of a presentation, slide by slide in the order of the show, with the speaker's notes. */
+/** The text of a presentation with the speaker's notes, in the order of the slides. */
 export function readPptx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, PRESENTATION);
@@ -28,7 +28,10 @@ export function readPptx(bytes: Uint8Array): DocumentText {
   return { text: texts.join("\n\n"), warnings: countPictures(file) };
 }
 
-/** With `only`, reads just the placeholders of that kind: a page of notes also holds the slide's number. */
+/**
+ * The text of a slide or of its notes. With `only`, just placeholders of this type are read, since a page of notes also
+ * contains the slide's number.
+ */
 function readParagraphs(file: OfficeFile, part: string, only?: string): string {
   const lines: string[] = [];
   let line = "";

@@ -6,14 +6,14 @@ const MOST_CELLS = 500_000;
 
 /**
  * Reads a workbook's cells as text: a line for each row that isn't empty, with tabs between the columns. Each line
- * begins with the row's number, since formulas refer to it. A formula stands before its result, so that whoever
- * rebuilds the workbook doesn't replace it with a number.
+ * begins with the row's number, since formulas refer to it. A cell with a formula shows the formula and its result, so
+ * that a model that rebuilds the workbook keeps the formula.
  */
 export function readXlsx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
   const targets = readRelations(file, WORKBOOK);
   const texts = readSharedTexts(file);
-  // A workbook that a script wrote has no results yet: they are calculated when it's opened.
+  // A workbook that was written by a script has no results yet. They are calculated when it's opened.
   const isUncalculated = /<(\w+:)?calcPr\b[^>]*\bfullCalcOnLoad="(1|true)"/.test(file.part(WORKBOOK));
   const dateIn = readDates(file);
   const sheets: string[] = [];
@@ -30,12 +30,12 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   return { text: sheets.join("\n\n"), warnings: [...warnings, ...countPictures(file)] };
 }
 
-/** What may still be read of the whole workbook. */
+/** How much may still be read from the workbook. */
 interface Left {
   cells: number;
   characters: number;
 }
-/** A cell's number as a date, if its style makes it one. */
+/** Shows a cell's number as a date; undefined if the cell's style isn't one for dates. */
 type DateIn = (style: string | undefined, days: number) => string | undefined;
 
 const isUsedUp = ({ cells, characters }: Left) => cells <= 0 || characters <= 0;
@@ -81,7 +81,7 @@ function readSheet(xml: string, workbook: Workbook, left: Left): string[] {
       else if (name === "f") isFormula = false;
       else if (name === "c" && cell && (value || formula !== undefined) && !isUsedUp(left)) {
         const result = value && !(workbook.isUncalculated && formula) ? show(value, cell, workbook) : "";
-        // A formula that was filled down is stored only in its first cell. The others show "…".
+        // If a formula was copied down a column, only the first cell stores it. The other cells show "…".
         const written = formula === undefined ? "" : `=${formula || "…"}`;
         const text = [written, result].filter(Boolean).join(" → ");
         left.cells--;
@@ -102,7 +102,7 @@ function show(value: string, { type, style }: Cell, { texts, dateIn }: Workbook)
   if (type === "s") return texts[Number(value)] ?? "";
   if (type === "b") return value === "1" ? "TRUE" : "FALSE";
   const isNumber = type === undefined || type === "n";
-  // Stored numbers have up to 17 digits, such as 64.90000000000001, of which workbooks show 15.
+  // A stored number can have 17 digits, such as 64.900000000000006. Workbooks show 15 of them.
   const number = isNumber && /^-?[\d.]{17,}$/.test(value) && String(Number(Number(value).toPrecision(15)));
   return ((isNumber && dateIn(style, Number(value))) || number || value).replace(/[\t\n]+/g, " ");
 }
@@ -114,7 +114,7 @@ const columnOf = (reference: string) =>
     0,
   ) - 1;
 
-/** Workbooks count days from the end of 1899, and some that began on a Mac from 1904. */
+/** Workbooks store a date as a number of days since the end of 1899, or since 1904 in some that were made on a Mac. */
 function dateOf(days: number, isFrom1904: boolean): string {
   const date = new Date(Math.round((days - (isFrom1904 ? 24_107 : 25_569)) * 86_400) * 1000);
   if (Number.isNaN(date.getTime())) return String(days);
@@ -130,7 +130,7 @@ function readSharedTexts(file: OfficeFile): string[] {
   readXml(file.part("xl/sharedStrings.xml"), {
     open: (name) => {
       if (name === "si") texts.push("");
-      // A text can hold its pronunciation too, which is left out.
+      // A text can contain its pronunciation (`rPh`), which is left out.
       else if (name === "rPh") isReading = false;
       else if (name === "t") isText = isReading;
     },
@@ -145,7 +145,7 @@ function readSharedTexts(file: OfficeFile): string[] {
   return texts.map((text) => text.replace(/[\t\r\n]+/g, " "));
 }
 
-/** Reads which cell styles show dates. Dates are stored as numbers, and only the style tells them apart. */
+/** Finds out which cell styles show dates. Dates are stored as plain numbers, so only the style tells them apart. */
 function readDates(file: OfficeFile): DateIn {
   const dateFormats = new Set(["14", "15", "16", "17", "18", "19", "20", "21", "22", "45", "46", "47"]);
   const styles: boolean[] = [];

@@ -1,12 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } from "unpdf";
 
-/** Further pages are left out, since the user waits while the file is attached. */
+/** Later pages are left out, since the user has to wait until the pages are drawn. */
 const MOST_PAGES = 30;
 /** px; providers scale larger pictures down */
 const LONG_SIDE = 1568;
 
-// Node 20 lacks this method, without which no page with a font of its own is ever drawn.
+// Node 20 lacks this method. Without it, pages with embedded fonts can't be drawn.
 if (!("transferToFixedLength" in ArrayBuffer.prototype))
   Object.defineProperty(ArrayBuffer.prototype, "transferToFixedLength", {
     value(this: ArrayBuffer, length = this.byteLength) {
@@ -16,7 +16,6 @@ if (!("transferToFixedLength" in ArrayBuffer.prototype))
     },
   });
 
-/** The first pages of a PDF as PNG pictures. */
 export async function renderPdfPages(source: string | Uint8Array): Promise<Uint8Array[]> {
   const bytes = typeof source === "string" ? await readFile(source) : source;
   const canvasImport = () => import("@napi-rs/canvas");

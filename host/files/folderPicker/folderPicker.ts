@@ -5,13 +5,13 @@ import type { Caller } from "../../channels";
 import { realFolder } from "../../storage/realFolder";
 import type { Windows } from "../../windows/windows";
 
-/** Lets the user of a window pick a folder or files; the window shows the picker. */
+/** Lets a user choose a folder or files. The window shows the dialog. */
 export interface FolderPicker {
-  /** Null when the user cancels, or closes the window. */
+  /** Answers null if the user cancels or closes the window. */
   pick(page: Caller): Promise<string | null>;
-  /** An empty list when the user cancels. */
+  /** Answers an empty list if the user cancels. */
   pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
-  /** Takes the answer of the window's picker. */
+  /** Called with the user's choice. */
   picked(answer: { requestId: string; path: string | string[] | null }): void;
 }
 
@@ -28,7 +28,7 @@ export function createFolderPicker(windows: Windows): FolderPicker {
   windows.onPageGone(cancelOn);
 
   async function ask(page: Caller, files?: FileChoice): Promise<string[]> {
-    // A page has room for one picker, so a new request cancels the one before.
+    // A page shows one picker at a time, so a new request cancels the one before.
     cancelOn(page);
     const paths = await new Promise<string[]>((resolve) => {
       const requestId = randomUUID();

@@ -9,8 +9,8 @@ const MOST_FOLDERS = 2000;
 const LONGEST_WAIT_MS = 10_000;
 
 /**
- * The folders in a folder and, with a `choice`, the files to choose from, all without hidden ones. If the path can't be
- * read, the answer is what is wrong with it.
+ * Lists the folders in a folder. With a `choice`, it also lists the files that the user can choose. Hidden ones are
+ * left out. If the path can't be read, the answer says why.
  */
 export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
   const path = resolve(fromHome(inFormOfSystem(given.trim())) || sep);

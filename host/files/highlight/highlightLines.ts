@@ -2,12 +2,12 @@ import Prism from "prismjs";
 import loadLanguages from "prismjs/components/index.js";
 import { escapeMarkup } from "../../../contract";
 
-/** Larger texts are shown plain: colouring them takes longer than anybody waits. */
+/** Longer texts are shown without colours, since colouring them takes too long. */
 const LONGEST_TEXT = 500_000;
 
 loadLanguages.silent = true;
 
-/** One HTML text for each line, with the classes of Prism's tokens. An unknown language stays plain. */
+/** Answers each line as HTML, with the CSS classes of Prism. A text in an unknown language isn't coloured. */
 export function highlightLines(lines: string[], language: string): string[] {
   const text = lines.map((line) => line.replace(/\r?\n/g, " ")).join("\n");
   const isKnown = () => Object.hasOwn(Prism.languages, language);
@@ -17,7 +17,10 @@ export function highlightLines(lines: string[], language: string): string[] {
   return splitAtLineEnds(Prism.highlight(text, grammar, language));
 }
 
-/** An element that goes on over a line's end is closed there and opened again on the next line. */
+/**
+ * Splits HTML into lines. An element that contains a line break is closed at the end of the line and opened again on
+ * the next.
+ */
 function splitAtLineEnds(html: string): string[] {
   const lines = [""];
   const open: string[] = [];

@@ -3,7 +3,7 @@ declare module "libheif-js/wasm-bundle.js" {
     get_width(): number;
     get_height(): number;
     is_primary(): boolean;
-    /** draws the picture into `target`, turned as the file says; `done` gets null when it can't be decoded */
+    /** draws the picture into `target`, rotated as the file says; `done` gets null if it can't be decoded */
     display(target: ImageData, done: (drawn: ImageData | null) => void): void;
   }
   interface ImageData {

@@ -12,9 +12,11 @@ import { fileTasks } from "../threadTasks";
 
 type Bytes = Uint8Array | Readable;
 
-/** What the user attaches to a chat, in the chat's own media folder. */
+/** The attachments of chats. Each chat has its own media folder. */
 export interface Media {
-  /** Takes a file, by its path or as its bytes. A picture is turned into a form that models accept, or refused. */
+  /**
+   * Stores a file, given as its path or its content. A picture is converted to a format that models accept, or refused.
+   */
   attach(
     project: Project,
     chatId: string,
@@ -22,11 +24,11 @@ export interface Media {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** keeps what the host has made itself, as it is */
+  /** stores a file that the host has made, without converting it */
   saveBytes(project: Project, chatId: string, bytes: Bytes, name: string, type: string): Promise<SavedMedia>;
   readBase64(project: Project, chatId: string, mediaRef: string): Promise<string>;
   isSame(project: Project, chatId: string, mediaRef: string, otherRef: string): Promise<boolean>;
-  /** one that isn't there any more counts as deleted */
+  /** deletes an attachment; a missing one counts as deleted */
   delete(project: Project, chatId: string, mediaRef: string): Promise<void>;
 }
 
@@ -60,7 +62,7 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
       const saved = await save(project, chatId, source, name, type);
       if (!type.startsWith("image/")) return saved;
       const path = pathOf(project, chatId, saved.mediaRef);
-      // Some damaged pictures crash the library. They count as unreadable.
+      // Some damaged pictures crash the library that reads them. They count as unreadable.
       const pictures = await threads.run(fileTasks.preparePicture, path).catch(() => "unreadable" as const);
       await rm(path, { force: true });
       if (typeof pictures === "string") return pictures;
@@ -88,13 +90,16 @@ const baseName = (name: string) => name.split(/[/\\]/).at(-1) || "file";
 
 const ENDINGS = { "image/png": /\.png$/i, "image/jpeg": /\.jpe?g$/i };
 
-/** The name for a picture that is stored as this type. The pieces of a divided picture are numbered. */
+/** The name for a picture that is stored in this format. If a picture was cut into pieces, their names are numbered. */
 function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): string {
   const [ending] = name.match(ENDINGS[type]) ?? [type === "image/png" ? ".png" : ".jpg"];
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/** A new file name for every save, since removing an attachment deletes its file. It keeps the given name's ending. */
+/**
+ * Makes a new file name for every attachment. If two shared a file, removing one would delete it for both. The file
+ * keeps its extension.
+ */
 const newMediaRef = (name: string) =>
   `${randomUUID().slice(0, 13)}-${baseName(name)
     .replace(/[^A-Za-z0-9._-]+/g, "_")

@@ -10,23 +10,28 @@ export interface Picture {
   type: "image/png" | "image/jpeg";
 }
 
-/** Larger pictures are refused. A tiny file can claim any size, and decoding it would end the process. */
+/** Larger pictures are refused. Even a tiny file can claim to be huge, and decoding it would crash the process. */
 const MOST_PIXELS = 100_000_000;
-/** The longest side of a prepared picture, in px. Models use no more, and providers refuse long chats with more. */
+/**
+ * The longest side of a prepared picture, in px. Models don't use more, and providers refuse long chats with larger
+ * pictures.
+ */
 const LONG_SIDE = 2000;
-/** A picture this many times as high as wide is cut into pieces: it's a long screenshot, and no photo. */
+/**
+ * A picture that is more than this many times as high as wide is cut into pieces. Such a picture is a long screenshot.
+ */
 const LONG_SHAPE = 2.5;
-/** How many px two neighbouring pieces share, so that a line of text at the cut is whole in one of them. */
+/** How many px two neighbouring pieces share, so that a line of text at the cut is complete in one of them. */
 const OVERLAP = 60;
-/** as many pictures as a message can have */
+/** the most pictures that a message can have */
 const MOST_PIECES = 20;
-/** A larger PNG becomes a JPEG, which is far smaller: all pictures of a chat travel with each request. */
+/** A larger PNG is converted to a JPEG, which is much smaller. All pictures of a chat are sent with each request. */
 const MOST_PNG_BYTES = 1024 ** 2;
 const JPEG_QUALITY = 90;
 
 const LOSSLESS = ["png", "gif", "bmp", "tiff"];
 
-/** By format, whether a file is complete. Its decoder would leave a missing part blank. */
+/** Checks by format whether a file is complete. The decoder wouldn't report a missing part, but leave it blank. */
 const IS_WHOLE: Record<string, (bytes: Buffer) => boolean> = {
   png: isWholePng,
   gif: (bytes) => /;\0*$/.test(bytes.toString("latin1", bytes.length - 64)),
@@ -50,7 +55,7 @@ function* chunksOf(png: Buffer): Generator<PngChunk> {
   }
 }
 
-/** Whether the file has its end, and the right checksums for its pixels. */
+/** Whether the file has an end, and its pixels match their checksums. */
 function isWholePng(bytes: Buffer): boolean {
   for (const { type, content, checksum } of chunksOf(bytes)) {
     if (type === "IEND") return true;
@@ -60,9 +65,9 @@ function isWholePng(bytes: Buffer): boolean {
 }
 
 /**
- * Turns a picture of any usual format into a PNG or JPEG that every model and browser takes, upright and no larger than
- * models need. It's always written anew, so that no damage in the file gets to a provider. A very high picture comes in
- * pieces, from the top down, since nobody could read it when it's scaled to fit.
+ * Converts a picture to PNG or JPEG, which all models and browsers accept. It's turned upright and made no larger than
+ * models need. Even a PNG or JPEG is encoded again, so that a damaged file never gets to a provider. A very high
+ * picture is cut into pieces, from top to bottom, since its text would be too small if it were scaled to fit.
  */
 export async function preparePicture(source: string | Uint8Array): Promise<Picture[] | PictureProblem> {
   const bytes = typeof source === "string" ? await readFile(source) : Buffer.from(source);
@@ -76,7 +81,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
     for (const piece of pieces) {
       const canvas = scaleDown(piece);
       const isClear = isSeeThrough(canvas);
-      // A JPEG has no transparency: a part that comes out transparent is missing in the file.
+      // A JPEG has no transparency. If a part of it is transparent after decoding, the part is missing in the file.
       if (isClear && type === "jpg") return "unreadable";
       pictures.push(await encode(canvas, isClear || LOSSLESS.includes(type)));
     }
@@ -88,7 +93,7 @@ export async function preparePicture(source: string | Uint8Array): Promise<Pictu
 
 function sizeOf(bytes: Buffer): ReturnType<typeof imageSize> {
   const size = imageSize(bytes);
-  // The library misreads the oldest kind of BMP, which has a shorter header.
+  // The library reads the wrong size from the oldest kind of BMP, which has a shorter header.
   if (size.type !== "bmp" || bytes.readUInt32LE(14) !== 12) return size;
   return { ...size, width: bytes.readUInt16LE(18), height: bytes.readUInt16LE(20) };
 }
@@ -98,7 +103,7 @@ type Drawable = Awaited<ReturnType<typeof loadImage>> | Canvas;
 async function decode(bytes: Buffer, type: string): Promise<Drawable> {
   if (type === "tiff") return readTiff(bytes);
   if (type === "heic" || type === "heif") return drawn(await readHeic(bytes));
-  // The library turns pictures upright by itself, except for PNGs.
+  // The library turns pictures upright itself, except for PNGs.
   const picture = await loadImage(bytes);
   return type === "png" ? turnUpright(picture, orientationOf(bytes)) : picture;
 }
@@ -121,7 +126,7 @@ function readTiff(bytes: Buffer): Drawable {
   UTIF.decodeImage(bytes, page);
   const [colors] = (page.t262 as number[] | undefined) ?? [];
   const pixels = colors === CMYK ? readCmyk(page) : new Uint8ClampedArray(UTIF.toRGBA8(page));
-  // The library leaves the picture blank if it doesn't know the kind of colours.
+  // The picture stays blank if the library doesn't know its colour format.
   if (!pixels.some(Boolean)) throw new Error("Its colours are of an unknown kind.");
   const [orientation] = (page.t274 as number[] | undefined) ?? [];
   return turnUpright(drawn(new ImageData(pixels, page.width, page.height)), orientation);
@@ -143,13 +148,13 @@ function isReadTiff(page: UTIF.IFD): boolean {
 
 const CMYK = 5;
 
-/** Turns CMYK pixels into RGBA, which the library can do only in a browser. */
+/** Converts CMYK pixels to RGBA. The library can do this only in a browser. */
 function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray<ArrayBuffer> {
   const [depth, samples] = [tags.t258, tags.t277].map((tag) => (tag as number[])[0]);
   const size = depth / 8;
   const pixels = new Uint8ClampedArray(width * height * 4).fill(255);
   for (let pixel = 0; pixel < width * height; pixel++) {
-    // The highest byte of each sample is its last.
+    // The last byte of each sample is its most significant one.
     const first = (pixel * samples + 1) * size - 1;
     const light = 255 - data[first + 3 * size];
     for (let color = 0; color < 3; color++)
@@ -158,7 +163,7 @@ function readCmyk({ data, width, height, ...tags }: UTIF.IFD): Uint8ClampedArray
   return pixels;
 }
 
-/** By a file's orientation: where its x axis and its y axis point when it's turned upright. */
+/** For each orientation that a file can name: the directions of its x axis and its y axis in the upright picture. */
 const TURNS: Record<number, [number, number, number, number] | undefined> = {
   2: [-1, 0, 0, 1],
   3: [-1, 0, 0, -1],

@@ -2,23 +2,23 @@ import { watch } from "node:fs";
 import { basename, dirname, join } from "node:path";
 
 /**
- * Called with a folder and the name that changed in it. Without a name, anything in it may have changed; without a
- * folder, anything anywhere.
+ * Called with a folder and the name of the entry that changed in it. If the name is null, anything in the folder may
+ * have changed. If the folder is null too, anything in the whole project may have changed.
  */
 export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 
 export interface FolderWatch {
-  /** Answers the function that ends the watch; null when the system can't watch any more folders. */
+  /** Answers a function that ends the watch, or null if the system can't watch more folders. */
   add(folder: string): (() => void) | null;
 }
 
-/** Linux watches single folders, each by itself. Elsewhere the watch of the root covers everything below it. */
+/** On Linux, each folder needs its own watch. On other systems, a watch of the root covers all folders in it. */
 export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderWatch => ({
   add: (folder) => {
     if (process.platform === "linux") return start(folder, false, (name) => onEvent(folder, name));
     if (folder !== root) return () => {};
     return start(root, true, (path) => {
-      // Windows tells no names when very much changes at once.
+      // Windows gives no names if very many files change at once.
       if (path === null) return onEvent(null, null);
       const changed = join(root, path);
       onEvent(dirname(changed), basename(changed));
@@ -29,7 +29,7 @@ export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderW
 function start(folder: string, recursive: boolean, onName: (name: string | null) => void) {
   try {
     const watcher = watch(folder, { recursive }, (_kind, name) => onName(name));
-    // The folder is gone then, which the watch of its parent reports.
+    // The folder was deleted. The watch of its parent folder reports that.
     watcher.on("error", () => watcher.close());
     return () => watcher.close();
   } catch (error) {

@@ -3,13 +3,13 @@ import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { type RuleFile, readRuleFile } from "./ruleFile";
 
-/** Folders that are ignored even if no rule names them, since they hold nobody's own work. */
+/** Folders that are ignored even if no rule names them, since they don't contain the user's own files. */
 const ALWAYS_IGNORED = new Set([".vantre", "node_modules"]);
 const NEVER_SHOWN = new Set([".git", ".DS_Store", "Thumbs.db"]);
 
 export const isShown = (name: string): boolean => !NEVER_SHOWN.has(name);
 
-/** The rules that hold in one folder. Those of the folder itself go before those of the folders above. */
+/** The ignore rules for one folder. Its own rules (`files`) override those of the folders `above`. */
 export interface IgnoreRules {
   files: RuleFile[];
   name: string;
@@ -31,13 +31,13 @@ export function isIgnored(rules: IgnoreRules, name: string, isDirectory: boolean
   return false;
 }
 
-/** The rules in a folder. `hasRules` is false when the folder has no ignore file of its own. */
+/** The rules for a folder. `hasRules` tells whether the folder has a ".gitignore" of its own. */
 export function rulesBelow(above: IgnoreRules | null, folder: string, hasRules: boolean): IgnoreRules {
   const file = hasRules ? readRuleFile(join(folder, ".gitignore")) : null;
   return { files: file ? [file] : [], name: basename(folder), above };
 }
 
-/** The rules in a project's own folder. It may lie inside a repository, whose rules hold in it too. */
+/** The rules for a project's own folder. If the project is inside a repository, the repository's rules apply too. */
 export function rulesOfProject(root: string): IgnoreRules {
   const repository = findRepository(root);
   const top = rulesBelow(null, repository ?? root, true);

@@ -3,10 +3,10 @@ import { join } from "node:path";
 import { statsOf } from "../../disk/statsOf";
 import { isShown } from "./ignoreRules";
 
-/** "link" is a link to a folder. It's listed but never entered, since it may lead round in a circle. */
+/** "link" is a link to a folder. Its content isn't read, since the link may lead back to a folder that contains it. */
 export type EntryKind = "file" | "folder" | "link";
 
-/** The entries of a folder by name; null when it can't be read. */
+/** The entries of a folder by name, or null if it can't be read. */
 export function listFolder(path: string): Map<string, EntryKind> | null {
   try {
     const entries = new Map<string, EntryKind>();

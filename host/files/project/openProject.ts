@@ -6,9 +6,9 @@ import type { ProjectReport, TreeOrder } from "./projectWorker";
 /** A project folder whose tree is kept up to date. */
 export interface OpenProject {
   readonly path: string;
-  /** The tree below one of its folders, as text. */
+  /** The tree of a folder in the project, as text. */
   readTree(path: string): Promise<Uint8Array>;
-  /** The whole tree, read anew from the disk. */
+  /** Reads the whole tree again from the disk. */
   reread(): Promise<Uint8Array>;
   close(): void;
 }
@@ -17,11 +17,11 @@ export interface ProjectListener {
   onChanges(changes: FileChange[]): void;
   onTreeChange(): void;
   onWatchLimit(): void;
-  /** the thread that kept the tree has failed; the project is closed */
+  /** the thread that reads the tree has failed, and the project is closed */
   onFailure(error: Error): void;
 }
 
-/** Resolves when the folder was read and changes in it are noticed. */
+/** Starts a thread that reads the project's tree. Resolves when the tree is complete and changes are watched. */
 export async function openProject(path: string, listener: ProjectListener): Promise<OpenProject> {
   await assertFolder(path);
   const worker = startWorker("projectWorker", { workerData: path });

@@ -11,23 +11,25 @@ import { fileTasks } from "../threadTasks";
 import { type OpenProject, openProject } from "./openProject";
 import { createThrottle, type Throttle } from "./throttle";
 
-/** Which page has which project open, and what each page learns of its project's tree. */
+/** Keeps which project each page has open, and tells each page of changes in its project's tree. */
 export interface ProjectFolders {
-  /** Resolves when the folder is the page's project. */
+  /** Makes the folder the page's project. */
   open(caller: Caller, path: string): Promise<void>;
-  /** Stops watching a folder that is about to be removed, since a new one in its place needs a watch of its own. */
+  /**
+   * Stops watching a folder. Call it before the folder is removed: a new folder in the same place needs a new watch.
+   */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
-  /** The tree below a folder, as text. */
+  /** The tree of a folder, as text. */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
   /**
-   * Reads the page's project anew and sends the page its tree. A large one that the page has just got isn't
+   * Reads the page's project again from the disk, and sends the page its tree. A large tree that hasn't changed isn't
    * sent again, unless the user asks for it.
    */
   refresh(caller: Caller, path: string, byUser?: boolean): Promise<void>;
-  /** called with the path of the project that a page has now; null when the page is gone */
+  /** The listener gets the path of the project that the page has opened, or null when the page is closed. */
   onPageProject(listener: (page: Caller, project: string | null) => void): void;
-  /** called with null when too much changed to name it */
+  /** The listener gets null if there were too many changes to list. */
   onChanges(listener: (project: string, changes: FileChange[] | null) => void): void;
 }
 
@@ -43,7 +45,7 @@ interface PageState {
   page: Caller;
   project: string | null;
   opening: string | null;
-  /** the tree that the page got last */
+  /** the tree that was last sent to the page */
   sent?: Uint8Array;
 }
 
@@ -53,13 +55,13 @@ interface SharedProject {
   closeTimer?: NodeJS.Timeout;
 }
 
-/** How long a project stays open without a page, since one that loads anew wants it again. */
+/** How long a project stays open after its last page has closed, since a page that is reloaded opens it again. */
 const LINGER_MS = 10_000;
-/** After a project's changed tree was sent, further changes of it wait this long. */
+/** After a changed tree was sent, the next one is sent after this time at the earliest. */
 const REFRESH_PAUSE_MS = 1000;
-/** A tree larger than this isn't sent again to a page that has the very same one. */
+/** A tree larger than this isn't sent again to a page that has it already. */
 const LARGE_TREE_BYTES = 100_000;
-/** Events that go out in one go; the host does other work before the next ones. */
+/** How many changes are sent before the host does other work. */
 const CHANGES_AT_ONCE = 100;
 
 export function createProjectFolders({
@@ -91,7 +93,7 @@ export function createProjectFolders({
       return present.opened;
     }
     const refresh = createThrottle(REFRESH_PAUSE_MS, () => {
-      // Finds out whether another folder is in the project's place, and tells its windows.
+      // `at` notices if another folder is in the project's place now, and tells the project's windows.
       known.at(path);
       for (const listener of changeListeners) listener(path, null);
       sendTree(path).catch(() => {});
@@ -128,7 +130,8 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
-    // The project's folder itself has changed. If it was renamed, this finds it, and its windows open it again.
+    // The project's folder itself has changed. If it was renamed, `at` finds its new path, and the windows open it
+    // there.
     if (changes.some((change) => change.path === path)) known.at(path);
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));
@@ -143,7 +146,7 @@ export function createProjectFolders({
     if (!project) return;
     const text = await (reread ? project.reread() : project.readTree(path));
     for (const state of to) {
-      // The page may have gone to another project meanwhile, and would take the tree for that one's.
+      // The page may have opened another project in the meantime. It would take this tree for the other project's.
       if (state.project !== path) continue;
       const hasIt = state.sent && Buffer.compare(state.sent, text) === 0;
       if (hasIt && text.length > LARGE_TREE_BYTES) continue;
@@ -166,7 +169,7 @@ export function createProjectFolders({
         state.opening = null;
       }
       const before = state.project;
-      // A page that went away while its project opened has no use for it.
+      // The page may have been closed while the project was being opened.
       if (pages.get(page.pageId) !== state) return closeWhenUnused(path);
       if (before === path) return;
       state.project = path;

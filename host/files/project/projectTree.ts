@@ -7,18 +7,21 @@ import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignor
 import { type EntryKind, listFolder } from "./listFolder";
 
 export interface ProjectEvents {
-  /** changes of single entries; a deleted folder, even the project's own, stands for everything in it */
+  /**
+   * called with changes of single entries; if a folder is deleted, it's listed without its content, even if it's the
+   * project's own
+   */
   onChanges(changes: FileChange[]): void;
-  /** the tree changed in a way that `onChanges` can't tell, such as new ignored entries or very many changes at once */
+  /** called when the tree has changed in a way that `onChanges` can't tell, such as very many changes at once */
   onTreeChange(): void;
-  /** the system watches no more folders, so some changes show late */
+  /** called when the system can't watch more folders, so that some changes show late */
   onWatchLimit(): void;
 }
 
 interface Entry {
   kind: EntryKind;
   isIgnored: boolean;
-  /** set for a folder whose own entries are in the tree too */
+  /** a folder's own entries; null if they aren't in the tree */
   folder: Folder | null;
 }
 
@@ -27,30 +30,33 @@ interface Folder {
   depth: number;
   rules: IgnoreRules;
   entries: Map<string, Entry>;
-  /** tells a folder from a later one of the same name */
+  /** differs from that of a later folder with the same path */
   identity: string;
   unwatch(): void;
 }
 
 const DEEPEST_LEVEL = 100;
-/** About how many entries are read in advance. In a larger project, the remaining folders are read when opened. */
+/**
+ * About how many entries are read at first. If a project has more, the remaining folders are read when the user opens
+ * them.
+ */
 const MOST_ENTRIES = 300_000;
-/** Changes are looked at when it has been quiet for a moment, or at the latest after a while. */
+/** The disk is checked when no event has come for `QUIET_MS`, but at the latest after `LONGEST_WAIT_MS`. */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
 const MOST_SINGLE_CHANGES = 300;
 const POLL_MS = 5000;
-/** How often a deleted project folder is looked for, since a folder that is gone can't be watched. */
+/** How often the host looks whether a deleted project folder is back, since a missing folder can't be watched. */
 const RETURN_POLL_MS = 2000;
 
 /**
- * A project's entries, kept equal to the disk. Reading a large project takes long and lets nothing else run, so the
- * tree has a thread of its own.
+ * The tree of a project's files and folders, kept up to date with the disk. It runs in its own thread, since reading a
+ * large project takes long and blocks everything else.
  */
 export class ProjectTree {
   private readonly watch: FolderWatch;
   private readonly folders = new Map<string, Folder>();
-  /** by folder: the names that something happened to */
+  /** by folder: the names of the entries that may have changed */
   private readonly hints = new Map<string, Set<string>>();
   private root: Folder;
   private checkTimer?: NodeJS.Timeout;
@@ -70,13 +76,13 @@ export class ProjectTree {
     this.root = this.enter(rootPath, null, 0);
   }
 
-  /** Reads everything anew, the ignore rules too. */
+  /** Reads the whole tree again, with the ignore rules. */
   reread(): void {
     this.leave(this.root);
     this.root = this.enter(this.rootPath, null, 0);
   }
 
-  /** The tree below a folder, as text. Of a folder that isn't in the tree, only its own entries. */
+  /** The tree of a folder, as text. If the folder isn't in the tree, only its own entries are read. */
   toText(path: string): Uint8Array<ArrayBuffer> {
     const text = createTreeText(path, sep);
     const write = (entries: Map<string, Entry>): void => {
@@ -103,7 +109,7 @@ export class ProjectTree {
   }
 
   private enter(path: string, above: IgnoreRules | null, depth: number): Folder {
-    // Watched before it's read, so that nothing can change unseen in between.
+    // The folder is watched before it's read, so that no change in between is missed.
     const unwatch = this.watch.add(path) ?? this.poll();
     const names = listFolder(path) ?? new Map<string, EntryKind>();
     this.entryCount += names.size;
@@ -154,7 +160,7 @@ export class ProjectTree {
     for (const path of this.folders.keys()) this.note(path, null);
   }
 
-  /** Where the system gives no watches any more, everything is looked through now and then. */
+  /** If the system can't watch more folders, the whole tree is checked at regular intervals. */
   private poll(): () => void {
     if (!this.pollTimer) {
       this.events?.onWatchLimit();
@@ -166,7 +172,7 @@ export class ProjectTree {
   private check(): void {
     this.checkTimer = undefined;
     const found: Found = { changes: [], treeChanged: false };
-    // Outer folders first: when one was replaced, the folders that it held needn't be compared.
+    // Outer folders come first. If one of them was replaced, the folders inside it needn't be compared.
     const hints = [...this.hints].sort(([a], [b]) => a.length - b.length);
     this.hints.clear();
     for (const [path, names] of hints) {
@@ -192,11 +198,11 @@ export class ProjectTree {
     }, RETURN_POLL_MS);
   }
 
-  /** Brings a folder's entries up to date; `touched` are the names that something happened to. */
+  /** Brings a folder's entries up to date. `touched` are the names of entries that may have changed. */
   private compare(folder: Folder, touched: Set<string>, found: Found): void {
     const names = listFolder(folder.path);
     if (!names) {
-      // A folder that is gone is reported by the one above it, which only the project's own folder doesn't have.
+      // The parent folder reports that a folder is deleted. The project's own folder has no parent in the tree.
       if (folder === this.root) this.awaitReturn(found);
       return;
     }
@@ -232,7 +238,10 @@ interface Found {
   treeChanged: boolean;
 }
 
-/** Reports a new entry with all it holds. Single changes can't mark an entry as ignored, but the whole tree can. */
+/**
+ * Reports a new entry and everything in it. `FileChange` can't say that an entry is ignored, so in that case the whole
+ * tree is sent.
+ */
 function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Found): void {
   if (isIgnored) {
     found.treeChanged = true;
@@ -242,14 +251,15 @@ function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Foun
   for (const [name, entry] of folder?.entries ?? []) reportNew(path + sep + name, entry, found);
 }
 
-/** All files share these two objects, since most entries are files. */
+/** All files share these two objects to save memory, since most entries are files. */
 const PLAIN_FILE: Entry = { kind: "file", isIgnored: false, folder: null };
 const IGNORED_FILE: Entry = { kind: "file", isIgnored: true, folder: null };
 const NO_WATCH: FolderWatch = { add: () => () => {} };
 const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + name : path + sep + name);
 
 /**
- * Tells a folder from a later one in its place. File numbers are soon used again, so the time of creation counts too.
+ * Identifies a folder, even if a later one has the same path. The system soon uses file numbers again, so the time of
+ * creation is added.
  */
 function identityOf(path: string): string {
   const stats = statsOf(path);

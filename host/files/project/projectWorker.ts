@@ -7,7 +7,7 @@ import { ProjectTree } from "./projectTree";
 export interface TreeOrder {
   id: number;
   path: string;
-  /** the whole tree is read from the disk again before the answer */
+  /** reads the whole tree again from the disk before the answer */
   reread?: boolean;
 }
 export type ProjectReport =

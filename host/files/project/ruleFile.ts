@@ -2,18 +2,17 @@ import { readFileSync } from "node:fs";
 import { statsOf } from "../../disk/statsOf";
 import { library } from "../../system/library";
 
-/** The rules of one ignore file. */
 export interface RuleFile {
   /**
-   * Whether the rules ignore a file or folder; undefined when none mentions it. `path` begins in the folder where
-   * the rules apply, and ends with a slash for a folder. `depth` is the number of names in it.
+   * Whether the rules ignore a file or folder; undefined if no rule applies to it. `path` is relative to the folder
+   * with the rules, and ends with a slash for a folder. `depth` is the number of names in `path`.
    */
   judge(path: string, depth: number, name: string): boolean | undefined;
 }
 
 /**
- * Null when there is no such file, or no rule in it. Pipes and devices, to which a link can lead, aren't read, since
- * that might never end.
+ * Answers null if the file doesn't exist or has no rules. Only regular files are read: a link could lead to a pipe or
+ * device, and reading that might never end.
  */
 export function readRuleFile(path: string): RuleFile | null {
   if (!statsOf(path)?.isFile()) return null;
@@ -25,8 +24,8 @@ export function readRuleFile(path: string): RuleFile | null {
 }
 
 /**
- * Most rules are about a name in any folder, so their verdict is kept for each name. The few rules about paths are
- * tested only down to the depth where they can match. This keeps large projects fast.
+ * Most rules apply to a name in any folder, so their result is stored for each name. The few rules with paths are only
+ * tested down to the depth where they can match. This keeps large projects fast.
  */
 function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
@@ -50,7 +49,7 @@ function parseRules(text: string): RuleFile | null {
 const verdictOf = ({ ignored, unignored }: { ignored: boolean; unignored: boolean }) =>
   ignored ? true : unignored ? false : undefined;
 
-/** How deep a rule about a path can match; 0 for a rule about names. */
+/** How many levels deep a rule with a path can match; 0 for a rule that only has a name. */
 function reachOf(rule: string): number {
   const path = rule.replace(/^!/, "").replace(/\/\s*$/, "");
   if (!path.includes("/")) return 0;

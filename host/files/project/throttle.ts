@@ -1,5 +1,5 @@
 export interface Throttle {
-  /** Does the work at once, or when the pause after the last time is over. */
+  /** Runs `work` at once, or after the pause if it ran only a short time ago. */
   call(): void;
   stop(): void;
 }

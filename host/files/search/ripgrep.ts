@@ -1,7 +1,7 @@
 import { assertFolder } from "../../disk/assertFolder";
 import { runRipgrep } from "./runRipgrep";
 
-/** Options of every search. These three folders are left out, whatever the project's ignore rules say. */
+/** Options of every search. These three folders are never searched, even if the project's ignore rules allow it. */
 const ALWAYS = [
   "--hidden",
   "--no-require-git",
@@ -11,8 +11,8 @@ const ALWAYS = [
 const LONGEST_SEARCH_MS = 30_000;
 
 /**
- * Searches a folder; answers false if time ran out first. `begin` returns a function that gets the output piece by
- * piece. That function returns the part that it can't use yet, or null when it has enough.
+ * Searches a folder. Answers false if the search took too long. `begin` returns a function that gets the output piece
+ * by piece. This function returns the rest of the piece that it can't use yet, or null to end the search.
  */
 export async function ripgrep(
   folder: string,

@@ -1,26 +1,24 @@
 import type { SpawnOptions } from "node:child_process";
 import { spawn } from "../../system/spawn";
 
-/** Starts ripgrep with limited memory, since it reads lines and ignore files whole, however long they are. */
+/** Starts ripgrep with limited memory, since it reads whole lines and whole ignore files, however long they are. */
 const WITH_MEMORY_LIMIT = 'ulimit -v 500000 2>/dev/null; exec "$0" "$@"';
-/**
- * What the second and the third try leave out when a search runs out of memory: huge files, then the ignore files too.
- */
+/** If a search runs out of memory, the second try skips huge files. The third try also skips the ignore files. */
 const LEFT_OUT = [["--max-filesize=100M"], ["--max-filesize=100M", "--no-ignore"]];
 
-/** What can't be read, such as a database's folder in the project, doesn't spoil what is found elsewhere. */
+/** Files that can't be read, such as those of a database in the project, don't make the search fail. */
 const WITHOUT_UNREADABLE = ["--no-messages", "--no-ignore-messages"];
 
 interface Ending {
   /** null when the search was killed */
   code: number | null;
-  /** what is wrong with the search itself; empty when it went well */
+  /** the error that ripgrep has reported, or an empty text */
   complaint: string;
 }
 
 /**
- * Runs ripgrep without the user's own settings for it, and again when it runs out of memory. Each try calls `begin` for
- * a function that takes the output and returns false once it has enough.
+ * Runs ripgrep without the user's own settings for it. If it runs out of memory, it's started again. Each try calls
+ * `begin` for a function that takes the output and returns false to end the search.
  */
 export async function runRipgrep(
   args: string[],

@@ -8,11 +8,14 @@ export interface SearchQuery {
   caseSensitive?: boolean;
 }
 
-/** The most characters shown of a line. Of a longer one, they begin `LEAD` characters before its first match. */
+/**
+ * The most characters that are shown of a line. In a longer line, the shown part begins `LEAD` characters before the
+ * first match.
+ */
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 
-/** The lines of the project's files that hold the text, or match it as a regular expression. */
+/** Finds lines that contain the text, or match it as a regular expression. */
 export function searchContents(
   { root, text, caseSensitive }: SearchQuery,
   isRegex: boolean,
@@ -44,7 +47,7 @@ export function searchContents(
   });
 }
 
-/** Cuts a long line to the part around its match, which begins at `column`, counted in bytes. */
+/** Cuts a long line to the part around its match. `column` is where the match begins, in bytes. */
 function shorten(content: string, column: number): string {
   const line = content.replace(/\r$/, "");
   if (line.length <= LONGEST_LINE) return line;

@@ -1,12 +1,15 @@
 import { OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { ripgrep } from "./ripgrep";
 
-/** Gives each hit in the output to `add`. Returns the output's unfinished end, or null once `add` gave false. */
+/**
+ * Calls `add` with each hit in the output. Returns the unfinished end of the output, or null if `add` has answered
+ * false.
+ */
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**
- * Finds the first `most` hits in the order of their paths, and one more as a sign that there are others. It first
- * searches in any order, which is faster, and by path only if that finds too many.
+ * Finds the first `most` hits in the order of their paths. One more hit is added if there are others. The first search
+ * runs in any order, which is faster. If it finds too many hits, a second one searches in the order of the paths.
  */
 export async function searchInOrder(
   root: string,

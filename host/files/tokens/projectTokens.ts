@@ -6,18 +6,18 @@ import { readTree } from "../project/readTree";
 
 interface Counted {
   count: number;
-  /** the file's size and time when it was counted, by which a change is noticed */
+  /** the file's size and time when it was counted; if they differ later, the file has changed */
   version: string;
 }
 
 export type Counts = Map<string, number>;
 
-/** The count runs this long at a stretch, then lets its thread answer other requests. */
+/** Counting pauses after this time, so that its thread can answer other requests. */
 const SLICE_MS = 50;
-/** Counts are reported no more often than this, since each report makes the window sort its file tree anew. */
+/** Counts are reported at most this often, since the window sorts its file tree after each report. */
 const REPORT_MS = 500;
 
-/** Counts the tokens of a project's files. A folder has the sum of what it holds, ignored entries aside. */
+/** Counts the tokens of a project's files. A folder's count is the sum of the files in it, without ignored ones. */
 export class ProjectTokens {
   private readonly files = new Map<string, Counted>();
   private readonly sums: Counts = new Map();
@@ -33,7 +33,7 @@ export class ProjectTokens {
     this.sums.clear();
   }
 
-  /** Counts what is new or has changed. */
+  /** Counts new and changed files. */
   async countAll(): Promise<void> {
     const paths = filesOf(readTreeText(readTree(this.root)));
     const there = new Set(paths);
@@ -54,7 +54,10 @@ export class ProjectTokens {
     this.onCounts(changed, 1);
   }
 
-  /** Updates the counts after changes of files. A changed file without a count is an ignored one, and stays without. */
+  /**
+   * Updates the counts after changes of files. A changed file that wasn't counted before is an ignored one, so it's
+   * skipped.
+   */
   update(changes: FileChange[]): void {
     const changed: Counts = new Map();
     for (const { type, path } of changes) {
@@ -80,7 +83,7 @@ export class ProjectTokens {
       this.keep(path, { count: this.countFile(path), version }, changed);
   }
 
-  /** Stores a file's count, or with null removes it, and corrects the sums of the folders above. */
+  /** Stores a file's count, or removes it if `counted` is null. Then the sums of the folders above are corrected. */
   private keep(path: string, counted: Counted | null, changed: Counts): void {
     const difference = (counted?.count ?? 0) - (this.files.get(path)?.count ?? 0);
     if (counted) this.files.set(path, counted);

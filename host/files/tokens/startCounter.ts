@@ -4,9 +4,9 @@ import type { TokenOrder, TokenReport } from "./tokenWorker";
 
 /** The thread that counts one project's tokens. */
 export interface Counter {
-  /** Resolves when everything is counted. */
+  /** Resolves when all files are counted. With `anew`, unchanged files are counted again too. */
   count(anew: boolean): Promise<void>;
-  /** The counts so far of what lies below a folder, as `writeCounts` packs them. */
+  /** The present counts of a folder and of everything in it, in the format of `writeCounts`. */
   read(folder: string): Promise<Uint8Array>;
   update(changes: FileChange[]): void;
   isCounting(): boolean;
@@ -64,7 +64,7 @@ export function startCounter(
   };
 }
 
-/** Why a count has ended early: no page wants it any more. */
+/** The error of a count that was stopped because no page needs it any more. */
 export class CountingStopped extends Error {
   constructor() {
     super("Counting was stopped.");

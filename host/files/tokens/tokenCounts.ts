@@ -6,10 +6,13 @@ import { type Counter, CountingStopped, startCounter } from "./startCounter";
 
 /** Counts the tokens of projects for the pages that show them. */
 export interface TokenCounts {
-  /** Sends the page counts as they come, and a notice when they are complete. `anew` counts all files again. */
+  /**
+   * Sends the page the counts while they are made, and a message when they are complete. With `anew`, all files are
+   * counted again.
+   */
   start(page: Caller, anew?: boolean): void;
   stop(page: Caller): void;
-  /** what is counted so far in a folder */
+  /** the counts so far of a folder and of everything in it */
   read(page: Caller, folder: string): Promise<Ready<Record<string, number>> | Record<string, never>>;
 }
 
@@ -19,12 +22,12 @@ interface Project {
   endTimer?: NodeJS.Timeout;
 }
 
-/** How long a counter stays after its last page has left. It ends then, since it keeps the tokenizer in memory. */
+/** How long a counter stays after its last page has left. It doesn't stay longer, since it needs much memory. */
 const LINGER_MS = 60_000;
 
 export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {
   const projects = new Map<string, Project>();
-  /** pages that want counts; they may ask before they have a project */
+  /** pages that want counts; they may ask for them before they have opened a project */
   const wanting = new Set<string>();
 
   function open(path: string): Project {
@@ -50,7 +53,7 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     project.counter.count(anew).then(
       () => windows.send(page, "token-count-complete"),
       (error: Error) => {
-        // The page waits until it's told that the count is over.
+        // The page waits for this message even if its count was stopped.
         if (error instanceof CountingStopped) windows.send(page, "token-count-complete");
         else {
           projects.delete(path);
@@ -60,7 +63,7 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     );
   }
 
-  /** Takes the page out of every project but the one it goes to. */
+  /** Removes the page from all projects except `to`. A counter without pages is ended. */
   function leave({ pageId }: Caller, to: string | null): void {
     for (const [path, project] of projects) {
       if (path === to || !project.pages.delete(pageId) || project.pages.size > 0) continue;

@@ -36,7 +36,7 @@ async function carryOut(order: TokenOrder): Promise<void> {
 
 let counting = Promise.resolve();
 parentPort?.on("message", (order: TokenOrder) => {
-  // What is known so far is told at once, even during a long count.
+  // `read` is answered at once, even during a long count.
   if (order.kind === "read") void carryOut(order);
   else counting = counting.then(() => carryOut(order));
 });

@@ -5,12 +5,16 @@ import { endOfName } from "../../storage/endOfName";
 import { rename } from "../../storage/rename";
 import { feedProgram, powershell } from "../../system/pipeProgram";
 
-/** File names end at 255 bytes. This leaves room for a number and ".trashinfo". */
+/**
+ * The longest name that a file gets in the trash. File systems allow 255 bytes, and a number and ".trashinfo" may be
+ * added.
+ */
 const LONGEST_NAME_BYTES = 240;
 
 /**
- * A PowerShell script that moves the path in its input to the recycle bin. It fails on removable and network drives,
- * where Windows would delete for good. `AllDialogs` has Windows ask before it deletes what is too large for the bin.
+ * A PowerShell script that moves a path to the recycle bin. It reads the path from its input. It fails on removable and
+ * network drives, where Windows would delete the file for good. With `AllDialogs`, Windows asks the user before it
+ * deletes a file that is too large for the recycle bin.
  */
 const RECYCLE = [
   "$ErrorActionPreference = 'Stop'",
@@ -23,8 +27,8 @@ const RECYCLE = [
 ];
 
 /**
- * Puts a file or folder where the desktop's trash looks for it, so that it can be restored from there.
- * Fails rather than delete for good.
+ * Moves a file or folder to the desktop's trash, from which the user can restore it. If that's impossible, it throws
+ * and deletes nothing.
  */
 export async function moveToTrash(path: string): Promise<void> {
   const { dev: device } = await lstat(path);
@@ -46,7 +50,8 @@ export async function moveToTrash(path: string): Promise<void> {
   await mkdir(home.folder, { recursive: true, mode: 0o700 });
   if ((await lstat(home.folder)).dev === device) return putInto(home, path, rename);
 
-  // A move can't leave its disk, so other disks have a trash of their own at their top, if one can be made.
+  // A file can't be moved to another disk without copying it. So each other disk has its own trash in its top folder,
+  // if it can be made there.
   const top = await topOfDisk(dirname(path), device);
   const own: Trash = { folder: join(top, `.Trash-${process.getuid?.()}`), top };
   const canHaveOne = await mkdir(own.folder, { recursive: true, mode: 0o700 }).then(
@@ -57,13 +62,13 @@ export async function moveToTrash(path: string): Promise<void> {
   await putInto(home, path, (from, to) =>
     cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true }).catch(
       async (error) => {
-        // Half a copy would be mixed with the next entry of this name.
+        // The unfinished copy is removed. Otherwise it would be mixed with the next file of this name.
         await rm(to, { recursive: true, force: true });
         throw error;
       },
     ),
   );
-  // The copy is complete, so nothing is lost when this breaks off.
+  // The copy is complete, so nothing is lost if removing the original fails halfway.
   await rm(path, { recursive: true });
 }
 
@@ -95,11 +100,11 @@ async function putInto(
   }
 }
 
-/** Reserves a free name in the trash by creating its `.trashinfo` file, which fails if that file exists. */
+/** Reserves a free name in the trash by creating its `.trashinfo` file. This fails if the file exists. */
 async function reserve(trash: string, wanted: string) {
   for (let count = 1; ; count++) {
     const name = count === 1 ? wanted : `${wanted}.${count}`;
-    // A file in the trash may have lost its `.trashinfo` file, and would be written over.
+    // A file in the trash may lack its `.trashinfo` file. It mustn't be overwritten.
     if (await lstat(join(trash, "files", name)).catch(() => null)) continue;
     try {
       return { name, file: await open(join(trash, "info", `${name}.trashinfo`), "wx", 0o600) };
@@ -116,7 +121,7 @@ async function freeName(folder: string, wanted: string): Promise<string> {
   }
 }
 
-/** Throws when the system doesn't let this program look into the folder. */
+/** Throws if this program isn't allowed to read the folder. */
 const isThere = (path: string): Promise<boolean> =>
   lstat(path).then(
     () => true,

@@ -8,7 +8,10 @@ import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
-/** A stored text's name: a hash of its file's path, and its window's id. Half-written and damaged files never match. */
+/**
+ * The name of a stored text: a hash of the file's path, and the window's id. The names of unfinished and damaged files
+ * don't match.
+ */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
@@ -23,27 +26,29 @@ interface Services {
   reportDamage(what: string): void;
 }
 
-/** what one window has typed into one file */
+/** the unsaved text of one file in one window */
 interface Entry extends UnsavedText {
   place: string;
   isOwn: boolean;
-  /** its window is gone */
+  /** its window was closed */
   isLeft: boolean;
 }
 
 /**
- * Stores the unsaved text of files, in a folder for each project. Each window has its own copy of a text, since two
- * windows with the same file would overwrite each other's. A copy is one file: a line of JSON (`Head`), the text, and
- * `older`, another text that the user may still want. The parameter `file` is a path within the project.
+ * Stores the unsaved texts of files, in a folder for each project. Each window stores its own copy. Otherwise two
+ * windows with the same file would overwrite each other's text. A copy is one file: a line of JSON (`Head`), the text,
+ * and `older`, another text that the user may still want. The parameter `file` is a path within the project.
  */
 export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Services) {
   const inOrder = createQueues();
-  /** the pieces of large texts that windows are still sending */
+  /** the pieces of large texts that haven't arrived completely */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /** by the path of a window's copy: copies of closed windows that it replaces, to delete once it's stored */
+  /**
+   * by the path of a window's copy: the copies of closed windows that it replaces; they are deleted when it's stored
+   */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
-  /** by the path of a window's copy: `modifiedAt` of a text that the window only shows, and another open one stores */
+  /** by the path of a window's copy: `modifiedAt` of a text that this window shows, but another open window stores */
   const shown = new Map<string, number>();
 
   const folderOf = ({ id }: Project) => join(folder, hash(id));
@@ -92,7 +97,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     await replaceFile(place, [Buffer.from(head), ...text, olderBytes ?? Buffer.alloc(0)], PRIVATE);
   }
 
-  /** Takes a text that a window left in the browser, unless the host has a newer one. */
+  /** Stores a text that a window left in the browser, unless the host has a newer one. */
   function takeIn(place: string, text: LeftText): Promise<void> {
     return inOrder(place, async () => {
       const known = await readEntry(place);
@@ -108,7 +113,10 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       return files.filter((file) => known.has(hash(file)));
     },
 
-    /** The window's own text, or else another's newest. `older` is its own, or a closed window's different text. */
+    /**
+     * Answers the window's own text or, if there is none, the newest text of another window. `older` is the window's
+     * own older text, or a different text from a closed window.
+     */
     async read(
       windowId: string,
       project: Project,
@@ -152,14 +160,14 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
       const ahead = coming.get(place);
       const parts = ahead?.version === version ? ahead.parts : [];
       coming.delete(place);
-      // Another window stores this text. A copy would soon differ from it, and come back as a second text.
+      // Another window stores this text. A second copy would soon differ from it, and the user would be shown both.
       if (text && text.modifiedAt === shown.get(place)) return;
       shown.delete(place);
       if (!text) {
         await inOrder(place, () => rm(place, { force: true }));
         return dropTakenOver(place, null);
       }
-      // The host may have started anew since the first piece came.
+      // The host may have restarted after the first pieces came.
       if (parts.length !== pieces) throw new Error("A piece of the text is missing.");
       await inOrder(place, () => write(place, [...parts, Buffer.from(text.content)], text));
       await dropTakenOver(place, text);
@@ -177,7 +185,10 @@ function parse(bytes: Buffer): UnsavedText {
   return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
 }
 
-/** Applies changes that former versions of the program added, one a line. A crash can have cut off the last line. */
+/**
+ * Applies changes that earlier versions of the program stored at the end of the file, one on each line. A crash may
+ * have cut off the last line.
+ */
 function addFormerChanges(text: UnsavedText, lines: string): void {
   for (const line of lines.split("\n").slice(0, -1)) {
     const { changes, modifiedAt } = JSON.parse(line);
