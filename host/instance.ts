@@ -8,7 +8,7 @@ import { createProof } from "./server/hostProof";
 import { listenOnOwnPort } from "./server/ownPort";
 import { replaceFile } from "./storage/replaceFile";
 
-/** What a start asks of the program that runs already. */
+/** What a new start asks the running host to do. */
 export interface OpenRequest {
   target?: string;
   openWindow: boolean;
@@ -20,7 +20,7 @@ interface RunningHost {
   hostKey: string;
 }
 
-/** The folder's number on its disk. A copy of a data folder has the same files, but another number. */
+/** The folder's inode number. It tells a data folder from a copy of it, which holds the same files. */
 const identityOf = async (dataDir: string) => (await stat(dataDir, { bigint: true })).ino.toString();
 
 const RETRY_MS = 100;
@@ -30,8 +30,8 @@ const GIVE_UP_MS = 8000;
 const runningFile = (dataDir: string) => join(dataDir, "running.json");
 
 /**
- * Makes sure that one program at a time works on a data folder. Answers this program's server. If another one runs
- * already, that gets the request, and the answer is its address.
+ * Makes sure that only one host works on a data folder. Returns this host's server. If another host runs already, it
+ * gets the request, and its address is returned.
  */
 export async function takeDataFolder(
   dataDir: string,
@@ -50,14 +50,17 @@ export async function takeDataFolder(
   );
 }
 
-/** Lets later starts on the same data folder find this host. Returns the function that ends this. */
+/**
+ * Writes down where this host runs, so that later starts with the same data folder find it. The returned function
+ * deletes that record.
+ */
 export async function announce(dataDir: string, host: RunningHost): Promise<() => Promise<void>> {
   const record = { ...host, folder: await identityOf(dataDir) };
   await replaceFile(runningFile(dataDir), JSON.stringify(record), { mode: 0o600 });
   return () => rm(runningFile(dataDir), { force: true });
 }
 
-/** Whether the last program on this data folder was killed. It can have left a browser running. */
+/** Whether the last host on this data folder was killed. Its browser may still be running. */
 export const wasKilled = (dataDir: string): boolean => existsSync(runningFile(dataDir));
 
 async function passToRunningHost(dataDir: string, request: OpenRequest): Promise<string | null> {
@@ -73,7 +76,8 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     answer = await response.text();
     if (response.ok) return answer;
-    // The address is that of a killed program. Another start has taken its port, and will soon write the new address.
+    // The recorded address is that of a killed host. Another one has taken its port, and will soon record its own
+    // address.
     if (response.status === 403) return null;
   } catch {
     return null;
@@ -81,7 +85,7 @@ async function passToRunningHost(dataDir: string, request: OpenRequest): Promise
   throw new Error(`Vantre runs already, but couldn't open this: ${answer}`);
 }
 
-/** Whether the host still runs at its address. Another program may have the port by now, and is told nothing. */
+/** Whether the host still runs at its address. Another program may have the port by now, so no secret is sent. */
 async function isHostAt({ address, hostKey }: RunningHost, signal: AbortSignal): Promise<boolean> {
   const { origin } = new URL(address);
   const challenge = randomBytes(24).toString("base64url");

@@ -1,6 +1,6 @@
 /**
- * The families that are loaded by their first call, each with the little that must be in place before: the
- * source of its tools, and the answers to what every window asks.
+ * Families of channels whose code is loaded when one of their channels is first called. Before that, only their agent
+ * tools are registered, and the calls that every window makes at its start are answered.
  */
 
 import { existsSync } from "node:fs";
@@ -27,8 +27,8 @@ export function laterFamilies(needs: Needs) {
     familyOnFirstUse(
       ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
       async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
-      // Every window sends "swe-bench:listening", to have the tabs of interrupted cases closed. Without stored runs
-      // there are none.
+      // Every window sends "swe-bench:listening" at its start. It only matters where benchmark runs are stored, so
+      // without them it's ignored and loads no code.
       {
         requests: {},
         messages: ignore(
@@ -82,7 +82,8 @@ function dictation(needs: Needs) {
     needs.settings.get("voiceConfig"),
     process.platform === "darwin",
   );
-  // Loaded at once if the dictation key must work without a window, or recordings of the last run await their text.
+  // Loaded at once if the dictation key must work without a window, or if recordings of the last run still have to be
+  // turned into text.
   if (globalDictation.enabled || existsSync(join(needs.dataDir, "dictation"))) void open();
   return familyOnFirstUse(["dictation:", "global-dictation:", "realtime-"], open);
 }

@@ -23,7 +23,10 @@ function fail(error: Error): void {
   process.exit(1);
 }
 
-/** Adds the data folder's path to an error about it, since the system names none for a full disk, for example. */
+/**
+ * Adds the data folder's path to an error about it. The system's own message can lack the path, for example when the
+ * disk is full.
+ */
 function nameFolder(error: NodeJS.ErrnoException, dataDir: string): Error {
   const { syscall, path = dataDir, message } = error;
   const isAbout = path.startsWith(dataDir) || dataDir.startsWith(path);

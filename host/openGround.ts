@@ -24,7 +24,7 @@ export const PROGRAM = join(dirname(fileURLToPath(import.meta.url)), "..", "..")
 
 export type Ground = Awaited<ReturnType<typeof openGround>>;
 
-/** What all parts of the host stand on: stored settings and keys, the projects, and their chats. */
+/** Opens what all parts of the host use: stored settings and keys, the projects, and their chats. */
 export async function openGround(dataDir: string) {
   const folders = {
     dataDir,

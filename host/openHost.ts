@@ -18,7 +18,7 @@ import type { EarlyWindow } from "./windows/earlyWindow";
 import { prepareAppWindow } from "./windows/prepareAppWindow";
 import { FIRST_WINDOW } from "./windows/windowProjects";
 
-/** Puts the program together behind a server that has its port already. */
+/** Opens all parts of the host, and serves the windows through `server`, which already listens on its port. */
 export async function openHost(
   { dataDir, target, openWindow }: Options,
   server: Server,
@@ -89,7 +89,10 @@ export async function openHost(
   console.log(`Ready: ${address}`);
   if (openWindow) void showWindows(projects.windows());
 
-  /** Opens the first window, and the others once it has loaded: browsers that start together with one profile fail. */
+  /**
+   * Opens the first window, and the others once its page has loaded. Browsers that start at the same time with one
+   * profile fail.
+   */
   async function showWindows([first = FIRST_WINDOW, ...others]: string[]): Promise<void> {
     let hasCome = false;
     const stop = windows.onPageReady(({ role }) => {
@@ -100,14 +103,14 @@ export async function openHost(
     });
     if (!(await earlyWindow?.becomes(first))) return show(first);
     await earlyWindow?.closed;
-    // The window was closed before its page had loaded, so no page can tell that it's gone.
+    // The window was closed before its page had loaded, so no page reports its end.
     if (!hasCome) windows.noteBrowserEnd(first);
   }
 }
 
-/** Logs errors that nothing caught. They must not end the host, in which commands and agents may be at work. */
+/** Logs uncaught errors instead of ending the host, since commands and agents may be running in it. */
 function keepRunningAfterErrors(log: Log): void {
-  // Writing to a terminal that was closed fails. That error can be ignored.
+  // Writing to a closed terminal fails. That error can be ignored.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
   for (const kind of ["uncaughtException", "unhandledRejection"] as const)
     process.on(kind, (error: unknown) => {

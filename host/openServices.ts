@@ -30,11 +30,11 @@ import { createQuitExchange } from "./windows/quit";
 interface Doors {
   content: ContentServer;
   addresses: WindowAddresses;
-  /** opens the window with this id; a host without windows of its own prints the address */
+  /** opens the window with this id, or prints its address if the host was started without opening windows */
   showWindow(windowId: string): Promise<void>;
 }
 
-/** Opens the parts of the host that serve the windows, and gives each the others that it needs. */
+/** Opens the services that the windows call, and gives each the other services that it needs. */
 export async function openServices(ground: Ground, { content, addresses, showWindow }: Doors) {
   const { dataDir, windows, tellUser, vault, settings, known, log, chats, turns } = ground;
   const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
@@ -50,7 +50,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
     yield* (await models())(call);
   });
   const { callModel } = localTurns;
-  // The thread that calls models is loaded while the window still writes its request.
+  // Starts the thread for model calls as soon as a turn begins, while the window still writes its request.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([openSkills(ground), openHooks(ground)]);
   const agent = await openAgent({
@@ -100,7 +100,7 @@ export async function openServices(ground: Ground, { content, addresses, showWin
   const targets = createTargets({
     ...ground,
     async leaveStudioFor(folder) {
-      // The studio shows its own projects only, and would close any other.
+      // The studio shows only its own projects, and would close this folder.
       if (settings.preferences().workspaceMode !== "studio" || studio.find(known.at(folder))) return;
       await settings.set("preferences", {
         ...(settings.get("preferences") as object),

@@ -28,7 +28,7 @@ import type { QuitExchange } from "./windows/quit";
 import type { WindowProjects } from "./windows/windowProjects";
 import type { Windows } from "./windows/windows";
 
-/** What the host's families of channels share. Each is handed what it uses. */
+/** The services that the host's families of channels share. */
 export interface Services {
   /** where the program keeps its own files */
   dataDir: string;
@@ -70,7 +70,7 @@ export interface Services {
   log: Log;
   quit: QuitExchange;
   ending: Ending;
-  /** what starts this program with this data folder */
+  /** the command that starts this program with this data folder */
   startCommand: string[];
   /** for work that would block the host's event loop */
   threads: Threads;

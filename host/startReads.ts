@@ -17,7 +17,7 @@ interface StartServices {
   hasTarget: boolean;
 }
 
-/** What a window needs to know before its first line of code runs. */
+/** The answers that a window's code needs before its first line runs. They are sent with the page. */
 export function readStart({
   settings,
   vault,
@@ -53,10 +53,7 @@ export function readStart({
   };
 }
 
-/**
- * Answers nothing if the reading fails, since a window without this part is better than no window. The user is told of
- * unreadable API keys elsewhere.
- */
+/** Returns undefined if the reading fails, since a window without this part is better than no window. */
 function orNothing<T>(read: () => T): T | undefined {
   try {
     return read();

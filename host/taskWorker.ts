@@ -16,7 +16,10 @@ const TASKS: Record<string, Task> = {
   ...studioTasks,
 };
 
-/** Code for a thread that ends this process, even a busy one, if it takes too much memory or outlives the host. */
+/**
+ * A thread that kills this process when it takes too much memory or outlives the host. It works even while a task
+ * keeps the main thread busy.
+ */
 const GUARD = `
 const { host, mostMemory } = require("node:worker_threads").workerData;
 setInterval(() => {
@@ -30,7 +33,7 @@ if (!parentPort)
     workerData: { host: process.ppid, mostMemory: Number(process.argv[2]) },
   }).unref();
 
-/** Where tasks come from: this file runs as a thread of the host, or as a process of its own. */
+/** The sender of the tasks. This file runs either as a thread of the host or as a separate process. */
 const orders = parentPort ?? process;
 
 orders.on("message", async ({ name, args }: TaskOrder) => {

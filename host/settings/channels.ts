@@ -12,14 +12,14 @@ interface SettingsServices {
   vault: Vault;
   known: Pick<KnownProjects, "at">;
   windows: Pick<Windows, "broadcast">;
-  /** what starts this program with this data folder */
+  /** the command that starts this program with this data folder */
   startCommand: string[];
 }
 
 export function settingsChannels({ settings, vault, known, windows, startCommand }: SettingsServices) {
-  // Sends the value as it's now: an older one could undo what the window has written meanwhile.
+  // Sends the current value and not the one of this change, since a window may have written a newer one meanwhile.
   settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
-  // An API key never travels in an event, so windows are only told to read the vault again.
+  // Events carry no API keys. This one only makes the windows read the vault again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 
   const requests = {

@@ -6,7 +6,7 @@ import { type Fields, hasShape } from "../storage/shapes";
 /** The user's settings: named values in one file. API keys are never among them. */
 export interface Settings {
   readonly path: string;
-  /** with every default filled in; read them at each use, since they change while the program runs */
+  /** the preferences with all defaults filled in; read them at each use, since they change while the program runs */
   preferences(): Preferences;
   get(key: string): unknown;
   getAll(): Record<string, unknown>;
@@ -21,13 +21,13 @@ export interface Settings {
 
 interface SettingsChange {
   key: string;
-  /** nothing when the key was deleted */
+  /** undefined when the key was deleted */
   value: unknown;
 }
 
 /**
- * How the program starts and ends. The host applies these two switches, so it keeps them itself: a
- * window shows them among the preferences, but what it writes there doesn't change them.
+ * How the program starts and ends. Windows read these two switches among the preferences, but can't change them
+ * there. Only `setAppBehavior` changes them, since the host has to act on them.
  */
 interface AppBehavior {
   startOnBoot: boolean;
@@ -36,7 +36,7 @@ interface AppBehavior {
 
 const APP_BEHAVIOR = "appBehavior";
 
-/** The shapes that some settings must have, since windows or calls of models would fail with any other. */
+/** The expected shapes of some settings. With any other, windows or model calls would fail. */
 const SHAPES: Fields = {
   [`${APP_BEHAVIOR}?`]: { "startOnBoot?": "boolean", "minimizeToTray?": "boolean" },
   "customProviders?": [
@@ -86,7 +86,7 @@ export async function openSettings(
       tellUser(hostText("settingsNotSaved", { reason: (error as Error).message }), path);
       throw error;
     }
-    // The writer gets its answer before the news of its own write.
+    // The listeners are called a moment later, so that the window that wrote the value gets its answer first.
     setImmediate(() => {
       for (const listener of listeners) listener(change);
     });

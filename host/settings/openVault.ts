@@ -7,16 +7,17 @@ import { rename } from "../storage/rename";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * The user's API keys and other secrets, in an encrypted file. That keeps them out of the settings and of copies that
- * people make of those. It doesn't stop other programs of the same user, since the file's key lies beside it.
+ * The user's API keys and other secrets. They are in an encrypted file of their own, so that people who copy or share
+ * their settings don't give them away. Other programs of the same user can still read them, since the file's key lies
+ * beside it.
  *
- * A vault that can't be read makes every call fail and is left as it is: an empty answer would make
- * windows forget their keys, and a write would destroy the stored ones.
+ * If the vault can't be read, every call fails and the file stays as it is. With an empty answer, windows would
+ * forget their keys, and a write would destroy the stored ones.
  */
 export interface Vault {
   providerKey(providerId: string): string | undefined;
   providerKeys(): Record<string, string>;
-  /** a blank key removes it */
+  /** a blank key removes the stored one */
   setProviderKey(providerId: string, key: string): Promise<void>;
   serviceKey(service: string): string | undefined;
   setServiceKey(service: string, key: string): Promise<void>;
@@ -30,9 +31,9 @@ export interface Vault {
   /** all keys and other secrets, to keep them out of the log */
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
-  /** why nothing can be read, in words for the user */
+  /** why the vault can't be read, as a text for the user */
   readonly failure?: string;
-  /** moves the unreadable files aside and begins with no keys */
+  /** renames the unreadable files and starts with an empty vault */
   beginAnew(): Promise<void>;
 }
 

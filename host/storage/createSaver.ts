@@ -1,16 +1,16 @@
 import { type ReplaceOptions, replaceFile } from "./replaceFile";
 
-/** The writes that haven't ended, of every file. */
+/** The unfinished writes of all files. */
 const underWay = new Set<Promise<void>>();
 
-/** Resolves when nothing is being written any more; the process may end then. */
+/** Resolves when all writes have ended, so that the process can end. */
 export async function allSaved(): Promise<void> {
   while (underWay.size > 0) await Promise.allSettled(underWay);
 }
 
 /**
- * Makes a function that writes the present `content` to a file. Calls that come during a write share the next one.
- * Whoever awaits a call can rely on the file holding all changes made before it.
+ * Returns a function that writes the current `content` to a file. Calls during a write share the next one. When a
+ * call resolves, the file holds all changes that were made before the call.
  */
 export function createSaver(
   path: string,

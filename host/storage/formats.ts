@@ -8,20 +8,22 @@ import { replaceFile } from "./replaceFile";
 import type { Seal } from "./seals";
 
 /**
- * The version numbers of what is stored: one for the data folder, and one for the chats in a project. When the code can
- * no longer read the former form, raise the number, and add a step here that converts what was stored.
+ * The version numbers of the stored data: one for the data folder, and one for the chats in a project. When the code
+ * can no longer read the old form, raise the number, and add a step here that converts the old data.
  */
 const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
 
-/** Each step converts the data folder from its number to the next. A step that was interrupted is done again. */
+/**
+ * Each step converts the data folder from its number to the next. An interrupted step runs again at the next start.
+ */
 const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
   1: nameProjectsById,
   // Nothing to do: `HistoryFile` reads both forms of a chat's history, and converts it at the chat's next change.
   2: async () => {},
 };
 
-/** Has to be called before anything in the data folder is read. */
+/** Converts an older data folder to the present format. Call this before anything else reads the folder. */
 export async function bringUpToDate(dataDir: string): Promise<void> {
   const stored = await readRecord(join(dataDir, "format.json"));
   let format = Number(stored.format ?? 1);
@@ -47,7 +49,7 @@ interface FormerProject {
   path: string;
   /** the folder's inode number and the time of its creation */
   id?: string;
-  /** another project has taken its place in the folder */
+  /** another project is in this folder now */
   isReplaced?: boolean;
 }
 
@@ -102,8 +104,8 @@ async function nameProjectsById(dataDir: string): Promise<void> {
 }
 
 /**
- * Finds the project that a former mark means. A mark is a file in a project's folder that says which project it is.
- * The former ones held no id, only the folder's path and inode.
+ * Finds the project that an old mark names. A mark is a file in a project's folder that says which project it is. Old
+ * marks hold no id, only the folder's path and inode number.
  */
 export function readFormerMark(
   { project, inode, seal: own }: Record<string, unknown>,

@@ -11,43 +11,46 @@ import { replaceFile } from "./replaceFile";
 import type { Seals } from "./seals";
 import { isUsersProject } from "./usersProjects";
 
-/** A folder that the user works on. Whoever holds this needn't ask again which project a path means. */
+/** A folder that the user works on. */
 export interface Project {
-  /** It stays when the folder is renamed or moved. Whatever the program keeps for the project lies under it. */
+  /**
+   * Stays the same when the folder is renamed or moved. The program stores what belongs to the project under this id.
+   */
   readonly id: string;
-  /** where the project is now */
   readonly folder: string;
 }
 
 /**
- * The one place that decides which project a folder is:
- * - It has the inode number of a known project's folder: it's that project, whatever its name is now.
- * - It holds the sealed mark of a project whose own folder is gone: it's that project, moved to another disk or
- *   restored.
- * - It holds the mark of a project whose own folder is still there: it's a copy, and a new project.
- * - It holds no mark: it's a new project, even in the place of an old one.
+ * Decides which project a folder is:
+ * - The folder has the inode number of a known project's folder: it's that project, perhaps under a new name.
+ * - The folder holds the sealed mark of a project whose own folder is gone: it's that project, moved to another disk
+ *   or restored from a backup.
+ * - The folder holds the mark of a project whose own folder still exists: it's a copy, and a new project.
+ * - The folder holds no mark: it's a new project, even if another project was there before.
  *
- * A path where no folder is any more stands for the project that was there, wherever that is now.
+ * A path where no folder exists any more stands for the project that was there last.
  */
 export interface KnownProjects {
   /** Finds a folder's project, or records a new one. Fails when the disk doesn't answer, or the name is reserved. */
   open(folder: string): Promise<Project>;
   /**
-   * Keeps a folder's name for the project that was there, so that no other one is opened under it. The answer is a
-   * function that ends this.
+   * Makes `open` refuse this folder until the returned function is called. Used after a rename, while pages still
+   * know the renamed project by its old path.
    */
   reserve(folder: string): () => void;
   /** The project that was opened under this path, even if its folder has another name by now. */
   at(folder: string): Project;
-  /** The project with this id, with the folder where it is now. */
   get(id: string): Project;
-  /** Whether the project's folder still exists, be it under another name. */
+  /** Whether the project's folder still exists, perhaps under another name. */
   isThere(project: Project): boolean;
   all(): readonly Project[];
-  /** the project that the chats in a folder belong to, as the mark beside them says */
+  /** the project that is named by the mark in this folder */
   readMark(folder: string): Project | undefined;
   leaveMark(project: Project): Promise<void>;
-  /** Calls the listener when a project has left a folder: it's in another one now, or gone. */
+  /**
+   * Calls the listener when a project was renamed or moved, or when another one has taken its place. `folder` is
+   * where it was.
+   */
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
@@ -84,7 +87,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   const projects = (stored.projects ?? []) as Known[];
   const saver = createSaver(path, () => JSON.stringify({ projects }, null, 2));
   const save = () => void saver().catch((error: Error) => reportDamage(error.message));
-  /** projects by the paths under which they were asked for */
+  /** projects by the paths under which they were opened */
   const opened = new Map<string, Known>();
   const reserved: string[] = [];
   const lookedForAt = new Map<Known, number>();
@@ -93,7 +96,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // A seal fits only its owner. Here that is the disk's root and not the data folder, which may be moved.
+  // The owner of these seals is the disk's root. If it were the data folder, the marks would be invalid once that is
+  // moved.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -111,8 +115,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
   }
 
   /**
-   * Whether the folder is this project's, by its `number`. Where the disk tells no time of creation, another folder may
-   * have got the same number, so the place or the mark has to fit too.
+   * Whether this is the project's folder, by its `number`. Some disks store no time of creation, and there a new
+   * folder can get the number of a deleted one. So the path or the mark has to match too.
    */
   const isSame = (project: Known, folder: string, number = numberOf(folder)) =>
     number === project.number &&
@@ -121,7 +125,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
 
   const isAt = (project: Known) => isSame(project, project.folder);
 
-  /** Whether the project's folder exists. If it isn't at its place, it's looked for under another name. */
+  /** Whether the project's folder exists. If it isn't at its path, this looks for it under another name. */
   function isThere(project: Known): boolean {
     if (isAt(project)) return true;
     if (!projects.includes(project)) return false;
@@ -132,7 +136,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     return place !== undefined;
   }
 
-  /** Finds the project under the new name of its folder, or of one that holds it. */
+  /** Finds the project's folder after it, or a folder that holds it, was renamed. */
   function findRenamed(project: Known): string | undefined {
     let above = dirname(project.folder);
     while (above !== dirname(above) && !existsSync(above)) above = dirname(above);
@@ -170,7 +174,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return gone ?? { id: folder, folder, number };
     }
     const same = projects.find((one) => isSame(one, folder, number));
-    // The same folder can be reached at two places at once; then the project stays at the one that is known.
+    // One folder can have two paths at the same time. The project then keeps the path that it has.
     if (same) return isAt(same) ? same : move(same, folder, number);
     const mark = readMark(folder);
     const marked = projects.find(({ id }) => id === mark?.id);
@@ -189,7 +193,8 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
       const project = decide(folder);
-      // Asked after `decide`: if that finds that the project of this name was renamed, a listener reserves the name.
+      // Checked after `decide`, because that can discover that the last project here was renamed, and a listener then
+      // reserves its old path.
       if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;
@@ -206,7 +211,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
       return project;
     },
     get(id) {
-      // A project's id is the first folder that it had, so a project that isn't listed is looked for there.
+      // A project's id is the path of its first folder. So a project that isn't in the list is looked for there.
       const project = projects.find((one) => one.id === id) ?? decide(id);
       isThere(project);
       return project;

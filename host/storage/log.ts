@@ -15,7 +15,7 @@ export interface Log {
   write(level: LogLevel, category: string, template: string, args: unknown[]): void;
   /** the last lines, oldest first */
   recent(lines: number): Promise<string>;
-  /** keeps the secret part of an address out from now on */
+  /** leaves the secret part of this address out of everything that is logged from now on */
   hide(address: string): void;
   /** the text without API keys and secret addresses */
   withoutSecrets(text: string): string;
@@ -26,9 +26,13 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
-/** The most characters that `recent` answers. An error report takes 4 MB, and a character can need several bytes. */
+/**
+ * The most characters that `recent` returns. An error report may have 4 MB, and a character can take several bytes.
+ */
 const MAX_RECENT_LENGTH = 1_000_000;
-/** Shorter API keys aren't cut out: they're still being typed, and ordinary words could contain them. */
+/**
+ * API keys shorter than this stay in the log: the user is still typing them, and ordinary words could contain them.
+ */
 const MIN_SECRET_LENGTH = 8;
 
 export function openLog(path: string, secrets: () => string[]): Log {
@@ -78,5 +82,4 @@ export function openLog(path: string, secrets: () => string[]): Log {
   };
 }
 
-/** An error says more by its stack than by its fields. */
 const readable = (value: unknown) => (value instanceof Error ? (value.stack ?? String(value)) : value);

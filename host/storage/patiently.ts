@@ -3,8 +3,8 @@ import { setTimeout as sleep } from "node:timers/promises";
 const LONGEST_WAIT_MS = 4000;
 
 /**
- * Repeats `act` while another program is in the way. On Windows, a program that has a file open can keep all others
- * from moving, replacing or writing it. Virus scanners do so for moments.
+ * Repeats `act` while another program has the file open. On Windows, that can keep others from moving, replacing or
+ * writing the file. Virus scanners do it for moments.
  */
 export async function patiently<Result>(act: () => Promise<Result>): Promise<Result> {
   const end = Date.now() + LONGEST_WAIT_MS;

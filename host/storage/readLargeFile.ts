@@ -1,8 +1,8 @@
 import { open } from "node:fs/promises";
 
 /**
- * Reads a whole file in a single step where the system can. Node's own `readFile` would wait for its turn in the host's
- * loop after each half megabyte.
+ * Reads a whole file in a single step if the system allows it. Node's own `readFile` reads half a megabyte at a time,
+ * and waits for the host's event loop after each part.
  */
 export async function readLargeFile(path: string): Promise<Buffer> {
   const file = await open(path);

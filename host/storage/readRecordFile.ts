@@ -6,7 +6,7 @@ import { type Fields, hasShape, soundFields } from "./shapes";
 
 export const asideOf = (path: string) => `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
 
-/** Takes a damaged file out of the way, so that nothing overwrites what may still be rescued from it. */
+/** Renames a damaged file, so that nothing overwrites it and its content can still be rescued. */
 export async function moveAside(path: string, error: Error, reportDamage: (what: string) => void) {
   const aside = asideOf(path);
   await rename(path, aside);
@@ -14,8 +14,8 @@ export async function moveAside(path: string, error: Error, reportDamage: (what:
 }
 
 /**
- * Reads a file that holds one JSON record; a missing or damaged file is an empty record. What doesn't fit
- * `shapes` is removed from the file, and a copy of the old file is kept beside it.
+ * Reads a file that holds a JSON object. A missing or damaged file counts as an empty object. Fields that don't fit
+ * `shapes` are removed from the file, and a copy of the old file is kept beside it.
  */
 export async function readRecordFile(
   path: string,
@@ -44,7 +44,10 @@ export async function readRecordFile(
   return sound;
 }
 
-/** Reads a record that is of use only as a whole. If it doesn't fit `shape`, the file is moved aside. */
+/**
+ * Reads a JSON object that can't be used with a field missing. If it doesn't fit `shape`, the file counts as damaged
+ * and is renamed.
+ */
 export async function readWholeRecord<Stored>(
   path: string,
   reportDamage: (what: string) => void,

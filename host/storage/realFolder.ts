@@ -2,8 +2,8 @@ import { realpathSync } from "node:fs";
 import { resolve } from "node:path";
 
 /**
- * The one path of a folder, whichever path leads to it: through links, or with other capitals where the disk ignores
- * them. For a folder that doesn't exist, it's the given path, made absolute.
+ * Returns the same path for a folder, whichever path leads to it. Links are resolved, and upper and lower case are
+ * corrected on disks that ignore them. If no folder exists at the path, it's only made absolute.
  */
 export function realFolder(path: string): string {
   try {

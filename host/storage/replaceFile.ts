@@ -4,23 +4,23 @@ import { threadId } from "node:worker_threads";
 import { rename } from "./rename";
 
 export interface ReplaceOptions {
-  /** exactly these permissions; without it, those of any new file */
+  /** the file's permissions; by default, those of any new file */
   mode?: number;
   /** waits until the bytes are on the disk, so that a power cut can't leave half a file */
   flush?: boolean;
 }
 
-/** How the names of files begin that are still being written, and soon are gone. */
+/** The names of the temporary files below begin like this. */
 export const UNFINISHED = ".vantre-";
 
-/** Puts new content in a file's place at once: whoever reads it finds the old one or the new one, whole. */
+/** Replaces a file's content at once: another program reads either the whole old content or the whole new one. */
 export async function replaceFile(
   path: string,
   content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
-  // The content is first written beside the file, since only from there it can take the file's place at once. The
-  // file's own name may be too long to add to, so the new one is made of the process, the thread and a count.
+  // The content is first written to a temporary file in the same folder, which then replaces the old file in one
+  // step. Its name isn't made from the file's own, because that may already have the greatest possible length.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

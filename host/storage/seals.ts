@@ -4,8 +4,9 @@ import { join } from "node:path";
 import { replaceFile } from "./replaceFile";
 
 /**
- * Proves that a text in a project's folder was stored by this program, since anybody could have put it there. Store the
- * seal from `make` beside the text, and check it with `fits`. It fits no other user, owner (a project, say) or name.
+ * Proves that a text in a project's folder was stored by this program and not by somebody else. Store the seal from
+ * `make` beside the text, and check it with `fits`. A seal is valid only for the same data folder, owner (a project,
+ * for example) and name.
  */
 export interface Seal {
   make(name: string, text: string): string;

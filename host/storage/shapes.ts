@@ -1,16 +1,16 @@
 import { isRecord } from "../../contract";
 
 /**
- * What the code relies on in a stored value: a type's name, `[shape]` for a list, or the fields of a record.
- * A field that ends in "?" may be absent or null, and "*" stands for all entries of a table. Fields that
- * aren't named stay as they are.
+ * The expected type of a stored value: a type's name, `[shape]` for a list, or the fields of an object. A field that
+ * ends in "?" may be absent or null, and "*" stands for all entries of a table. Fields that aren't listed can hold
+ * anything.
  */
 type Shape = "string" | "number" | "boolean" | [Shape] | Fields;
 export type Fields = { [field: string]: Shape };
 
 /**
- * The record without its damaged fields, which are those of another shape than expected. In a list or table only the
- * damaged entries are left out. A record further down is kept whole or not at all.
+ * Returns the record without the fields that have another shape than expected. In a list or table, only the damaged
+ * entries are left out. A nested object is left out if one of its required fields is damaged.
  */
 export function soundFields(
   record: Record<string, unknown>,

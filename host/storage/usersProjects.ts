@@ -1,7 +1,10 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 
-/** The name of a file that marks a folder: the projects in it were made by the program for its own work. */
+/**
+ * A file with this name marks a folder in which the program makes projects for its own work, such as a routine's
+ * worktree.
+ */
 export const OWN_FOLDER_MARK = ".vantre-session";
 
 /**

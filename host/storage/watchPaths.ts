@@ -2,7 +2,7 @@ import { type FSWatcher, watch } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
-/** After so many new watches, other work gets its turn: hundreds in one go would block the host. */
+/** After this many new watches, the event loop gets a turn. Hundreds at once would block the host. */
 const AT_ONCE = 64;
 
 export interface PathWatch {
@@ -17,8 +17,8 @@ interface Options {
 }
 
 /**
- * Tells when something changes at a few files or small folders, also when they don't exist yet, go away or
- * are replaced. A burst of changes is told once. An empty list ends the watch.
+ * Calls `changed` when one of a few files or small folders changes, appears, disappears or is replaced. Several
+ * changes in a short time cause one call. An empty list of paths ends the watch.
  */
 export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 }: Options = {}): PathWatch {
   let paths: string[] = [];
@@ -28,7 +28,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
 
   const soon = () => {
     clearTimeout(timer);
-    // New watches are laid before the listener is called, so that no change is missed after it has read a new folder.
+    // The watches are renewed before `changed` is called. So no change is missed after it has read a new folder.
     timer = setTimeout(() => lay().then(() => paths.length > 0 && changed()), quietMs).unref();
   };
 
@@ -43,8 +43,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
   }
 
   /**
-   * Watches the nearest parent that exists, which tells when the path comes or goes. A watched folder reports its own
-   * removal under its own name, so that name counts too.
+   * Watches the nearest parent that exists, which reports when the path appears or disappears. A watched folder
+   * reports its own removal under its own name, so that name counts too.
    */
   function watchWayTo(path: string) {
     const parent = dirname(path);
@@ -65,7 +65,8 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     }
   }
 
-  // A watch holds on to a folder, not to its name, so after a change all of them are laid anew.
+  // A watch follows a folder even when it's renamed, and doesn't see a new one at the old path. So each change renews
+  // all watches.
   function lay() {
     laying = laying.then(async () => {
       const old = watchers;
