@@ -8,10 +8,10 @@ const FILE_LEVEL = 3;
 
 export const fileId = (path: string): string => FILE + path;
 
-/** A finished map with its names, as a tree of nodes. */
+/** A finished map with the names of its areas, as a tree of nodes: areas and files. */
 export class MapView {
   readonly areas = new Map<string, Area>();
-  /** the ids in each area, and under null those at the top */
+  /** the ids of the nodes in each area; those at the top are under null */
   readonly members = new Map<string | null, string[]>();
   private readonly files = new Map<string, number>();
 
@@ -45,7 +45,7 @@ export class MapView {
     return file === undefined ? (this.areas.get(id)?.parentId ?? null) : this.areaOf(file);
   }
 
-  /** The ids of the areas around a node, from the top down, and its own. */
+  /** The ids of all areas that contain a node, from the top down, and the node's own id. */
   wayTo(id: string | null): string[] {
     return id === null ? [] : [...this.wayTo(this.parentOf(id)), id];
   }
@@ -57,7 +57,7 @@ export class MapView {
     return found;
   }
 
-  /** `project` is the project's path as the caller knows it. */
+  /** Describes a node for a window. `project` is the project's path as the window knows it. */
   nodeOf(id: string, project: string): CodeMapNode {
     const area = this.areas.get(id);
     const node = {
@@ -72,8 +72,9 @@ export class MapView {
   }
 
   /**
-   * Adds up the edges between files to edges between the given nodes. Each node comes with the ids whose files count as
-   * its own; a file of two nodes belongs to the later. Only edges with an end among the first `inner` nodes count.
+   * Combines the links between files into edges between the given nodes. Each node comes with the ids whose files
+   * count as its own; if two nodes have the same file, it counts for the later one. Only edges that touch one of the
+   * first `inner` nodes are returned.
    */
   edgesAmong(
     nodes: [id: string, standsFor: string[]][],

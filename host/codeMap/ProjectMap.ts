@@ -13,14 +13,17 @@ export const QUIET_MS = 5000;
 const STALL_MS = 15_000;
 const TELL_PAUSE_MS = 250;
 
-/** The life of one project's map: one build at a time, updates after changes, and the status of both. */
+/**
+ * Manages one project's map: it builds the map, updates it after changes, and reports the status. Only one build runs
+ * at a time.
+ */
 export class ProjectMap {
   view?: MapView;
   /** source files that changed since the map was made */
   readonly changed = new Set<string>();
   onStatus: (status: CodeMapStatus) => void = () => {};
   private running?: { stop: AbortController; ended: Promise<void> };
-  /** something may have changed that no build has looked at */
+  /** whether files may have changed since the last build read them */
   private isUnsure = false;
   private wasShown = false;
   private quiet?: NodeJS.Timeout;
@@ -65,7 +68,7 @@ export class ProjectMap {
     };
   }
 
-  /** Called when somebody looks at the map. No build starts before that, so opening a project costs nothing. */
+  /** Called when a window shows the map. No build starts earlier, so that opening a project takes no time. */
   show(): void {
     if (this.wasShown) return;
     this.wasShown = true;
@@ -110,7 +113,7 @@ export class ProjectMap {
     this.quiet = setTimeout(() => void this.update(), QUIET_MS).unref();
   }
 
-  /** Whether an update may begin. It mustn't take the place of a rebuild that waits for the user. */
+  /** Whether an update may start. It mustn't replace a paused rebuild that the user can resume. */
   private mayUpdate(): boolean {
     const { build } = this.state;
     return (
@@ -122,7 +125,7 @@ export class ProjectMap {
     if (!this.mayUpdate()) return;
     this.isUnsure = false;
     const { root, store } = this.place;
-    // After a failure the update below searches again, and reports it if that fails too.
+    // If this fails, the update below lists the files again, and reports the error if it fails too.
     const sources = await this.services.threads
       .run(codeMapTasks.findSources, root, store, 0)
       .catch(() => undefined);
@@ -213,7 +216,8 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window shows the failure in a banner if the map has names, else on the card of a resumable build.
+    // The window shows the failure in a banner if the map has names. Otherwise it shows a card for builds that can be
+    // resumed.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

@@ -1,4 +1,4 @@
-/** Works through a list, `atOnce` batches at a time. After a failure, it only waits for those that are running. */
+/** Processes a list in batches, with `atOnce` batches at the same time. After a failure, no new batch starts. */
 export async function inBatches<Item>(
   items: Item[],
   { size, atOnce }: { size: number; atOnce: number },

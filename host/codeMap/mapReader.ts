@@ -3,7 +3,7 @@ import type { Threads } from "../threads/threads";
 import { fileId, type MapView } from "./MapView";
 import { codeMapTasks } from "./threadTasks";
 
-/** Answers questions about a map. The files in the answers get paths that begin with `project`. */
+/** Answers windows' questions about a map. The paths of files in the answers begin with `project`. */
 export function mapReader(view: MapView, project: string) {
   const nodeOf = (id: string) => view.nodeOf(id, project);
   const graphOf = (ids: string[]): CodeMapGraph => ({

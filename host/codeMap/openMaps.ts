@@ -1,8 +1,8 @@
 /**
- * The code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, one file for each language),
- * links and groups them (`graph/`) in threads, and has a model name the areas (`naming/`). `ProjectMap` decides
- * when builds run, `MapView` answers from the finished map. The threads hand their results on as files in the
- * map's folder: so the host's own thread stays free, and a stopped build can go on.
+ * Code maps. A build (`runBuild.ts`) runs in threads. It reads the project's files (`sources/`, with one file for
+ * each language), links and groups them (`graph/`), and lets a model name the areas (`naming/`). `ProjectMap` decides
+ * when builds run, and `MapView` answers questions about the finished map. The threads write their results into files
+ * in the map's folder, so that the host's own thread stays free and a stopped build can be continued.
  */
 import { constants } from "node:fs";
 import { access, mkdir } from "node:fs/promises";
@@ -33,7 +33,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   const { windows, folders, dataDir, threads, log } = services;
   const spending = await openSpending(dataDir);
   const byRoot = new Map<string, Promise<ProjectMap>>();
-  /** the same maps, by the project's path as pages give it */
+  /** the same maps, by the project's path as the pages know it */
   const byPath = new Map<string, ProjectMap>();
   const viewers = new Map<string, { page: Caller; project: string }>();
 
@@ -77,14 +77,15 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // When a page opens a project, any of its files may have changed: nobody watches them while no page has it open.
+  // When a page opens a project, any of its files may have changed, since nothing watches them while no page shows
+  // the project.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);
     if (!map) return;
     const paths = changes?.map(({ path }) => relative(project, path).replaceAll(sep, "/"));
     const sources = paths?.filter(isSourceName) ?? [];
-    // A path without an extension can be a folder or an ignore file, which may add or remove sources.
+    // A path without an extension can be a folder or a .gitignore file, which may add or remove source files.
     if (!paths || sources.length > 0 || paths.some((path) => !extname(path))) map.noteChanges(sources);
   });
 

@@ -6,12 +6,14 @@ import {
 } from "../../contract";
 import type { MapView } from "./MapView";
 
-// How many of an area's members, and of the nodes around it, one level shows. With more, the window would take far
-// longer to lay them out.
+// The most nodes that one level shows: those inside the area, and those around it. With more, the window would need
+// much longer to arrange them.
 const MOST_MEMBERS = 50;
 const MOST_CONTEXT = 8;
 
-/** Where the user has put nodes: by the level's focus (empty at the top), then by node. */
+/**
+ * The positions to which the user has moved nodes: first by the area that is shown (empty at the top), then by node.
+ */
 export type Positions = Record<string, Record<string, { x: number; y: number }> | undefined>;
 
 interface Asked {
@@ -23,7 +25,7 @@ interface Asked {
 
 const pageId = (areaId: string | null, page: number) => `${SYNTHETIC_ID_PREFIX}${page}:${areaId ?? ""}`;
 
-/** One level of the map: what an area holds, and the areas outside that it has most to do with. */
+/** Returns one level of the map: the content of an area, and the nodes outside with the most links to it. */
 export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
   const { areaId, page, selectedNodeId } = findFocus(view, asked.focusId);
   const focusId = page > 0 ? pageId(areaId, page) : areaId;
@@ -90,7 +92,7 @@ export function projectFocus(view: MapView, asked: Asked): CodeMapProjection {
 const membersOf = (view: MapView, areaId: string | null) =>
   (view.members.get(areaId) ?? []).toSorted((a, b) => view.sizeOf(b) - view.sizeOf(a));
 
-/** Finds the level to show: for a file that of its area, and for an unknown id the top. */
+/** Finds the area to show. For a file, it's the area that contains the file; for an unknown id, it's the top level. */
 function findFocus(
   view: MapView,
   id: string | null,

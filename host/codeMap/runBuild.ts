@@ -17,9 +17,9 @@ export interface Build {
   stored: StoredMap;
   kind: CodeMapBuild["kind"];
   signal: AbortSignal;
-  /** the project's files, if they were already listed to see whether an update is needed */
+  /** the project's files, if the search for changes has already listed them */
   sources?: { files: string[]; unread: string[] };
-  /** whether files have changed since this was last asked */
+  /** returns whether files have changed since the last call */
   takeChanges(): boolean;
   report(progress: Partial<CodeMapBuild>): void;
   /** replaces the map that users see with the new one and its names */
@@ -40,7 +40,7 @@ export class NamingFailed extends Error {
   }
 }
 
-/** Where each phase begins and ends on the progress bar. */
+/** The part of the progress bar for each phase. */
 const SHARES: Record<CodeMapPhase, [number, number]> = {
   discovering: [0, 0.02],
   extracting: [0.02, 0.35],
@@ -50,7 +50,7 @@ const SHARES: Record<CodeMapPhase, [number, number]> = {
   saving: [0.99, 1],
 };
 
-/** Begins a phase. The function that it returns reports which share of the phase is done. */
+/** Starts a phase. The returned function reports which share of the phase is done. */
 function enter({ signal, report }: Build, phase: CodeMapPhase) {
   signal.throwIfAborted();
   const [from, to] = SHARES[phase];
@@ -64,7 +64,9 @@ function enter({ signal, report }: Build, phase: CodeMapPhase) {
     });
 }
 
-/** Builds or updates the map. Every step keeps its work on disk, so a paused build goes on when this runs again. */
+/**
+ * Builds or updates the map. Every step stores its results on disk, so a paused build continues when this runs again.
+ */
 export async function runBuild(build: Build): Promise<void> {
   const { services, place, stored, kind } = build;
   let files = await readProject(build, build.sources);
@@ -79,7 +81,7 @@ export async function runBuild(build: Build): Promise<void> {
   const data = await services.threads.run(codeMapTasks.makeMap, place.store, graph, draftPath(place.store));
 
   if (kind === "update") {
-    // The map shows its new links at once. Only the names of new areas wait for a model.
+    // The map shows its new links immediately. Only the names of new areas have to wait for a model.
     await build.publish(data);
     if (!stored.state.content.curated || data.areas.every(({ id }) => stored.names.content[id])) return;
   }

@@ -10,7 +10,7 @@ export function toStored(content: unknown): string {
   return `{"format":${FORMAT},"digest":"${digestOf(text)}"${CONTENT}${text}}`;
 }
 
-/** Reads a stored part of the code map. A damaged or older file counts as absent, since the map can be made again. */
+/** Reads a file of the code map. A damaged or outdated file counts as missing, since the map can be built again. */
 export async function readStored<Content>(path: string): Promise<Content | undefined> {
   try {
     const text = await readFile(path, "utf8");

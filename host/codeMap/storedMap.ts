@@ -9,11 +9,13 @@ export interface MapState
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /** the kind of the last build that failed, until another succeeds; failed naming doesn't count */
+  /**
+   * the kind of the build that failed last, until another one succeeds; a failure in naming the areas doesn't count
+   */
   brokenBy: "full" | "update" | null;
-  /** the build reads anew what was read before this time */
+  /** files that were last read before this time are read again */
   since: number;
-  /** the user asked for the build, so the daily cost limit doesn't hold for it */
+  /** whether the user has started the build; then the daily cost limit doesn't apply */
   byUser: boolean;
 }
 
@@ -32,7 +34,7 @@ export const NO_MAP: MapState = {
 export const mapPath = (store: string) => join(store, "map.json");
 export const draftPath = (store: string) => join(store, "draft.json");
 
-/** The small files of a map, which the host holds in memory. */
+/** Opens the small files of a map, which the host keeps in memory. */
 export async function openStoredMap(store: string) {
   const [state, names, draftNames, positions, descriptions] = await Promise.all([
     openStored(join(store, "state.json"), NO_MAP),

@@ -5,7 +5,10 @@ import type { MapServices } from "./services";
 import { hasFacts, placeOf } from "./services";
 import { codeMapTasks } from "./threadTasks";
 
-/** Has Grep tell the model who calls the code it found, if the user wants that and the Code Map is built. */
+/**
+ * Adds to Grep's results who calls the code that was found, if the user has switched this on and the code map is
+ * built.
+ */
 export function withCallers(services: Pick<MapServices, "dataDir" | "threads">): ToolRule {
   async function callsAround(found: string, project: Project): Promise<string> {
     const { root, store } = await placeOf(services, project);
@@ -26,7 +29,7 @@ export function withCallers(services: Pick<MapServices, "dataDir" | "threads">):
         ...call,
         async run() {
           const result = await call.run();
-          // Without a readable map, Grep still gives its matches.
+          // If the map can't be read, Grep still returns its matches.
           const calls = await callsAround(String(result.raw), context.project).catch(() => "");
           return calls
             ? { ...result, forModel: `${result.forModel}\n\nFrom the Code Map:\n${calls}` }

@@ -19,7 +19,7 @@ export interface AutoCommitServices {
   callModel: CallModel;
 }
 
-/** At the end of each turn, commits the files that it wrote, and pushes, as far as the user has switched this on. */
+/** Commits the files that a turn wrote when the turn ends, and pushes the commit, if the user has switched this on. */
 export function commitAfterTurns(services: AutoCommitServices): void {
   const { settings, turns, fileChanges } = services;
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));
@@ -37,7 +37,7 @@ export function commitAfterTurns(services: AutoCommitServices): void {
     // Waits until the commit of the chat's last turn is made.
     mayWrite: (chatId) => inChatOrder(chatId, async () => {}),
     written: ({ chatId, filePath }) => {
-      // What a model writes for a benchmark is no work on the project.
+      // Files that a model writes for a benchmark aren't part of the project.
       if (commits() && !filePath.split(/[\\/]/).includes(BENCHMARKS_FOLDER))
         writtenByChat.set(chatId, (writtenByChat.get(chatId) ?? new Set<string>()).add(filePath));
     },

@@ -1,7 +1,7 @@
 /**
  * Source control with the user's own git. `git/` always calls it through `runGit`, with a reason: only what the user
- * asked for may start the repository's hooks and other programs. The writes of a repository wait in one queue, and its
- * talks with a remote in another. `autoCommit.ts` commits the files that a turn wrote when the turn ends.
+ * asked for may start the repository's hooks and other programs. Changes to a repository wait in one queue; pushes,
+ * pulls and fetches wait in another. `autoCommit.ts` commits the files that a turn wrote when the turn ends.
  */
 
 import type { RequestHandlers } from "../channels";
@@ -14,9 +14,9 @@ export function sourceControlChannels(services: AutoCommitServices) {
   const requests = {
     "project:getGitStatus": async (_caller, project) =>
       (await import("./readGitStatus")).readGitStatus(project),
-    // The setters have nothing to do, since the window also changes the preferences, which hold both switches.
     "auto-commit:get-enabled": () => settings.preferences().autoCommitEnabled,
     "auto-push:get-enabled": () => settings.preferences().autoPushEnabled,
+    // Nothing to do: the window also changes the preferences, which hold both switches.
     "auto-commit:set-enabled": () => {},
     "auto-push:set-enabled": () => {},
   } satisfies Partial<RequestHandlers>;

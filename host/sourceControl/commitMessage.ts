@@ -29,7 +29,7 @@ interface Writer {
   limitMs: number;
 }
 
-/** Has a model describe what `git diff` shows with these arguments. */
+/** Lets a model write a commit message for the changes that `git diff` shows with these arguments. */
 export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
   const patch = new ShortDiff(DIFF_CHARS);
   const [stat, subjects] = await Promise.all([
@@ -56,7 +56,7 @@ export async function writeCommitMessage(root: string, compared: string[], write
   return message;
 }
 
-/** Suggests a message for what a commit would take: what is staged, or else the changes of tracked files. */
+/** Suggests a message for the next commit. It contains the staged changes, or else all changes of tracked files. */
 export async function suggestCommitMessage(
   root: string,
   preset: ModelPreset | null,

@@ -26,9 +26,9 @@ function plainMessage(files: string[]): string {
 }
 
 /**
- * Commits those of the written files that git lists as changed; nothing when there are none. Whatever else
- * the user has staged or changed stays as it is. `describe` writes the commit's message; it gets the arguments with
- * which `git diff` shows the changes. `permit` throws when git mustn't go on.
+ * Commits those of the written files that git lists as changed. The user's other changes stay as they are, staged or
+ * not. `describe` writes the commit's message; it gets the arguments with which `git diff` shows the changes.
+ * `permit` throws when git mustn't go on.
  */
 export async function commitOwnFiles(
   root: string,
@@ -52,7 +52,7 @@ export async function commitOwnFiles(
       (await resolveName(root, "HEAD")) ??
       (await runGit("unasked", root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
-    // Git also lists files of which only the staged text differs. If all files on disk are as in the last commit,
+    // Git also lists files of which only the staged text has changed. If all files on disk are as in the last commit,
     // nothing is committed.
     if (
       files.length <= DESCRIBED_FILES &&
@@ -66,13 +66,14 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. It's "unasked", since a stop by the user ends what is "asked".
+    // Takes the new files out of git's index again. This runs as "unasked", because a stop by the user would end an
+    // "asked" command.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }
 }
 
-/** The text that the user reads about a failure. Git itself gives none when it was ended by force. */
+/** The text that tells the user of a failure. Git itself gives none when it was killed. */
 export const failureText = (error: unknown): string =>
   (error as Error).message ||
   (error instanceof GitFailure && error.code === "STOPPED"

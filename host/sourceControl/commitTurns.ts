@@ -15,7 +15,10 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/** Whether an agent has committed. HEAD also moves when the user commits in the panel or changes the branch. */
+/**
+ * Whether HEAD has moved because an agent committed. The user's own commits in the panel and a change of branch don't
+ * count.
+ */
 async function hasTurnMovedHead(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
@@ -28,8 +31,7 @@ async function hasTurnMovedHead(root: string, before: string | null): Promise<bo
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
    * Throws when git would start hooks or filters of the project, since nobody can be asked once the turn is over.
-   * They aren't left out either: a commit could hold what a hook is there to refuse, or what a filter is there to
-   * encrypt.
+   * Committing without them isn't safe either: a hook may be there to refuse passwords, and a filter to encrypt them.
    */
   async function refusePrograms({ project, chatId }: RunningTurn, root: string, command: "commit" | "push") {
     const unasking = PermissionMode.EverythingYes;
@@ -42,7 +44,10 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /** Commits the `written` files and answers the repository. Does nothing during a merge or on no branch. */
+  /**
+   * Commits the `written` files and returns the repository. Does nothing during a merge or when no branch is checked
+   * out.
+   */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);

@@ -2,17 +2,17 @@ import { StringDecoder } from "node:string_decoder";
 
 const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
 const NEXT_FILE = /(?<=\n)(?=diff --git )/;
-/** Files beyond this number are left out: with more, each one's part would be too short to say anything. */
+/** Files beyond this number are left out. With more files, each would get too little text to say anything. */
 const MOST_FILES = 100;
 const HEADER_LENGTH = "\ndiff --git".length;
 
 /**
- * Shortens a patch while git writes it, since many megabytes at once would hold the host's loop. Every file gets its
- * share of the room, and what short ones leave goes to the long ones.
+ * Shortens a patch while git writes it, since shortening many megabytes at once would block the host's event loop.
+ * All files get the same room, and what short files don't use goes to the longer ones.
  */
 export class ShortDiff {
   private readonly decoder = new StringDecoder();
-  /** the patch of each file, as much of it as would fit if it were the only one */
+  /** the beginning of each file's patch, as much as would fit if it were the only file */
   private readonly files = [""];
   /** the end of the output so far, which can hold the beginning of the next file's header */
   private rest = "";
@@ -36,7 +36,7 @@ export class ShortDiff {
     this.files[place] += text.slice(0, Math.max(0, this.room + 1 - this.files[place].length));
   }
 
-  /** Answers the shortened patch. Call this when all of Git's output has been added. */
+  /** Returns the shortened patch. Call this when all of git's output has been added. */
   finish(): string {
     this.keep(this.rest);
     const files = this.files.slice(0, MOST_FILES).map((text) => {

@@ -1,6 +1,5 @@
 import { runToEnd } from "../system/spawn";
 
-/** The version of a command-line tool; null when it isn't installed. */
 export async function toolVersion(command: "git" | "gh" | "glab"): Promise<string | null> {
   try {
     const { stdout } = await runToEnd(command, ["--version"], { timeout: 5000 });

@@ -16,7 +16,7 @@ function findCalls(root: string, facts: Facts): Link[] {
   return [...facts].flatMap(([source, file]) => linksOf(source, file).filter(({ definition }) => definition));
 }
 
-/** Who calls the definitions that hold these lines, and whom they call; empty when the map knows nothing. */
+/** Says who calls the definitions that contain these lines, and whom they call. Returns "" if the map doesn't know. */
 export async function describeCalls(root: string, store: string, lines: [path: string, line: number][]) {
   const { facts } = await readLinkedFacts(store);
   const calls = callsOf.get(facts) ?? findCalls(root, facts);
@@ -64,7 +64,7 @@ export async function describeCalls(root: string, store: string, lines: [path: s
   return blocks.join("\n");
 }
 
-/** Definitions whose name holds the text, which must be in lower case. Exact matches come first. */
+/** Finds definitions whose name contains the text, which must be in lower case. Exact matches come first. */
 export async function findDefinitions(store: string, text: string, most: number) {
   const { facts } = await readLinkedFacts(store);
   const isExact = ({ name }: { name: string }) => Number(name.toLowerCase() === text);

@@ -12,7 +12,7 @@ export interface Link {
   source: string;
   target: string;
   kind: (typeof EDGE_KINDS)[number];
-  /** where the call or the use of a class stands; none for an import */
+  /** the line of the call or use; missing for an import */
   line?: number;
   definition?: Definition;
 }
@@ -20,8 +20,8 @@ export interface Link {
 const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
 
 /**
- * Finds the definitions that a file uses, and the files that it imports. A name counts only if it's defined in the
- * same file, imported or in the same package: a guess by name alone would join parts that have nothing in common.
+ * Finds the definitions that a file uses, and the files that it imports. A name only counts if it's defined in the
+ * same file, imported, or in the same package. Otherwise the map would link unrelated parts that use the same name.
  */
 export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
@@ -33,12 +33,15 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
     return definition && { path, definition };
   }
 
-  /** The definition that other files get when they import this name from the file, also through re-exports. */
+  /**
+   * Finds the definition that other files get when they import this name from the file. It may be re-exported from a
+   * third file.
+   */
   function offered(path: string, name: string): Place | undefined {
     const known = offers.get(path) ?? new Map();
     offers.set(path, known);
     if (known.has(name)) return known.get(name);
-    // Re-exports can go round in a circle.
+    // Re-exports can form a circle.
     known.set(name, undefined);
     const place = own(path, name, false) ?? imported(facts.get(path), name, true);
     known.set(name, place);
@@ -117,7 +120,10 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
   return linksOf;
 }
 
-/** The files whose links can differ after changes in these files. No file may have been added or removed. */
+/**
+ * Returns the files whose links may differ after `changed` files were edited. This is only right if no file was added
+ * or removed.
+ */
 export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
   const offering = new Set(changed);
   const leadsThere = ({ targets }: Import) => targets?.some((target) => offering.has(target));

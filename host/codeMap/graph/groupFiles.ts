@@ -3,7 +3,7 @@ import Graph from "graphology";
 import louvain from "graphology-communities-louvain";
 import { addTo, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** An area of the map, with the areas in it. `files` are indexes into the graph's list of files. */
+/** An area of the map, with the areas inside it. `files` are indexes into the graph's list of files. */
 export interface Group {
   id: string;
   label: string;
@@ -12,9 +12,9 @@ export interface Group {
   files: number[];
 }
 
-/** A folder with fewer files is no area of its own. */
+/** A folder with fewer files doesn't become an area. */
 const FEWEST_FILES = 3;
-/** An area with no more files than this isn't divided into its folders. */
+/** An area with at most this many files isn't divided into its folders. */
 const SMALL_AREA = 12;
 const MOST_FILES = 40;
 const MOST_SIBLINGS = 45;
@@ -22,8 +22,8 @@ const MOST_SIBLINGS = 45;
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 
 /**
- * Divides the files into areas by folder, since people know their project's folders. Only a folder with very many files
- * or subfolders is divided by how closely they are linked.
+ * Divides the files into areas by folder, since people know their project's folders. Only if a folder has very many
+ * files or subfolders, it's divided into groups that are closely linked.
  */
 export function groupFiles({ files: paths, edges }: FileGraph): Group {
   const neighbours = paths.map((): [file: number, weight: number][] => []);
@@ -69,7 +69,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     return parts.map((part) => (part.length === 1 ? part[0] : groupWithoutFolder(parent, part, [])));
   }
 
-  /** Makes a group that isn't a folder, and names it after its most connected file. */
+  /** Makes a group of files or folders that isn't itself a folder. It's named after its file with the most links. */
   function groupWithoutFolder({ folder, label }: Group, groups: Group[], files: number[]): Group {
     const hub = [...files, ...groups.flatMap(allFilesOf)].reduce((best, file) =>
       neighbours[file].length > neighbours[best].length ? file : best,
@@ -85,8 +85,8 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
   }
 
   /**
-   * Divides the members by how closely their files are linked. Very small communities are joined into one, which comes
-   * last.
+   * Divides files or folders into groups that are closely linked. Very small groups are combined into one, which
+   * comes last.
    */
   function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {
     const owners = new Map(members.flatMap((member, place) => filesOf(member).map((file) => [file, place])));

@@ -7,10 +7,10 @@ import { type Link, linkFinder, reachedBy } from "./findLinks";
 import { EDGE_KINDS, type FileGraph } from "./mapData";
 import { sourceFilesOf } from "./sourceFiles";
 
-/** The last graph that this thread made. An update takes a file's edges from it unless a change reaches the file. */
+/** The last graph that this thread made. The next update reuses the edges of all files that no change affects. */
 let last: { store: string; layout: string; facts: Facts; edges: number[][] } | undefined;
 
-/** Links the present files into a graph, and drops what is stored about files that are gone. */
+/** Links the project's files into a graph, and deletes the stored facts of files that no longer exist. */
 export async function linkSources(root: string, store: string, present: string[]): Promise<FileGraph> {
   const stored = await readAllFacts(store);
   const facts: Facts = new Map();
@@ -58,7 +58,10 @@ function edgesOf(source: number, links: Link[], places: Map<string, number>): nu
   return edges;
 }
 
-/** Finds the files to which imports lead. While the project has the same files, earlier findings hold. */
+/**
+ * Finds the files that each import leads to. Earlier results are reused unless `anew` is set, because files were
+ * added or removed.
+ */
 function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
   const finders = new Map<string, ReturnType<Language["createFinder"]>>();
   for (const [path, { imports }] of facts) {

@@ -1,31 +1,34 @@
-/** An edge is four numbers: source, target, kind, weight. All lie in one array, which threads exchange at no cost. */
+/**
+ * An edge consists of four numbers: source, target, kind and weight. All edges are in one array, which can be passed
+ * between threads quickly.
+ */
 export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
 export interface FileGraph {
   files: string[];
-  /** their sources and targets are indexes in `files` */
+  /** the edges; their sources and targets are indexes in `files` */
   edges: Int32Array;
 }
 
 export interface Area {
-  /** made from paths, so that names and positions outlive a rebuild */
+  /** made from the files' paths, so that names and positions still fit after a rebuild */
   id: string;
   parentId: string | null;
   level: number;
-  /** what it's called until a model has named it */
+  /** the area's name until a model has named it */
   label: string;
   fileCount: number;
-  /** what a model is told about it: paths and the main names, never contents */
+  /** the description that a model gets to name the area: paths and the main names, never the files' contents */
   brief: string;
 }
 
 export interface MapData extends FileGraph {
-  /** each area stands before those inside it */
+  /** each area comes before the areas inside it */
   areas: Area[];
   /** for each file, the index in `areas` of its area; -1 if it lies in none */
   fileAreas: Int32Array;
-  /** differs whenever the drawn map would */
+  /** a hash of everything that is drawn, to notice changes */
   digest: string;
 }
 

@@ -3,7 +3,7 @@ import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
 import { priceOf } from "../../models/priceOf";
 
-/** Long enough for a small model on a slow machine. */
+/** The longest wait for an answer, which is enough for a small model on a slow machine. */
 const WAIT_MS = 180_000;
 
 interface Question {

@@ -12,7 +12,10 @@ const TASK =
 const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
-/** A model's description of a node, or "" without a node or model. It doesn't count towards the daily cost limit. */
+/**
+ * Lets a model describe a node of the map. Returns "" if there is no such node or no model. This doesn't count
+ * towards the daily cost limit.
+ */
 export async function describeNode(
   services: MapServices,
   map: ProjectMap,
@@ -38,7 +41,7 @@ async function materialOf({ view, place }: ProjectMap, nodeId: string): Promise<
     return [area.brief, ...(view.members.get(nodeId) ?? []).slice(0, 60).map(view.labelOf)].join("\n");
   const file = view?.pathOf(nodeId);
   const path = file && join(place.root, file);
-  // A checkout may have put a link where the map found a file.
+  // After a git checkout, there may be a link where the map found a file.
   if (!path || !(await staysInside(path, place.root)) || (await stat(path)).size > MOST_BYTES)
     return undefined;
   return `${file}\n\n${(await readFile(path, "utf8")).slice(0, MOST_CHARACTERS)}`;

@@ -3,14 +3,14 @@ import { type Area, addTo } from "../graph/mapData";
 import { inBatches } from "../inBatches";
 
 interface AreaName {
-  /** empty when the model was asked and gave none */
+  /** empty if the model was asked but gave no name */
   name: string;
   description: string;
-  /** of the text that the model got, so that an unchanged area isn't paid for twice */
+  /** a hash of the text that the model got, so that an unchanged area isn't paid for twice */
   digest: string;
 }
 
-/** By the area's id. */
+/** The areas' names, by the area's id. */
 export type Names = Record<string, AreaName | undefined>;
 
 export const NAMING_TASK = `You name the areas of a code base for a map that helps newcomers find their way.
@@ -25,16 +25,19 @@ const MOST_MEMBERS = 40;
 
 export interface Naming {
   areas: Area[];
-  /** gets the new names as they come */
+  /** the names so far; new ones are added as they come */
   names: Names;
   /** skips areas that the model was asked about before, even if it gave them no name or they have changed since */
   onlyNew: boolean;
   ask(material: string): Promise<string>;
-  /** after each batch, with the share that is done */
+  /** called after each batch, with the share of areas that are done */
   onProgress(share: number): Promise<void>;
 }
 
-/** Has a model name the areas, the innermost first, since an area is named by the names of those inside it. */
+/**
+ * Lets a model name the areas. The innermost come first, since the names of the areas inside help to name the outer
+ * one.
+ */
 export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Naming): Promise<void> {
   const members = new Map<string | null, Area[]>();
   for (const area of areas) addTo(members, area.parentId, area);
@@ -85,7 +88,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
   if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 
-/** Reads each name by itself, so that text around the list, or its missing end, costs as few names as possible. */
+/** Reads each name separately, so that extra text around the list or a missing end loses as few names as possible. */
 function readNames(answer: string): Map<number, Omit<AreaName, "digest">> {
   const names = new Map<number, Omit<AreaName, "digest">>();
   const tidy = (text: unknown, most: number) =>
@@ -97,7 +100,7 @@ function readNames(answer: string): Map<number, Omit<AreaName, "digest">> {
       if (name)
         names.set(Number(given.id), { name, description: tidy(given.description, LONGEST_DESCRIPTION) });
     } catch {
-      // What is missing is asked for once more.
+      // The name counts as missing, and the model is asked again.
     }
   }
   return names;

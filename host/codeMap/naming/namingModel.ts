@@ -18,15 +18,16 @@ const REPORT_WAIT_MS = 10_000;
 const PROBE_MS = 1500;
 
 /**
- * The model that names the areas of a code map: the one that the user chose for it, else the helper model. A chosen one
- * that can't be used is never replaced.
+ * Finds the model that names the areas of a code map: the one that the user chose for this, or else the model for
+ * small tasks. If the chosen one can't be used, no other replaces it.
  */
 export async function findNamingModel(services: MapServices, signal?: AbortSignal): Promise<NamingModel> {
   const { hostModels, settings, vault } = services;
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // Shortly after a start, the windows may not have reported their models yet, or a provider's key is being checked.
+  // Shortly after a start, the windows may not have reported their models yet, or a provider's API key is still being
+  // checked.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )

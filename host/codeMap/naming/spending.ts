@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { mapsFolder } from "../services";
 import { openStored } from "../storedFile";
 
-/** What automatic naming has cost on this local day, over all projects, in dollars. */
+/** What automatic naming has cost today in all projects, in dollars. */
 export interface Spending {
   today(): number;
   add(cost: number): Promise<void>;

@@ -1,4 +1,4 @@
-/** What one source file says, as far as the map needs it. */
+/** What the map needs to know about a source file. */
 export interface FileFacts extends Reading {
   size: number;
   modifiedAt: number;
@@ -6,7 +6,7 @@ export interface FileFacts extends Reading {
 }
 
 export interface Reading {
-  /** the file's package, whose files see each other's definitions without an import */
+  /** the file's package; files of one package can use each other's definitions without an import */
   package?: string;
   definitions: Definition[];
   imports: Import[];
@@ -24,25 +24,27 @@ export interface Import {
   /** the module or package, as the source file writes it */
   from: string;
   names?: [local: string, original: string][];
-  /** the name under which the module as a whole is known */
+  /** the name that the file gives to the whole module */
   alias?: string;
-  /** brings every name of the module */
+  /** whether it imports every name of the module */
   all?: boolean;
-  /** other files can import these names from this one */
+  /** whether other files can import these names from this file */
   isReexport?: boolean;
-  /** `from` is a package; the import leads only to those of its files that define what is used */
+  /**
+   * whether `from` is a package; then the import only leads to those files of the package that define the used names
+   */
   isPackage?: boolean;
-  /** the project's files that it leads to, once they were looked for */
+  /** the project's files that the import leads to; missing until they were searched */
   targets?: string[];
 }
 
 export interface Use {
   name: string;
-  /** what stands before the name, as in `receiver.name()` */
+  /** the text before the name, as in `receiver.name()` */
   receiver?: string;
   kind: "calls" | "uses-class" | "mentions";
   line: number;
 }
 
-/** The facts of each file, by its path from the project's folder, with "/". */
+/** The facts about each file, by the file's path in the project, with "/" between folders. */
 export type Facts = Map<string, FileFacts>;

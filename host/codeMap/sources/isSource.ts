@@ -1,4 +1,7 @@
-/** The endings of source files. Some are of languages that can't be parsed here: the map shows no links of those. */
+/**
+ * The extensions of source files. For some of these languages there is no parser, so the map shows their files
+ * without links.
+ */
 const SOURCE =
   /\.([cm]?[jt]s|[jt]sx|pyi?|go|rs|java|cs|[ch]|cc|[ch]pp|[ch]xx|hh|rb|php|kts?|swift|scala|dart|lua|exs?|erl|hs|ml|clj|zig|vue|svelte|mm?|r|jl|pl|sh|ps1|sql)$/i;
 

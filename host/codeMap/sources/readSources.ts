@@ -12,9 +12,9 @@ const treeSitter: typeof TreeSitter = require("@vscode/tree-sitter-wasm");
 const started = treeSitter.Parser.init();
 
 const LONGEST_PARSE_MS = 3000;
-/** How deep a file's syntax tree is searched: with thousands of levels, that would take minutes. */
+/** Syntax trees are searched down to this level. With thousands of levels, the search would take minutes. */
 const DEEPEST_MATCH = 200;
-/** A file whose lines are longer than this on average was written by a program. */
+/** If a file's lines are longer than this on average, it was generated, and isn't parsed. */
 const MINIFIED_LINE = 500;
 
 const readers = new Map<Language, { parser: TreeSitter.Parser; query: TreeSitter.Query }>();
@@ -70,7 +70,7 @@ async function readSource(path: string, text: string): Promise<Reading> {
     const limits = { maxStartDepth: DEEPEST_MATCH, progressCallback: isLate };
     for (const { captures } of query.matches(tree.rootNode, limits)) note(reading, language, captures);
   } finally {
-    // The garbage collector doesn't reach the tree's memory.
+    // The garbage collector doesn't free the memory of the tree.
     tree.delete();
   }
   return reading;

@@ -5,9 +5,10 @@ import { replaceFile } from "../../storage/replaceFile";
 import { readStored, toStored } from "../storedFile";
 import type { Facts, FileFacts } from "./facts";
 
-// Stores the facts of a project's sources: definitions, imports and uses. Worker threads write each batch into a file,
-// since all facts would be too much for the host's event loop, and `linkSources` puts them into one large file. If only
-// a few sources change later, their facts go into a small file beside it, so that the large one isn't written again.
+// Stores the facts about a project's source files: their definitions, imports and uses. Worker threads write a file
+// for each batch, since all facts would be too much for the host's event loop. `linkSources` combines them in one
+// large file. If only a few source files change later, their facts go into a small file beside it, so that the large
+// one needn't be written again.
 
 const MOST_AMENDED = 100;
 
@@ -29,7 +30,7 @@ const batchPaths = async (store: string) =>
 
 interface Loaded {
   stamp: string;
-  /** what the large file holds, and the id by which amendments refer to it */
+  /** the content of the large file, and the id by which the small file refers to it */
   base: { id?: string; facts: Facts };
   linked: LinkedFacts;
 }
@@ -57,10 +58,10 @@ async function load(store: string): Promise<Loaded> {
   return last;
 }
 
-/** Reads the facts that were linked last. These stay the same objects for as long as the files don't change. */
+/** Reads the facts that were linked last. As long as the stored files don't change, this returns the same objects. */
 export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 
-/** Reads all facts, with those that aren't linked yet. */
+/** Reads all facts, including those that aren't linked yet. */
 export async function readAllFacts(store: string): Promise<LinkedFacts> {
   const { facts: linked, layout } = await readLinkedFacts(store);
   const facts = new Map(linked);

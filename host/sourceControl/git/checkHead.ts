@@ -5,14 +5,17 @@ import { GitFailure } from "../../system/git/GitFailure";
 import { readHead } from "./readHead";
 import { findRepository } from "./repository";
 
-/** How coarse a file's time can be: two changes within this span may leave the same one. */
+/** Two changes of a file within this span can leave the same time, since some disks store times that coarsely. */
 const TIME_GRAIN_MS = 2000;
-/** How long git's answer is kept at most, since changes outside the repository, as in git's settings, go unnoticed. */
+/**
+ * The longest time that git's answer is kept. Changes outside the repository, such as in the user's git settings,
+ * aren't noticed earlier.
+ */
 const LONGEST_KEPT_MS = 5 * 60_000;
 
 interface Reading {
   answer: GitHead | GitFailure;
-  /** what git writes when the answer changes */
+  /** the files and folders that git changes whenever the answer changes */
   paths: string[];
   times: number[];
   readAt: number;
@@ -21,8 +24,8 @@ interface Reading {
 const readings = new Map<string, Reading>();
 
 /**
- * The state of the folder's repository. Windows ask for it every few seconds, so git is only started when one of its
- * files has changed since.
+ * Reads the state of the folder's repository. Windows ask for it every few seconds, so git is only started when one
+ * of its files has changed.
  */
 export async function checkHead(folder: string): Promise<GitHead> {
   for (const [known, { readAt }] of readings)
@@ -45,7 +48,7 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
     const repository = await findRepository(folder);
     const { refFolders, branches: _, ...answer } = await readHead(repository);
     const { gitDir } = repository;
-    // Further working trees share the refs of the first.
+    // An additional git worktree uses the branches of the main one, which lie in another folder.
     const shared = resolve(
       gitDir,
       (await readFile(join(gitDir, "commondir"), "utf8").catch(() => "")).trim(),
@@ -62,6 +65,6 @@ async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">
 const foldersUpFrom = (folder: string): string[] =>
   dirname(folder) === folder ? [folder] : [folder, ...foldersUpFrom(dirname(folder))];
 
-/** When each path last changed; 0 for one that isn't there. */
+/** When each path last changed; 0 for a path that doesn't exist. */
 const changeTimes = (paths: string[]): Promise<number[]> =>
   Promise.all(paths.map(async (path) => (await stat(path).catch(() => null))?.ctimeMs ?? 0));

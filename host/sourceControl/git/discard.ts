@@ -8,8 +8,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Restores changed files from the last commit. A file that the commit lacks gets its staged text, or stays as it is:
- * git would delete it, which the user wasn't told.
+ * Restores changed files from the last commit. A file that isn't in that commit gets its staged text, or stays as it
+ * is. Git would delete it, and the user wasn't told of that.
  */
 async function restore(root: string, changes: Change[]): Promise<void> {
   const lacking = changes.filter(({ isInHead }) => !isInHead);
@@ -29,7 +29,10 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   await gitOnPaths(root, ["restore", "--worktree"], fromIndex);
 }
 
-/** Restores tracked files and deletes new ones. Where git now lists a file as the other kind, it's left alone. */
+/**
+ * Restores `tracked` files and deletes `untracked` ones. If git has come to list a file as the other kind, it's left
+ * alone.
+ */
 export async function discard(
   root: string,
   tracked: string[],
@@ -52,7 +55,7 @@ export async function discard(
   }
 
   await restore(root, restored);
-  // Restored ignore rules can cover some of the new files, which then aren't deleted.
+  // If a .gitignore file was restored, it can cover some of the new files. Those aren't deleted.
   const now = restored.length > 0 ? await readChanges(root) : deleted;
   const isNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
   const undeleted: string[] = [];

@@ -3,7 +3,10 @@ import { join, posix } from "node:path";
 import { encodePaths } from "../../system/git/pathBytes";
 import type { Change } from "./readChanges";
 
-/** Whether something else lies where a deleted file or its folder was. Git would remove it to bring the file back. */
+/**
+ * Whether other files are now in the place of a deleted file or its folder. Git would remove them to restore the
+ * file.
+ */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
   const onDisk = (at: string) => encodePaths(join(root, at));
   const entry = (at: string) => lstat(onDisk(at)).catch(() => null);
@@ -15,7 +18,7 @@ async function isPlaceTaken(root: string, path: string): Promise<boolean> {
 
 export const notRestored = (path: string) => `${path} wasn't restored: other files are in its place.`;
 
-/** Why a change can't be taken back, by a discard or a stash, without harm to something else. */
+/** Says why a discard or stash of this change would harm other files. Undefined if it wouldn't. */
 export async function findObstacle(root: string, change: Change): Promise<string | undefined> {
   const { kind, path, isRepository, worktreeStatus } = change;
   const formerPath = worktreeStatus === "R" && change.origPath;

@@ -47,7 +47,8 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
     ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
     : address;
   const path = fromHome(written);
-  // The host can't tell where these lead: `~name` is a user's home, and /proc shows each process its own files.
+  // The host can't know where these paths lead: `~name` is another user's home, and /proc shows each process its own
+  // files.
   if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
   return (
     isInside(writtenPath(root, path), root) ||
@@ -56,8 +57,8 @@ async function mayLeadInside(address: string, root: string): Promise<boolean> {
 }
 
 /**
- * Names a program of the repository that git would start for this command. Every hook counts, also the user's
- * own, since hooks run the project's scripts. The user's own settings don't count.
+ * Names a program of the repository that git would start for this command. Hooks that the user installed count too,
+ * since they often run the project's scripts. Programs from the user's own git settings don't count.
  */
 export async function findStartedProgram(
   root: string,

@@ -2,7 +2,7 @@ import { isAbsolute } from "node:path";
 import { GitFailure } from "../../system/git/GitFailure";
 import { type GitReason, LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
-/** Throws unless each is a path inside a repository. */
+/** Throws unless every path is relative and stays inside the repository. */
 export function checkPaths(paths: string[]): void {
   // git would read an empty list as everything.
   if (!Array.isArray(paths) || paths.length === 0) throw new GitFailure("BAD_ARGS");

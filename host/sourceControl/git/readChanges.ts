@@ -13,7 +13,7 @@ const NO_FILE = "000000";
 /** How many fields stand before the path in a record of `git status`, by the record's type. */
 const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 
-/** What differs from the last commit. Ignored files aren't among it. */
+/** Lists the files that differ from the last commit, without ignored files. */
 export async function readChanges(root: string): Promise<Change[]> {
   const args = ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"];
   const [status, submodules] = await Promise.all([
@@ -76,7 +76,7 @@ export const readWorkingFiles = async (root: string): Promise<GitWorkingFile[]> 
   (await readChanges(root)).map(({ isInHead: _inHead, isRepository: _isRepository, ...file }) => file);
 
 export const isStaged = ({ kind, indexStatus }: Change): boolean => kind === "tracked" && indexStatus !== ".";
-/** The changes inside a submodule can only be committed in there. */
+/** Changes inside a submodule can only be committed in the submodule itself. */
 export const isCommittable = ({ kind, indexStatus, worktreeStatus }: Change): boolean =>
   kind === "tracked" && (indexStatus !== "." || worktreeStatus !== "m");
 export const isUnmerged = ({ kind }: Change): boolean => kind === "unmerged";

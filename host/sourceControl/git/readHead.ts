@@ -11,13 +11,13 @@ const NAMESPACES = ["refs/heads", "refs/remotes", "refs/tags"];
 
 interface Head extends GitHead, Pick<GitRepoInfo, "branches" | "upstream"> {
   upstreamSha: string | null;
-  /** the folders where git keeps the refs that aren't packed, as paths inside its own folder */
+  /** the folders, relative to the .git folder, in which git keeps the refs that aren't packed */
   refFolders: string[];
 }
 
 /**
- * Files in git's folder that tell of an operation under way. A rebase that stopped at a commit has the marks of other
- * operations too, so it comes first.
+ * Files in the .git folder that exist during an operation. A stopped rebase can also leave the files of other
+ * operations, so it comes first.
  */
 const MARKS: [name: string, operation: GitOperation][] = [
   ["rebase-merge", "rebase"],

@@ -12,7 +12,8 @@ export const PLAIN_DIFF = [
 const PATCH = { mostBytes: 5 * 1024 * 1024 };
 
 /**
- * The arguments that show a commit. A merge is compared with its first parent, since git by itself shows it as empty.
+ * The git arguments that show a commit. A merge is compared with its first parent, since git would show most merges
+ * as empty.
  */
 function show(sha: string, form: string[]): string[] {
   if (!/^[0-9a-f]{4,64}$/i.test(sha)) throw new GitFailure("INVALID_REF", String(sha));
@@ -42,7 +43,7 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
     const moved = "RC".includes(status) && { origPath: fields[at++] };
     files.push({ status, ...moved, path: fields[at++], additions: null, deletions: null });
   }
-  // The counts follow in the same order; those of a moved file have its two paths behind them.
+  // The counts follow in the same order. A moved file's counts are followed by its two paths.
   for (const file of files) {
     const [added, deleted] = fields[at].split("\t");
     if (added !== "-") Object.assign(file, { additions: Number(added), deletions: Number(deleted) });
@@ -51,7 +52,7 @@ export async function readCommitFiles(root: string, sha: string): Promise<GitCom
   return files;
 }
 
-/** The paths for a file's patch. Without its former path a moved file would show as a new one. */
+/** The paths for a file's patch. Without its former path, a moved file would appear as a new one. */
 const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
 
 export async function readFilePatch(root: string, request: FilePatchRequest): Promise<string> {
@@ -68,7 +69,8 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   }
   const changes = (await readChanges(root)).filter((change) => change.path === path);
   if (request.untracked) {
-    // Only a file that git lists as new is shown: `--no-index` would read any other too, also one behind a link.
+    // Only a file that git lists as new is shown. `--no-index` would read any file, even one outside the repository
+    // behind a link.
     const isNewFile = changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository);
     if (!isNewFile) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];

@@ -9,7 +9,7 @@ export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo>
   const { upstream } = head;
   const count = async (...commits: string[]) =>
     (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
-  // Where the remote lacks the branch, as before the first push, the commits that no remote has count as ahead.
+  // If the remote doesn't have the branch, as before the first push, the commits that no remote has count as ahead.
   const [ahead, behind = 0] =
     !sha || !upstream || sha === upstreamSha
       ? [0]

@@ -36,15 +36,18 @@ export async function push({ root }: Pick<Repository, "root">): Promise<GitWrite
   return { summary: wasThere ? "Everything up-to-date." : `Pushed ${branch ?? "HEAD"}.` };
 }
 
-/** Throws when files are in conflict. Putting an automatic stash back can lead to that, though git reports success. */
+/**
+ * Throws when files are in conflict. Git reports success even if the user's automatically stashed changes conflict
+ * with the pulled ones.
+ */
 async function refuseConflicts(root: string): Promise<void> {
   const conflicts = (await readChanges(root)).filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
 }
 
 /**
- * Takes back a merge that was broken off. Otherwise the remote's changes could stay staged, and nothing would say where
- * they came from. An unfinished rebase is left to the user, since the panel shows it.
+ * Undoes a merge that was interrupted. Otherwise the remote's changes could stay staged, and the user couldn't tell
+ * where they came from. An unfinished rebase is left to the user, since the panel shows it.
  */
 async function takeMergeBack(repository: Repository): Promise<void> {
   const { inProgressOperation } = await readHead(repository);
@@ -53,8 +56,9 @@ async function takeMergeBack(repository: Repository): Promise<void> {
 }
 
 /**
- * Fetches, and then merges, unless the user's git settings choose another way. Without such a setting, `git pull` would
- * refuse branches that have diverged. The fetch holds up no local changes.
+ * Fetches, and then merges, unless the user's git settings choose another way. Without such a setting, `git pull`
+ * would refuse branches that have diverged. Only the merge waits in the write queue, so a long fetch doesn't delay
+ * local changes.
  */
 export async function pull(repository: Repository): Promise<GitWriteAnswer> {
   const { root } = repository;
@@ -69,7 +73,7 @@ export async function pull(repository: Repository): Promise<GitWriteAnswer> {
     const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
     // Only `git pull` follows all those settings. Without an upstream, its error tells the user what to do.
     const join = isChosen || !upstreamSha ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
-    // Taking a merge back would lose what the user had staged before, so it's only done when that was nothing.
+    // Undoing a merge would also undo what the user had staged before it. So it's only done if nothing was staged.
     const hadStaged = (await readChanges(root)).some(isStaged);
     await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS })
       .catch(async (error: GitFailure) => {

@@ -13,7 +13,6 @@ export interface Repository {
   gitDir: string;
 }
 
-/** The repository that a folder lies in. */
 export const findRepository = shareRuns(locate);
 
 async function locate(folder: string): Promise<Repository> {
@@ -32,10 +31,13 @@ async function locate(folder: string): Promise<Repository> {
 
 const [writes, talks] = [createQueues(), createQueues()];
 
-/** Whatever changes a repository waits for the change before it. */
+/** Runs changes to a repository one after another. */
 export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => writes(root, write));
 
-/** Talks with a remote wait only for each other: they can take minutes, and would hold up local changes. */
+/**
+ * Runs pushes, pulls and fetches one after another. They have a queue of their own, since they can take minutes and
+ * would delay local changes.
+ */
 export const inRemoteQueue = <Result>({ root }: Repository, talk: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => talks(root, talk));

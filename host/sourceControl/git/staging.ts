@@ -6,8 +6,8 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
 /**
- * Stages the files. Of a clone inside the repository git stages only a link to its commit, which is of no use to
- * others, so the answer tells the user.
+ * Stages the files. If one of the paths is another repository, git stages only a link to its commit, without its
+ * files. The returned summary tells the user.
  */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
@@ -22,7 +22,7 @@ export async function stage(root: string, paths: string[]): Promise<GitWriteAnsw
   return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
 }
 
-/** The former paths of renamed files: the deletion there is the other half of a staged rename. */
+/** The former paths of renamed files. A staged rename consists of a new file and a deletion at the former path. */
 const formerPathsOf = (changes: Change[]) =>
   changes.flatMap(({ origPath, indexStatus }) => (origPath && indexStatus === "R" ? [origPath] : []));
 
@@ -55,7 +55,7 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
     all.some(({ path }) => path === former || path.startsWith(`${former}/`)),
   );
   if (taken) throw new GitFailure("GIT_FAILED", notRestored(taken));
-  // git stashes a deletion only where its index still knows the file.
+  // Git stashes a deletion only if its index still lists the file.
   await gitOnPaths(root, ["reset", "-q"], formerPaths);
   const stashed = [...new Set(changes.map(pathOf))];
   await gitOnPaths(root, ["stash", "push", "-u"], [...stashed, ...formerPaths]);

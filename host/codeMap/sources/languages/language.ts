@@ -2,7 +2,7 @@ import type { Node } from "@vscode/tree-sitter-wasm";
 import type { Import } from "../facts";
 
 export interface Language {
-  /** languages of one family share their packages */
+  /** languages of the same family can use each other's packages */
   family: string;
   extensions: string[];
   grammar: string;
@@ -11,9 +11,9 @@ export interface Language {
    * may have a `@receiver`.
    */
   query: string;
-  /** a method is called by its bare name from within its class */
+  /** whether methods of the same class are called without a receiver such as `this` */
   callsMethodsBare?: boolean;
-  /** for languages in which a file's folder decides on its package */
+  /** returns a file's package, for languages in which the folder determines it */
   packageOf?(path: string): string;
   readImport(node: Node): Import[];
   /** Returns a function that finds the files to which an import in the file `path` leads. */
@@ -23,7 +23,7 @@ export interface Language {
 export interface SourceFiles {
   root: string;
   has(path: string): boolean;
-  /** the file whose path ends with `end`; of several, only the one nearest to `near` */
+  /** finds the file whose path ends with `end`; if there are several, only the one nearest to `near` */
   endingWith(end: string, near: string): string[];
   inPackage(family: string, name: string): string[];
 }

@@ -22,7 +22,7 @@ export const python: Language = {
     const from = field(node, "module_name");
     if (from === undefined) return names.map(([alias, from]) => ({ from, alias }));
     const all = childrenOf(node).some(({ type }) => type === "wildcard_import");
-    // Each name may be a module of its own.
+    // Each imported name may itself be a module.
     const modules = names.map(
       ([alias, name]): Import => ({ from: from + (from.endsWith(".") ? "" : ".") + name, alias }),
     );
@@ -33,7 +33,7 @@ export const python: Language = {
     ({ from }, path) => {
       const [, dots, name] = /^(\.*)(.*)$/s.exec(from) ?? [];
       const roots = dots ? [posix.join(path, "../".repeat(dots.length))] : ["src"];
-      // Python looks beside the outermost package, and in the folders that it may be started from.
+      // Python searches beside the outermost package, and in folders from which it may be started.
       for (let folder = path; !dots && folder !== "."; ) {
         folder = posix.dirname(folder);
         if (!project.has(posix.join(folder, "__init__.py"))) roots.push(folder);

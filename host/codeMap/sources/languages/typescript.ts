@@ -77,7 +77,7 @@ export const typescript: Language = {
       conditionNames: ["import", "require", "node"],
     };
     const configured = new ResolverFactory({ ...options, tsconfig: "auto" });
-    // Used where `configured` can't read the tsconfig, for example because it extends a package not yet installed.
+    // Used if `configured` can't read the tsconfig, for example because it extends a package that isn't installed.
     const plain = new ResolverFactory(options);
     return ({ from }, path) => {
       const file = join(root, path);
@@ -87,7 +87,7 @@ export const typescript: Language = {
   },
 };
 
-/** TypeScript's grammar reads JavaScript too. */
+/** This TypeScript grammar can also parse JavaScript. */
 export const tsx: Language = {
   ...typescript,
   extensions: ["tsx", "js", "jsx", "mjs", "cjs"],
