@@ -1,6 +1,6 @@
 import { findProgram } from "../system/findProgram";
 
-/** Browsers that can show a page as an application's own window, as they are called on the PATH. */
+/** The commands of browsers that can show a page in a window without an address bar. */
 const COMMANDS = [
   "chromium",
   "chromium-browser",

@@ -3,30 +3,30 @@ import { accessSync, constants, statfsSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 
-/** Lets the window say that no page in a frame may take the keyboard by itself. */
+/** Lets a window forbid the pages in its frames to take the keyboard focus by themselves. */
 export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
 
 /**
- * Turns off what our windows don't need: two pages for an address bar's suggestions, questions to the browser's maker
- * about text fields, and a database of what the user does.
+ * Turns off what the host's windows don't need: two pages for an address bar's suggestions, requests to the browser's
+ * maker about text fields, and a database of what the user does.
  */
 export const WITHOUT_NEEDLESS_WORK =
   "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,AutofillServerCommunication,SegmentationPlatform";
 
-/** What every browser of ours is started with, whether it has a screen or not. */
+/** The flags for every browser that the host starts, with or without a screen. */
 export function commonFlags(browser: string, profileDir: string): string[] {
   const flags = [
     `--user-data-dir=${reachableProfile(browser, profileDir)}`,
     KEEPS_KEYBOARD,
     "--no-first-run",
     "--no-default-browser-check",
-    // Work goes on in windows that nobody looks at.
+    // Hidden windows must go on working at full speed.
     "--disable-background-timer-throttling",
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
     WITHOUT_NEEDLESS_WORK,
   ];
-  // These browsers don't start at all for root with their sandbox.
+  // As root, these browsers only start without their sandbox.
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
   if (process.platform === "linux" && !hasSharedMemory()) flags.push("--disable-dev-shm-usage");
   return flags;
@@ -45,7 +45,10 @@ function hasSharedMemory(): boolean {
   }
 }
 
-/** The profile's folder, or another for a snap, which can't see hidden folders in the user's home. */
+/**
+ * The folder for the browser's profile. A browser that was installed as a snap gets another one, since it can't read
+ * hidden folders in the user's home.
+ */
 export function reachableProfile(browser: string, profileDir: string): string {
   if (!browser.startsWith("/snap/bin/")) return profileDir;
   const name = createHash("sha256").update(profileDir).digest("hex").slice(0, 12);

@@ -6,7 +6,7 @@ import { freeStreamedMemory } from "../network/freeStreamedMemory";
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 
-/** One end of a conversation in the DevTools protocol: with the browser itself, or with one of its pages. */
+/** A conversation in the DevTools protocol, with the browser itself or with one of its pages. */
 export interface Session {
   /** Fails with the browser's refusal, or when the session ends before the answer. */
   send<M extends keyof Commands>(
@@ -15,12 +15,15 @@ export interface Session {
   ): Promise<Commands[M]["returnType"]>;
   /** Returns the function that stops listening. */
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): () => void;
-  /** Settles when the page is closed or the browser is gone. A crashed page stays: see "Inspector.targetCrashed". */
+  /**
+   * Resolves when the page is closed or the browser has ended, but not when the page crashes. For that, listen to
+   * "Inspector.targetCrashed".
+   */
   ended: Promise<void>;
 }
 
 export interface Connection extends Session {
-  /** The session that "Target.attachToTarget" or "Target.attachedToTarget" named. */
+  /** The session with the id from "Target.attachToTarget" or "Target.attachedToTarget". */
   session(sessionId: string): Session;
 }
 
@@ -61,7 +64,7 @@ export function connect(toBrowser: Writable, fromBrowser: Readable): Connection 
     if (other && message.method === "Target.detachedFromTarget") end(other);
     sessions.get(message.sessionId ?? BROWSER_ITSELF)?.receive(message);
   });
-  // A broken pipe also emits "close", which ends its sessions.
+  // Errors of the pipes can be ignored, since "close" follows and ends all sessions.
   toBrowser.on("error", () => {});
   fromBrowser.on("error", () => {});
   fromBrowser.once("close", () => [...sessions.keys()].forEach(end));

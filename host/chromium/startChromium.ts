@@ -9,10 +9,10 @@ const START_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 5_000;
 
 export interface ChromiumOptions {
-  /** A folder that no other browser uses: a running one locks its profile. */
+  /** A folder that no other browser uses, since a running browser locks its profile. */
   profileDir: string;
   flags?: string[];
-  /** The installed browser unless given. */
+  /** By default, the browser that `findBrowser` finds. */
   executable?: string | null;
 }
 
@@ -23,17 +23,20 @@ export interface ChromiumPage extends Session {
 
 export interface Chromium extends Connection {
   pid: number | undefined;
-  /** Opens a page in a window of its own, so that it counts as visible whatever else is open. */
+  /** Opens a page in a window of its own. Otherwise it could count as hidden behind other pages. */
   openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage>;
-  /** Whether `openPage` made this page. Waits for calls under way, since the browser reports a page before they end. */
+  /**
+   * Whether `openPage` made this page. This waits for running calls of `openPage`, because the browser reports a new
+   * page before they return.
+   */
   isOurs(targetId: string): Promise<boolean>;
-  /** Settles once the process is gone, and its profile free. */
+  /** Ends the browser, and resolves when its process is gone and its profile can be used again. */
   end(): Promise<void>;
 }
 
 /**
- * Starts a browser without a screen. It's driven over a pipe, never a port: nobody else on the machine can
- * reach it, and it ends by itself when the host dies.
+ * Starts a browser without a screen. The host controls it over a pipe and not a port, so no other program can reach
+ * it, and it ends by itself when the host dies.
  */
 export async function startChromium(options: ChromiumOptions): Promise<Chromium> {
   const { profileDir, flags = [], executable = findBrowser() } = options;
@@ -42,7 +45,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
     "--headless",
     "--remote-debugging-pipe",
     "--no-startup-window",
-    // Without this, the browser would soon draw a moving button that invites to sign in, though nobody sees it.
+    // Turns off an animated button for signing in. The browser would go on drawing it, though nobody sees it.
     "--disable-signin-promo-on-avatar-pill-for-testing",
   ];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
@@ -62,7 +65,7 @@ export async function startChromium(options: ChromiumOptions): Promise<Chromium>
   const toBrowser = child.stdio[3] as Writable;
   const fromBrowser = child.stdio[4] as Readable;
   const connection = connect(toBrowser, fromBrowser);
-  // Closes the pipe, which the browser's own children may hold open after its end.
+  // Closes the pipe, since child processes of the browser may still hold it open.
   void exited.then(() => fromBrowser.destroy());
 
   async function end() {

@@ -2,11 +2,11 @@ import http from "node:http";
 import https from "node:https";
 import { hostText } from "../../contract";
 
-/** A connection stays open through the pauses between two requests to a model. */
+/** Connections stay open for a minute, since a chat's next request to its model often comes soon. */
 const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, Promise<http.Agent>>();
 
-/** The connections to an address: direct, or through a proxy. */
+/** Returns the agent of Node that connects to an address, directly or through a proxy. */
 export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
   const key = `${url.protocol} ${proxy}`;
   const agent = agents.get(key) ?? createAgent(proxy, url.protocol === "https:");

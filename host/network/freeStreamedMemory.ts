@@ -7,9 +7,8 @@ let bytes = 0;
 let collect: ((options: { type: "minor" }) => void) | undefined;
 
 /**
- * Counts streamed bytes, and frees their memory now and then. Each piece of a stream is a new buffer outside the heap,
- * and V8 lets more than 30 MB of dead ones gather before it looks at them. A collection of the young objects alone
- * frees them, and is short.
+ * Frees the memory of streamed data every few megabytes. Each piece of a stream is a buffer outside V8's heap, and V8
+ * would let more than 30 MB of unused ones pile up. A minor garbage collection frees them, and is quick.
  */
 export function freeStreamedMemory({ length }: Uint8Array | string): void {
   bytes += length;

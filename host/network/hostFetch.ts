@@ -3,14 +3,14 @@ import { type Outgoing, sendRequest } from "./sendRequest";
 
 const MOST_REDIRECTS = 20;
 const REDIRECTS = new Set([301, 302, 303, 307, 308]);
-/** The headers that a redirect takes along to another origin. Any other may hold a key. */
+/** The headers that are sent again when a redirect leads to another origin. Others may hold an API key. */
 const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
 
 /**
- * The `fetch` for everything that the host gets from the network. Unlike Node's it honours HTTPS_PROXY,
- * HTTP_PROXY, ALL_PROXY and NO_PROXY, with this machine exempt, and doesn't give up on a silent server
- * after five minutes. It follows no redirect from another machine to this one, nor the other way round.
- * A failed connection is thrown as the system's own error, with its `code`.
+ * The `fetch` for everything that the host gets from the network. Unlike Node's, it uses the proxy from HTTPS_PROXY,
+ * HTTP_PROXY, ALL_PROXY and NO_PROXY, though never for this machine, and doesn't give up on a silent server after
+ * five minutes. It refuses redirects from another machine to this one, and from this one to another. A failed
+ * connection is thrown as the system's own error, with its `code`.
  */
 export async function hostFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
   let url = new URL(address);

@@ -17,8 +17,8 @@ export const isLoopbackURL = (url: URL): boolean =>
   /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|::1?)$/.test(bareHost(url));
 
 /**
- * A simple check, which is enough for names from a URL or a look-up. Node's own `isIP` would hold up the program for
- * some milliseconds when it's first used.
+ * A simple check that is enough for names from a URL or a DNS look-up. The first use of Node's own `isIP` takes some
+ * milliseconds.
  */
 const isIPAddress = (host: string): boolean => /:|^\d+(\.\d+){3}$/.test(host);
 
@@ -31,8 +31,8 @@ const isOwnAddress = (host: string): boolean =>
 export const namesThisMachine = (url: URL): boolean => isLoopbackURL(url) || isOwnAddress(bareHost(url));
 
 /**
- * Whether an address leads to this machine, with a DNS look-up if necessary. The name's owner can see the look-up, so
- * a chat that needs consent to reach the address must get it before.
+ * Whether an address leads to this machine, with a DNS look-up if necessary. The owner of the name can see the
+ * look-up, so a chat that needs consent to reach the address must have it before this is called.
  */
 export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);

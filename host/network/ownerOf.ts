@@ -5,10 +5,7 @@ const TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const LISTENS = "0A";
 const NO_SINGLE_ONE = -1;
 
-/**
- * The accounts of the programs that listen on this port. Nothing where the system doesn't tell, as on all but
- * Linux.
- */
+/** The user ids of the programs that listen on this port. Undefined on systems other than Linux, which don't tell. */
 async function ownersOf(port: number): Promise<number[] | undefined> {
   const tables = await Promise.all(TABLES.map((path) => readFile(path, "utf8").catch(() => "")));
   if (!tables.some(Boolean)) return undefined;
@@ -22,22 +19,24 @@ async function ownersOf(port: number): Promise<number[] | undefined> {
   return [...new Set(owners)];
 }
 
-/** The account that has the port, or `NO_SINGLE_ONE` when none or several have it. */
+/** The user id of the program that listens on the port, or `NO_SINGLE_ONE` when there is none or several. */
 export async function ownerOf(port: number): Promise<number | undefined> {
   const owners = await ownersOf(port);
   return owners?.length === 1 ? owners[0] : owners && NO_SINGLE_ONE;
 }
 
-/** The system's own account counts as the user's, since containers listen under it. */
+/** Whether this is the user's id. Root's counts too, since the ports of containers belong to root. */
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
-/** Whether another account has the port, or no single one does. */
+/**
+ * Whether the port doesn't clearly belong to the user: another account listens on it, or nobody does, or several do.
+ */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);
   return owner !== undefined && !isUsers(owner);
 }
 
-/** Whether any account but the user's and the known one has the port. */
+/** Whether somebody other than the user and the `known` account listens on the port. */
 export async function isTakenFrom(known: number, port: number): Promise<boolean> {
   const owners = (await ownersOf(port)) ?? [];
   return owners.some((owner) => owner !== known && !isUsers(owner));

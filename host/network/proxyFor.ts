@@ -12,7 +12,7 @@ export function proxyFor(url: URL): string {
     .toLowerCase()
     .split(/[,;\s]+/);
   if (exempt.some((entry) => entry && covers(entry, url))) return "";
-  // A password may hold a "%" that escapes nothing.
+  // Escapes each "%" that isn't part of an escape sequence, since a password may contain it.
   return (proxy.includes("://") ? proxy : `http://${proxy}`).replace(/%(?![0-9a-f]{2})/gi, "%25");
 }
 

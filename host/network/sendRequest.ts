@@ -19,13 +19,13 @@ export interface Outgoing {
 const CONNECT_LIMIT_MS = 15_000;
 const READ_AHEAD_BYTES = 1024 * 1024;
 
-/** One request and its answer, which may take as long as it likes once the connection stands. */
+/** Sends one request. Only connecting has a time limit; the answer may take as long as it needs. */
 export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Response> {
   const { body, signal, ...head } = outgoing;
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
   const proxy = proxyFor(url);
   const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
-  // Behind a proxy, Node isn't told a host that is an IP address, and would want a certificate for "localhost".
+  // If the host is an IP address behind a proxy, Node would check the certificate for "localhost" instead.
   if (proxy && isIP(bareHost(url)))
     options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
@@ -34,7 +34,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     let answer: IncomingMessage | undefined;
     const fail = (error: Error) => {
       (answer ?? request).destroy(error);
-      // A request that still waits for its proxy has no socket yet, so destroying it raises no error.
+      // A request that still waits for its proxy has no socket yet, so destroying it emits no "error" event.
       reject(error);
     };
     const abort = () => fail(signal?.reason);
@@ -48,7 +48,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       else clearTimeout(timer);
     });
     request.on("proxyConnect", ({ statusCode }: { statusCode?: number }) => {
-      // There is a status only where the proxy was asked for a tunnel.
+      // There is no status if the proxy wasn't asked for a tunnel.
       if (statusCode !== undefined && statusCode !== 200) fail(proxyRefusal(statusCode));
     });
     request.on("close", () => {
@@ -65,7 +65,7 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       }
     });
     request.on("error", (error: NodeJS.ErrnoException) => {
-      // The server closed a resting connection just as it was used again: nothing was lost.
+      // The server closed an idle connection just when this request was to reuse it, so the request is sent again.
       if (!answer && request.reusedSocket && error.code === "ECONNRESET") resolve(sendRequest(url, outgoing));
       else if (proxy && !request.socket && !error.code)
         reject(new Error(hostText("proxyFailed", { reason: error.message })));
@@ -89,7 +89,7 @@ function proxyRefusal(status: number): Error {
   return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;
 }
 
-/** What unpacks an answer, by its encoding. Some servers compress without being asked to. */
+/** Decompresses an answer, by its content-encoding. Some servers compress without being asked to. */
 const UNPACKERS: Record<string, (() => Transform) | undefined> = {
   gzip: createUnzip,
   deflate: createUnzip,

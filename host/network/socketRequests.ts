@@ -2,7 +2,7 @@ import { request } from "node:http";
 import { Readable } from "node:stream";
 import type { hostFetch } from "./hostFetch";
 
-/** Whether the server gives any HTTP answer in time. */
+/** Whether the server at this socket gives any HTTP answer in time. */
 export const answers = (socketPath: string, timeout: number): Promise<boolean> =>
   new Promise((resolve) => {
     request(

@@ -1,14 +1,14 @@
 import { runToEnd } from "../system/spawn";
 
 export interface ScreenWindow {
-  /** a number, as the system knows the window */
+  /** the system's number for the window */
   id: string;
   title: string;
 }
 
 /** Takes pictures of the screen with the system's own programs. */
 export interface Camera {
-  /** the open windows; empty where only the whole screen can be captured */
+  /** lists the open windows; the list is empty if only the whole screen can be captured */
   windows(): Promise<ScreenWindow[]>;
   /** writes a JPEG or PNG of a window, or of the whole screen */
   capture(file: string, windowId?: string): Promise<unknown>;

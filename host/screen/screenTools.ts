@@ -10,7 +10,7 @@ import { macCamera } from "./macCamera";
 import { windowsCamera } from "./windowsCamera";
 
 const WHOLE_SCREEN = "screen";
-/** The largest picture in bytes: providers refuse more than 5 MB in base64. */
+/** The largest picture in bytes. Providers refuse pictures with more than 5 MB in base64. */
 const LARGEST = 3.7 * 2 ** 20;
 
 function findCamera(): Camera | null {
@@ -18,11 +18,15 @@ function findCamera(): Camera | null {
   return process.platform === "win32" ? windowsCamera : linuxCamera(process.env);
 }
 
-/** The tools for pictures of the user's screen, if this machine can take any. A chat's agents don't get them. */
+/**
+ * The tools for screenshots, if this machine can take any. Only the chat itself gets them, not the agents that it
+ * starts.
+ */
 export function screenTools(): ToolSource {
   let tools: Tool[] | undefined;
   const make = (camera: Camera | null) => {
-    // The listed windows' titles, by id: the question for consent names a window before anything is looked at.
+    // The titles of the windows that were listed, by id. The question for consent names the window before the picture
+    // is taken.
     const titles = new Map<string, string>();
     return camera ? [discoverTargets(camera, titles), captureScreenshot(camera, titles)] : [];
   };

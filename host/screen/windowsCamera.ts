@@ -21,7 +21,7 @@ $picture = New-Object Drawing.Bitmap $area.Width, $area.Height
 [Drawing.Graphics]::FromImage($picture).CopyFromScreen($area.Location, [Drawing.Point]::Empty, $area.Size)
 $picture.Save($env:VANTRE_PICTURE, [Drawing.Imaging.ImageFormat]::Jpeg)`;
 
-/** Runs a script. It gets values as environment variables, so that none of them can run as code. */
+/** Runs a PowerShell script. Values are passed as environment variables, so that none of them can run as code. */
 function powerShell(script: string, env?: Record<string, string>): Promise<string> {
   const encoded = Buffer.from(`$ErrorActionPreference = "Stop"${script}`, "utf16le").toString("base64");
   return runProgram("powershell.exe", ["-NoProfile", "-NonInteractive", "-EncodedCommand", encoded], env);

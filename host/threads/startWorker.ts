@@ -26,7 +26,10 @@ export function startWorker(program: WorkerProgram, options: WorkerOptions = {})
   );
 }
 
-/** The part of a `Worker` that a pool of threads uses. A process with the same members can take a thread's place. */
+/**
+ * The members of `Worker` that a pool of threads uses. A process with the same members can be used instead of a
+ * thread.
+ */
 export interface TaskRunner {
   postMessage(order: object): void;
   on(event: "message", listener: (report: TaskReport) => void): unknown;

@@ -1,6 +1,6 @@
 import type { MessagePort } from "node:worker_threads";
 
-/** The functions of another thread, as they are called from here. */
+/** The functions of another thread as this thread calls them: each returns a promise. */
 export type Distant<Side> = {
   [Name in keyof Side]: Side[Name] extends (...args: infer Args) => infer Result
     ? (...args: Args) => Promise<Awaited<Result>>
@@ -9,7 +9,7 @@ export type Distant<Side> = {
 
 type Word = { id: number } & ({ name: string; args: unknown[] } | { result: unknown } | { error: string });
 
-/** Two threads call each other's functions over a port. When the port closes, unanswered calls fail. */
+/** Lets two threads call each other's functions over a port. When the port closes, unanswered calls fail. */
 export function talk<Other>(port: MessagePort, own: object): Distant<Other> {
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
   const closed = () => new Error("The connection is closed.");

@@ -1,20 +1,20 @@
 /**
- * Work that would block the host's event loop, and so runs in a thread, which loads the code at the first use. A task
- * that takes longer than its limit is ended together with its thread.
+ * Work that would block the host's event loop. It runs in a thread, which loads the code when the task first runs. If
+ * the task takes longer than its limit, the thread is ended.
  */
 export interface Task<Work = unknown> {
-  /** by which the thread finds it */
+  /** the thread finds the task by this name */
   name: string;
   load(): Promise<Work>;
   limitMs: number;
   /**
-   * A name for what the task must load, when that takes long and much memory. Tasks with the same name share a thread,
-   * so that it's loaded only once.
+   * A name for the libraries or data that the task has to load, if that takes long and much memory. Tasks with the
+   * same name share a thread, so that they're loaded only once.
    */
   loads?: string;
   /**
-   * Runs the task in a separate process with limited memory. Quick and slow tasks don't share processes, so that a
-   * quick one needn't wait. With "by size", a large file makes the task a slow one.
+   * Runs the task in a separate process with limited memory. Quick tasks have processes of their own, so that they
+   * don't wait for slow ones. With "by size", a task counts as slow if its file is large.
    */
   apart?: "quick" | "slow" | "by size";
 }
@@ -25,7 +25,7 @@ export const tasks = <Plans extends Record<string, Omit<Task, "name">>>(plans: P
     [Name in keyof Plans]: Plans[Name] & { name: string };
   };
 
-/** What a thread is told to do. It answers with a `TaskReport` before it gets the next order. */
+/** An order to a thread. The thread sends a `TaskReport` before it gets the next order. */
 export interface TaskOrder {
   name: string;
   args: unknown[];

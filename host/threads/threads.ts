@@ -3,7 +3,7 @@ import { availableParallelism } from "node:os";
 import { REST_MS, startTaskProcess, startWorker, type TaskRunner } from "./startWorker";
 import type { Task, TaskOrder, TaskReport } from "./task";
 
-/** Does heavy work outside the host's loop. */
+/** Runs heavy work outside the host's event loop. */
 export interface Threads {
   run<Arguments extends unknown[], Result>(
     task: Task<(...args: Arguments) => Result | Promise<Result>>,
@@ -23,11 +23,11 @@ interface Thread {
   worker: TaskRunner;
   job?: Job;
   loaded?: string;
-  /** ends the thread: when its task takes too long, or when it has rested for a while */
+  /** ends the thread when its task takes too long, or when it had no task for a while */
   timer?: NodeJS.Timeout;
 }
 
-/** The most processes in each of the pools `quick` and `slow`: few, since every one may take much memory. */
+/** The most processes that run quick tasks, and also the most that run slow ones. Each may take much memory. */
 const MOST_PROCESSES = 2;
 const LARGE_BYTES = 1024 ** 2;
 
@@ -47,8 +47,8 @@ export function createThreads(size = Math.max(1, Math.min(4, availableParallelis
 }
 
 /**
- * The size of a file, given by its path, or of bytes. A file that can't be read counts as empty here, and fails in
- * its task.
+ * The size of a file, given by its path, or of bytes. An unreadable file counts as empty here, since its task will
+ * report the error.
  */
 const sizeOf = async (source: unknown): Promise<number> =>
   typeof source === "string"
@@ -102,7 +102,7 @@ function createPool(size: number, startRunner: () => TaskRunner): Threads {
     thread.worker.postMessage({ name, args: job.args } satisfies TaskOrder);
   }
 
-  /** A resting thread doesn't keep the program running. */
+  /** Lets an idle thread wait for its next task. It doesn't keep the program running. */
   function rest(thread: Thread): void {
     clearTimeout(thread.timer);
     thread.job = undefined;

@@ -17,8 +17,7 @@ interface WindowServices {
 
 export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {
   /**
-   * Notes which project a window shows. Unseen pages are left out, or they would come back as windows at the next
-   * start.
+   * Stores which project a window shows. Hidden pages are left out, or they would open as windows at the next start.
    */
   const bind = async (windowId: string, project: string | null) => {
     if (windows.isOpen(windowId)) await projects.bind(windowId, project);
@@ -32,7 +31,7 @@ export function windowsChannels({ windows, projects, targets, quit, ending, turn
     },
     "is-first-window": ({ windowId }) => windows.isFirst(windowId),
     "get-last-closed-project": () => projects.lastClosed(),
-    // The page gets its answer before its connection ends.
+    // Closes the page a moment later, so that it still gets the answer to this request.
     "close-window": (caller) => void setImmediate(() => windows.close(caller)),
     "error:restartApp": async (caller) => {
       if (await quit.mayRestart(caller, turns.countOf(caller))) setImmediate(() => windows.reload(caller));

@@ -9,19 +9,20 @@ import { prepareAppWindow } from "./prepareAppWindow";
 export interface EarlyWindow {
   /** the path of the window's first address, which works only once */
   once: string;
-  /** the window's id; its page isn't answered before `becomes` has set it */
+  /** the window's id, which `becomes` sets; until then, the request for its page waits */
   windowId: Promise<string>;
-  /** Gives the window its id, once the host can answer its page. Resolves to whether the window opens. */
+  /** Sets the window's id, once the host can serve its page. Resolves to whether the window opens. */
   becomes(windowId: string): Promise<boolean>;
-  /** Resolves when the window's browser process has ended, mostly because the user has closed the window. */
+  /** Resolves when the window's browser process has ended, usually because the user closed the window. */
   closed: Promise<void>;
 }
 
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
 /**
- * Opens the first window of a start. If the host ends before it can answer, the browser ends too, so that no dead
- * window is left. Null when only the default browser could show it, which can't be ended like that.
+ * Opens the first window while the host is still starting. If the host ends during its start, the browser ends too,
+ * so that no dead window is left. Returns null if only the default browser could show the window, since that can't be
+ * ended.
  */
 export async function openEarlyWindow(server: Server, dataDir: string): Promise<EarlyWindow | null> {
   if (!findBrowser()) return null;

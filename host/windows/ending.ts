@@ -5,7 +5,7 @@ import type { QuitExchange } from "./quit";
 
 type Count = () => number | Promise<number>;
 
-/** How the program ends. It asks the user before it breaks off any work. */
+/** Ends the program. If that would interrupt work, the user is asked first. */
 export interface Ending {
   /** adds work to be done before the process ends */
   before(work: () => unknown): void;
@@ -13,13 +13,13 @@ export interface Ending {
   breaksOff(kind: keyof WorkUnderWay, count: Count): void;
   /** ends the program if the windows agree; a second Ctrl+C in the console doesn't wait for their answer */
   request(signal?: NodeJS.Signals): Promise<void>;
-  /** ends as soon as nothing is under way, if that is still wanted then */
+  /** ends the program once no work is running, unless `isWanted` returns false by then */
   whenDone(isWanted: () => boolean): Promise<void>;
 }
 
-/** Signals this close together are one request: npm passes on a Ctrl+C that the terminal has already sent. */
+/** Signals within this time count as one. On Ctrl+C, both the terminal and npm send one. */
 const SAME_REQUEST_MS = 500;
-/** How long the last work may take, so that nothing that hangs keeps the process alive. */
+/** How long the work before the end may take. Work that hangs mustn't keep the process alive. */
 const MAX_WORK_MS = 5000;
 const LOOK_AGAIN_MS = 2000;
 const NOTHING: WorkUnderWay = { generations: 0, terminals: 0, backgroundTasks: 0 };
@@ -42,7 +42,7 @@ export function createEnding(
   async function end(): Promise<void> {
     const tooLong = new Promise((resolve) => setTimeout(resolve, MAX_WORK_MS));
     const finish = async () => {
-      // Work can be added while this runs, by a feature that was just being loaded.
+      // A feature that was still being loaded can add work while this runs.
       for (let begun = 0; begun < works.length; ) {
         const next = works.slice(begun);
         begun = works.length;
@@ -86,8 +86,9 @@ export function createEnding(
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // The service or the machine ends (SIGTERM), or the console was closed on Windows (SIGHUP). The process is killed
-      // soon after, so only unsaved text is asked about. Elsewhere, SIGHUP can also mean a lost connection.
+      // SIGTERM means that the service or the machine is stopped, and SIGHUP on Windows that the console was closed.
+      // The process is killed soon after, so the user is only asked about unsaved text. On other systems, SIGHUP can
+      // also mean a lost connection.
       const isByForce = signal === "SIGTERM" || (signal === "SIGHUP" && process.platform === "win32");
       const isLeftAlone = () => (isByForce || signal === "SIGHUP") && !quit.canBeAnswered();
       if (isLeftAlone() || (isByForce && isAsking && !hasUnsaved)) return end();

@@ -8,7 +8,7 @@ import { pageThatLeadsTo } from "./pageThatLeadsTo";
 
 /**
  * Writes a page that redirects to an address, into a file that only the user can read. The browser is started with
- * that file instead of the address, since every account of the machine can read command lines.
+ * that file instead of the address, because other users of the machine can read command lines.
  */
 export async function writeLead(address: string, folder: string, name: string): Promise<string> {
   const file = join(folder, `open-${encodeURIComponent(name)}.html`);
@@ -17,13 +17,13 @@ export async function writeLead(address: string, folder: string, name: string): 
   return file;
 }
 
-/** Opens an address in the default browser, without a word of it on a command line. */
+/** Opens an address in the default browser without showing it on a command line. */
 export const openPrivately = async (address: string, folder: string, name: string): Promise<void> =>
   openWithSystem(await writeLead(address, openToAll(folder), name));
 
 /**
- * The folder for the redirecting page. Firefox as a snap can't read hidden folders in the user's home, so the page lies
- * in the snap's own folder where there is one.
+ * The folder for the redirecting page. Firefox can't read hidden folders in the user's home if it was installed as a
+ * snap, so the page then lies in the snap's own folder.
  */
 function openToAll(folder: string): string {
   const ofSnap = join(homedir(), "snap", "firefox", "common");

@@ -19,7 +19,7 @@ interface Services {
   leaveStudioFor(folder: string): Promise<void>;
 }
 
-/** Shows what the command line names: a folder as the project, a file in the editor. */
+/** Shows what the user named on the command line: a folder as the project, a file in the editor. */
 export function createTargets({ windows, projects, known, turns, leaveStudioFor }: Services) {
   /** files that no window could take yet */
   const waiting: string[] = [];
@@ -33,8 +33,8 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     windows.send(page, "project-opened", { type: "project-opened", folderPath });
 
   /**
-   * Pages to load anew once their replies are written, since their project's folder was renamed or replaced. Each has
-   * the function that then lets other projects use the folder's old name.
+   * The ids of pages that will be reloaded once their replies are complete, because their project's folder was
+   * renamed or replaced. The function with each id lets other projects use the folder's old path again.
    */
   const toOpenAgain = new Map<string, () => void>();
   function forget(pageId: string): void {
@@ -50,7 +50,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
   known.onLeft(({ folder }, left) => {
     const pages = windows.list().filter(({ windowId }) => projects.of(windowId)?.folder === folder);
     for (const page of pages) {
-      // A page that is still loading finds by itself that another folder is there.
+      // The folder holds another project now. A page that is still loading will show that one anyway.
       if (folder === left && !ready.has(page.pageId)) continue;
       if (!toOpenAgain.has(page.pageId))
         toOpenAgain.set(page.pageId, folder === left ? () => {} : known.reserve(left));
@@ -58,7 +58,10 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     }
   });
 
-  /** The window whose project the file lies in, else the latest one with a project, else the latest of all. */
+  /**
+   * Finds the window for a file: the one whose project holds the file, else the latest with a project, else the
+   * latest.
+   */
   function windowFor(filePath: string): Page | undefined {
     const folder = realFolder(dirname(filePath));
     const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
@@ -67,7 +70,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     return withProject.findLast(holdsFile) ?? withProject.at(-1) ?? pages.at(-1);
   }
 
-  /** Opens a file in a window, or keeps it for the next one that opens. Answers whether a window took it. */
+  /** Opens a file in a window, or keeps it for the next window that opens. Returns whether a window took it. */
   function openFile(filePath: string): boolean {
     const page = windowFor(filePath);
     if (page) windows.send(page, "file-association-open", { filePath });
@@ -83,7 +86,10 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
       await leaveStudioFor(folder);
       await projects.startWith(folder);
     },
-    /** Shows a folder, a file or a new window. Answers the id of the window to open; null when an open one is used. */
+    /**
+     * Shows a folder, a file or a new window. Returns the id of the window that has to be opened, or null if an open
+     * one is used.
+     */
     async open(given: string | undefined): Promise<string | null> {
       if (given !== undefined && !(await stat(given)).isDirectory())
         return openFile(given) ? null : windows.expectPage(null);

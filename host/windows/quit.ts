@@ -6,10 +6,10 @@ import type { Page, Windows } from "./windows";
 type Choice = "save" | "discard" | "cancel";
 
 interface Question {
-  /** unsaved */
+  /** paths of unsaved files */
   files: string[];
   work: WorkUnderWay;
-  /** the page that is to load anew; missing when the whole program is to end */
+  /** the page that will be reloaded; missing when the whole program ends */
   page?: Caller;
 }
 
@@ -23,23 +23,23 @@ const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;
 const POLL_MS = 100;
-/** How long after saving a page may still list the written files as unsaved. */
+/** A page may still list saved files as unsaved for this long. */
 const SETTLE_MS = 500;
 
 /**
- * Asks the user before the program ends or a window loads anew. The question stands in every window that it concerns,
- * also after a reload, until it's answered in one of them.
+ * Asks the user before the program ends or a window is reloaded. Every window concerned shows the question, also
+ * after a reload, until the user answers it in one of them.
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
   const answers = new Map<number, (list: string[]) => void>();
-  /** the unsaved files that each page named last, by the page's id */
+  /** each page's latest list of unsaved files, by the page's id */
   const lastSaid = new Map<string, string[]>();
   /** the ids of pages that have finished saving, even if some files failed */
   const haveSaved = new Set<string>();
   let asked: (Question & { resolve(choice: Choice): void }) | undefined;
 
-  /** null when the window doesn't answer in time */
+  /** Asks a window. Resolves to null if it doesn't answer in time. */
   function request(
     page: Page,
     channel: "request-unsaved-files" | "request-discard-all-unsaved-files",
@@ -55,7 +55,7 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
-  /** A page's unsaved files. For a page that hangs or has lost its connection, what it said last counts. */
+  /** A page's unsaved files. If the page hangs or has lost its connection, its latest list counts. */
   const filesIn = async (page: Page) =>
     (await request(page, "request-unsaved-files")) ?? lastSaid.get(page.pageId) ?? [];
 
@@ -91,7 +91,7 @@ export function createQuitExchange(windows: Windows) {
     lastSaid.delete(pageId);
     if (pageId === asked?.page?.pageId) answer("cancel");
   });
-  // When every window is closed nobody can answer, which counts as a no.
+  // When every window is closed, nobody can answer, so the question counts as cancelled.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
   /** Has a window save its files, and returns those that couldn't be saved. */
@@ -109,17 +109,17 @@ export function createQuitExchange(windows: Windows) {
     return left;
   }
 
-  /** Tells the windows why the program didn't end. An empty text takes that back. */
+  /** Tells the windows why the program didn't end. An empty text removes that notice. */
   const tellOfFailure = (text: string) => {
     for (const page of windows.list()) windows.send(page, "host:notice", { text, about: "quit" });
   };
 
-  /** Saves the files. When one can't be saved, it tells the windows and returns false. */
+  /** Saves the files. If one can't be saved, the windows are told and this returns false. */
   async function saveAll(files: string[]): Promise<boolean> {
     const missingIn = (unsaved: Unsaved[]) =>
       files.filter((file) => !unsaved.some((window) => window.files.includes(file)));
     let unsaved = await findUnsaved();
-    // A window that was loaded anew since it was asked takes a moment to bring its texts back.
+    // A window that was reloaded after the question takes a moment to restore its unsaved text.
     for (const end = Date.now() + LOADING_MS; missingIn(unsaved).length > 0 && Date.now() < end; ) {
       await sleep(POLL_MS);
       unsaved = await findUnsaved();
@@ -144,7 +144,8 @@ export function createQuitExchange(windows: Windows) {
     if (choice === "cancel") return false;
     if (choice === "save" && !(await saveAll(files))) return false;
     const [unsaved, workNow] = await Promise.all([findUnsaved(), countWork()]);
-    // Asks again if the user hasn't agreed to all that would be lost now: an unsaved file, or another kind of work.
+    // Asks again if something would be lost that the user wasn't asked about: a new unsaved file, or another kind of
+    // work.
     const answeredFor = choice === "discard" ? files : [];
     const hasNewFiles = unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file)));
     const hasNewWork = KINDS.some((kind) => work[kind] === 0 && workNow[kind] > 0);
@@ -154,9 +155,9 @@ export function createQuitExchange(windows: Windows) {
   }
 
   return {
-    /** Whether the program may end now. `waiting` is called when that is up to the user. */
+    /** Whether the program may end now. `waiting` is called when the user has to answer. */
     mayQuit,
-    /** Asks whether a window may load anew if that breaks off replies. Its unsaved text comes back by itself. */
+    /** Asks whether a window may be reloaded, if that interrupts replies. Its unsaved text is restored anyway. */
     mayRestart: async (page: Caller, generations: number): Promise<boolean> =>
       generations === 0 ||
       (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",

@@ -2,15 +2,15 @@ import type { EventChannel, Events } from "../../contract";
 import type { WindowProjects } from "./windowProjects";
 import type { Page, Windows } from "./windows";
 
-/** The pages in which chats run: windows, and those that work unseen for routines. */
+/** The pages in which chats run: windows, and the hidden pages that run routines. */
 export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
   ...windows.list(),
   ...windows.list("routine-executor"),
 ];
 
 /**
- * Gives a function that sends an event to all pages that show this project, or, if `folder` is null, that show none.
- * It answers whether the user sees one of them.
+ * Returns a function that sends an event to all pages that show this project, or that show no project if `folder` is
+ * null. It returns whether one of these pages is a window that the user can see.
  */
 export const tellProject =
   (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, folder: string | null) =>

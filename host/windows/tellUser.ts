@@ -1,6 +1,6 @@
 import type { Page, Windows } from "./windows";
 
-/** Does something with a window: at once, or with the first one that opens. */
+/** Calls `use` with an open window: at once, or when the first one opens. */
 export function createWhenWindow(windows: Windows): (use: (page: Page) => void) => void {
   const waiting: ((page: Page) => void)[] = [];
   const serve = () => {
@@ -14,7 +14,7 @@ export function createWhenWindow(windows: Windows): (use: (page: Page) => void) 
   };
 }
 
-/** Shows a note in a window, as soon as there is one. An empty text removes the note with the same `about`. */
+/** Shows a notice in a window, as soon as one is open. An empty text removes the notice with the same `about`. */
 export function createTellUser(windows: Windows): (text: string, about?: string) => void {
   const whenWindow = createWhenWindow(windows);
   return (text, about) => whenWindow((page) => windows.send(page, "host:notice", { text, about }));

@@ -6,14 +6,15 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { isUsersProject } from "../storage/usersProjects";
 import type { Windows } from "./windows";
 
-/** Which project each window shows. A window has it again after a reload, and a restart. */
+/** Stores which project each window shows, so that the window shows it again after a reload or restart. */
 export interface WindowProjects {
   of(windowId: string): Project | null;
   /**
-   * Notes a window's project, or null for none. A folder that the program made for its own work is only kept in memory.
+   * Sets a window's project, or null for none. If the program made the folder for its own work, this isn't stored on
+   * disk.
    */
   bind(windowId: string, folder: string | null): Promise<void>;
-  /** gives a routine's hidden page its project, in memory only, and returns the function that takes it back */
+  /** sets the project of a routine's hidden page, in memory only; the returned function removes it */
   lend(windowId: string, folder: string): () => void;
   /** called when a window shows another project than before */
   onBind(listener: (windowId: string) => void): void;
@@ -21,15 +22,15 @@ export interface WindowProjects {
   hold(folder: string): void;
   /** the windows that have a project; at the start, those of the last run */
   windows(): string[];
-  /** forgets the projects of all windows, and has the window that opens next show this one */
+  /** forgets the projects of all windows, and makes the next window that opens show this one */
   startWith(folder: string): Promise<void>;
-  /** the project of the window that closed last, when it had one that is still there */
+  /** the folder of the project that the last closed window showed; null if there was none or the folder is gone */
   lastClosed(): Promise<string | null>;
   /** the folders of the last run's windows, and of all projects that windows have shown or run chats in since */
   opened(): string[];
 }
 
-/** The id of a window that opens while there is no other window. */
+/** The id of a window that opens while no other is open. */
 export const FIRST_WINDOW = "1";
 
 interface Services {
@@ -72,7 +73,7 @@ export async function openWindowProjects(
     save().catch(() => {});
   });
 
-  /** The notice that a window's project was renamed, or that its folder holds another project now. */
+  /** Returns the notice that a window's project was renamed, or that another project is in its folder now. */
   function explain(before: Shown, { id, folder }: Project): string | undefined {
     const { folder: left } = before;
     if (before.project.id === id) return hostText("projectRenamed", { left, folder });

@@ -3,7 +3,7 @@ import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 import { packParts, type Sendable } from "../channels/packParts";
 
-/** The wire to one loaded page. */
+/** The connection to one loaded page. */
 export interface PageSocket {
   /** sends one frame, given in parts */
   send(frame: Uint8Array[]): void;
@@ -20,28 +20,30 @@ type SendableArguments<Values extends unknown[]> = { [At in keyof Values]: Senda
 
 interface ConnectedPage extends Page {
   socket: PageSocket | null;
-  /** frames that wait for a page whose connection broke off */
+  /** frames that are sent once a page with a broken connection is back */
   unsent: Uint8Array[][];
   graceTimer?: NodeJS.Timeout;
 }
 
 const RECONNECT_GRACE_MS = 5000;
-/** How long a window counts as open after its page is gone. Once it asks for a new page, `LOADING_MS` applies. */
+/**
+ * How long a window counts as open after its page is gone. When it requests a new page, `LOADING_MS` applies instead.
+ */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
 
 /**
- * The loaded pages and the way to reach them. A window has an id in its address, and keeps it and its project over
- * reloads and restarts; each loaded page has an id of its own, so that a reload is told from a connection that breaks
- * off for a moment.
+ * The loaded pages, and how to send to them. A window has an id in its address, and keeps it and its project over
+ * reloads and restarts. Each loaded page has an id of its own, so a reload can be told from a connection that was
+ * lost for a moment.
  *
- * Only a page with the role "main" is a window. The others work unseen: they get events and answers like
- * any page, but nothing that counts, saves or reopens windows knows of them.
+ * Only a page with the role "main" is a window. The others are hidden: they get events and answers like any page, but
+ * they aren't counted as windows, saved or reopened.
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
-  /** windows that have no page now but will probably get one, by id */
+  /** windows that have no page now but will probably load one, by id */
   private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
   private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
@@ -50,7 +52,7 @@ export class Windows {
   private readonly listenListeners: { channel: EventChannel; listener: (page: Page) => unknown }[] = [];
   private readonly windowClosedListeners = new Set<(windowId: string) => void>();
 
-  /** Keeps the window's id for the page that is being loaded; picks a free id when there is none yet. */
+  /** Reserves the id of a window whose page is being loaded. A new window gets a free id. */
   expectPage(windowId: string | null): string {
     let number = 1;
     while (!windowId && this.isOpen(String(number))) number++;
@@ -78,7 +80,7 @@ export class Windows {
     this.expected.set(windowId, { timer: setTimeout(giveUp, forMs).unref(), hadPage });
   }
 
-  /** Whether the page is loaded. If its connection broke off, it counts for a few seconds more. */
+  /** Whether the page is loaded. After its connection broke off, it still counts for a few seconds. */
   has(pageId: string): boolean {
     return this.pages.has(pageId);
   }
@@ -105,7 +107,7 @@ export class Windows {
     for (const listener of this.pageReadyListeners) listener(page);
   }
 
-  /** A page that said goodbye is gone at once; a broken connection has a few seconds to come back. */
+  /** Called when a page's socket has closed. Without a goodbye, the page has a few seconds to connect again. */
   disconnect(pageId: string, socket: PageSocket, saidGoodbye: boolean): void {
     const page = this.pages.get(pageId);
     if (page?.socket !== socket) return;
@@ -164,13 +166,16 @@ export class Windows {
     for (const wanted of this.listenListeners) if (wanted.channel === channel) wanted.listener(page);
   }
 
-  /** The page's end: closed, reloaded, or not come back after its connection broke. */
+  /** Calls the listener when a page was closed or reloaded, or didn't connect again after its connection broke off. */
   onPageGone(listener: (page: Page) => void): () => void {
     this.pageGoneListeners.add(listener);
     return () => this.pageGoneListeners.delete(listener);
   }
 
-  /** The connection broke off: the page lives, but has given up the requests that weren't answered yet. */
+  /**
+   * Calls the listener when a page's connection breaks off. The page goes on, but has given up its unanswered
+   * requests.
+   */
   onPageInterrupted(listener: (page: Page) => void): () => void {
     this.pageInterruptedListeners.add(listener);
     return () => this.pageInterruptedListeners.delete(listener);
@@ -201,7 +206,7 @@ export class Windows {
     if (page) this.deliver(page, packParts(frame));
   }
 
-  /** Makes a page close itself, as far as its browser lets it. */
+  /** Asks a page to close itself. Some browsers don't allow that. */
   close(to: Caller): void {
     this.pages.get(to.pageId)?.socket?.close(SocketClose.CloseWindow, "The window is closed.");
   }
