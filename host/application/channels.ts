@@ -12,7 +12,6 @@ import { zipChat } from "./zipChat";
 
 interface ApplicationServices {
   dataDir: string;
-  /** the documentation that comes with the program */
   docsDir: string;
   log: Log;
   chats: Chats;
@@ -22,7 +21,7 @@ interface ApplicationServices {
 export function applicationChannels({ dataDir, docsDir, log, chats, known }: ApplicationServices) {
   const requests = {
     "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
-    // There is nothing to set: a window sends only what its own log level lets through.
+    // The host has no log level of its own: a window only sends what its own level lets through.
     "logger:setLogLevel": () => {},
     "error:getRecentLogs": (_caller, lines) => log.recent(lines),
     "error:getAppVersion": () => version,

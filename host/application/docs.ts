@@ -5,7 +5,7 @@ export const DOCS_INDEX = "INDEX.md";
 
 type DocsPage = { ok: true; content: string } | { ok: false; error: string };
 
-/** A page of the documentation that comes with the program; pages lie side by side in one folder. */
+/** Reads a page of the documentation that comes with the program. All pages are in one folder. */
 export async function readDocsPage(folder: string, name: string): Promise<DocsPage> {
   if (!/^[\w.-]+\.md$/.test(name)) return { ok: false, error: `"${name}" isn't the name of a page.` };
   try {

@@ -1,4 +1,4 @@
 import type { HostOffers } from "../../contract";
 
-/** Each of these features needs an online service, and this program has none. */
+/** These features need online services, which don't exist for this program. */
 export const HOST_OFFERS: HostOffers = { account: false, reports: false, updates: false, phoneAccess: false };

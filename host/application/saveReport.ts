@@ -2,7 +2,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ErrorReport } from "../../contract";
 
-/** Keeps a problem report as files that the user can read and pass on. Answers their folder. */
+/** Saves a problem report as files that the user can read and send. Returns the path of their folder. */
 export async function saveReport(
   reportsFolder: string,
   report: ErrorReport,

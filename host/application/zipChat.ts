@@ -4,16 +4,15 @@ import type { AsyncZippable } from "fflate";
 
 interface ChatArchive {
   success: boolean;
-  /** base64 */
+  /** the archive in base64 */
   data?: string;
   mediaExcluded?: boolean;
   error?: string;
 }
 
-/** The most that a report may carry in one attachment. */
 const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
 
-/** A chat's files as one archive, without its pictures and recordings when they make it too large. */
+/** Packs a chat's files into a zip archive. If they are too large, its pictures and recordings are left out. */
 export async function zipChat(
   chatFolder: string,
   withoutSecrets: (text: string) => string,
@@ -21,7 +20,7 @@ export async function zipChat(
   const files = await listFiles(chatFolder);
   const media = files.filter(({ name }) => name.startsWith("media/"));
   const others = files.filter((file) => !media.includes(file));
-  // Media hardly get smaller in an archive, so their size on disk tells whether they fit.
+  // Pictures and recordings hardly get smaller in an archive, so their size on disk tells whether they fit.
   const mediaExcluded = media.reduce((sum, { size }) => sum + size, 0) > MAX_ARCHIVE_BYTES / 2;
   const archive = await zipFiles(mediaExcluded ? others : files, withoutSecrets);
   if (archive.length > MAX_ARCHIVE_BYTES)
@@ -51,11 +50,10 @@ async function zipFiles(
 ): Promise<Uint8Array> {
   const contents: AsyncZippable = {};
   for (const { name, path } of files) {
-    // This encoding gives every byte back as it was.
+    // "latin1" keeps every byte as it is, so this works for files that aren't text too.
     const clean = withoutSecrets(await readFile(path, "latin1"));
     contents[name] = Buffer.from(clean, "latin1");
   }
-  // Loaded only here, since chats are rarely archived.
   const { zip } = await import("fflate");
   return new Promise((resolve, reject) =>
     zip(contents, (error, archive) => (error ? reject(error) : resolve(archive))),

@@ -19,7 +19,9 @@ const NOTICE_GAP_MS = 1000;
 const cut = (value: unknown, most: number) =>
   typeof value === "string" && value ? value.slice(0, most) : undefined;
 
-/** What an app's page or server may ask of Vantre. A request that the app's manifest doesn't declare throws. */
+/**
+ * The requests that an app's page or server can make to Vantre. They fail if the app's manifest doesn't declare them.
+ */
 export function createAppApi(
   windows: Pick<Windows, "broadcast">,
   routines: Routines,
@@ -67,7 +69,10 @@ export function createAppApi(
       if (type === "run") return run(app, fields.routine);
       throw new Error(`There is no request ${JSON.stringify(type)}.`);
     },
-    /** Tells the states of the app's runs until the returned function is called. */
+    /**
+     * Calls the listener whenever a run of the app's routines changes its state, until the returned function is
+     * called.
+     */
     followRuns({ id, manifest }: App, listener: (event: RunEvent) => void): () => void {
       if (manifest.detail.capabilities.events.length === 0)
         throw new Error('The app doesn\'t declare "events".');

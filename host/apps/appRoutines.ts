@@ -5,7 +5,7 @@ import type { AppStore } from "./appStore";
 
 export type AppRoutines = ReturnType<typeof createAppRoutines>;
 
-/** Keeps the routines of each app as its manifest has them. They work in the app's data folder. */
+/** Keeps each app's routines the same as in its manifest. They work in the app's data folder. */
 export function createAppRoutines(store: AppStore, routines: Routines) {
   const inOrder = createQueues();
   const of = (appId: string) =>
@@ -17,7 +17,10 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
       Object.fromEntries(of(appId).map(({ name, enabled }) => [name, enabled === 1])),
     removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
 
-    /** Makes an app's routines those of its manifest. One that keeps its name keeps its runs and the user's switch. */
+    /**
+     * Creates, changes and removes an app's routines to fit its manifest. A routine that keeps its name also keeps
+     * its runs, and stays on or off as the user has set it.
+     */
     follow: (appId: string, switches: Record<string, boolean> = {}) =>
       inOrder(appId, async () => {
         const app = store.get(appId);
@@ -34,8 +37,8 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
               notifications_json: notificationsJson,
               behavior_json: behaviorJson,
             } = known;
-            // Nobody agrees to changes of an app in `apps/local/`. So its routine is switched off if it may run
-            // commands without asking, and that right or its instructions are new.
+            // An app in `apps/local/` of the data folder can be changed without the user's consent. So its routine is
+            // switched off if it may run commands without asking, and either that right or its instructions are new.
             const hasNewRights = known.permission_mode !== "all" || known.instructions !== input.instructions;
             if (app.isLocal && input.permissionMode === "all" && hasNewRights)
               await routines.setEnabled(known.id, false);
@@ -43,7 +46,7 @@ export function createAppRoutines(store: AppStore, routines: Routines) {
             continue;
           }
           const { id } = await routines.create(input, appId);
-          // An app in `apps/local/` was never installed, so nobody has agreed to its routines.
+          // Nobody has agreed to the routines of an app in `apps/local/`, since it was never installed.
           if (app.isLocal || switches[input.name] === false) await routines.setEnabled(id, false);
         }
       }),

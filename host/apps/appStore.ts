@@ -13,9 +13,9 @@ import type { Manifest } from "./package/manifest";
 import { readAppFolder } from "./package/readAppFolder";
 
 interface Installation {
-  /** its folder below `installed/<id>/` */
+  /** the name of its folder in `installed/<id>/` */
   number: number;
-  /** as the user allowed it: what is changed in the folder afterwards gives no more access */
+  /** the manifest that the user agreed to; later changes to the file in the app's folder give no more access */
   manifest: Manifest;
   addedAt: number;
 }
@@ -27,21 +27,21 @@ export interface Owner {
   version: string;
 }
 
-/** What is kept for an app's id. Like the app's data, it stays after an uninstall. */
+/** What is stored for an app's id. Like the app's data, it stays after the app is uninstalled. */
 interface AppState {
   /** the secret random name of the app's origin, to which its storage in the browser belongs */
   label: string;
   owner?: Owner;
   disabled?: boolean;
   installation?: Installation;
-  /** what its server offered last, so that it needn't run for the agent to know */
+  /** the tools that its server offered last, so that the agent knows them while the server isn't running */
   tools?: ServerTool[];
 }
 
 interface TrashEntry {
   appId: string;
   at: number;
-  /** absent where only data was thrown away */
+  /** absent if only the app's data was thrown away */
   installation?: Installation;
   /** the app's label at that time */
   label: string;
@@ -49,7 +49,6 @@ interface TrashEntry {
   switches?: Record<string, boolean>;
 }
 
-/** An app that can be served. */
 export interface App {
   id: string;
   manifest: Manifest;
@@ -74,8 +73,9 @@ const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
 /**
- * The id under which the user's consent to an app's tools is kept. It holds a hash of the app's label, which is secret
- * and changes when another publisher's app takes the app's place. Without `label`: what all ids of the app begin with.
+ * The id under which the user's consent to an app's tools is stored. It holds a hash of the app's label, which is
+ * secret and changes when another publisher's app replaces the app. Without `label`, it returns what all ids of the
+ * app begin with.
  */
 export const appServerId = (appId: string, label = ""): string =>
   `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;
@@ -88,7 +88,6 @@ export const ownerOf = ({ name, version, detail }: Manifest): Owner => ({
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 
-/** Opens the list of apps, which is stored in `apps.json`. A change counts from the moment it's written there. */
 export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
   const root = join(await realpath(dataDir), "apps");
   const file = join(root, "apps.json");
@@ -111,7 +110,10 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     trash: (trashId: string) => join(root, "trash", trashId),
   };
 
-  /** The app with this id: its local copy, a folder in `apps/local/`, or else the installed one. */
+  /**
+   * Returns the app with this id. If it's both installed and in `apps/local/` of the data folder, the local one
+   * counts.
+   */
   function get(id: string): App | undefined {
     const state = states.get(id);
     const installed = state?.installation && {
@@ -143,7 +145,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
       const state = states.get(id) ?? { label: newLabel() };
       const owner = ownerOf(manifest);
       if (state.installation || isDeepStrictEqual(state.owner, owner)) continue;
-      // The owner is stored, so that the data still belongs to the copy when its folder is taken away.
+      // The owner is stored, so that the data still belongs to this app when its folder in `apps/local/` is gone.
       states.set(id, Object.assign(state, { owner }));
       isChanged = true;
     }
@@ -151,8 +153,8 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
   }
 
   /**
-   * Moves an app's data to the trash when another app takes its id. The trash's entry is stored first, so that the data
-   * isn't lost if the host ends in between.
+   * Moves an app's data to the trash when another app takes its id. The entry in the trash is stored first, so that
+   * the data can be found if the host ends before it's moved.
    */
   async function putDataAside(appId: string, label: string): Promise<void> {
     const trashId = randomUUID();
@@ -162,7 +164,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     await rename(folders.data(appId), join(folders.trash(trashId), "data"));
   }
 
-  /** Moves data that was put aside back to its app, if the other app of the same id wasn't installed after all. */
+  /** Moves data from the trash back to its app, if the installation of the other app with the same id failed. */
   async function giveBackData(): Promise<void> {
     for (const [trashId, { appId, label, installation }] of trash) {
       if (installation || states.get(appId)?.label !== label) continue;
@@ -172,11 +174,11 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     }
   }
 
-  /** Removes what a crash left behind, and old trash. */
+  /** Removes old trash, and files that a crash left behind. */
   async function tidy(): Promise<void> {
     await giveBackData();
     await removeFolder(join(root, "incoming"));
-    // Folders of apps that the list lacks are left alone: if the list was damaged, they can still be rescued.
+    // Folders of apps that aren't in the list are left alone. If the list was damaged, they can still be rescued.
     for (const [id, { installation }] of states)
       for (const name of await namesIn(join(root, "installed", id)))
         if (name !== String(installation?.number)) await removeFolder(join(root, "installed", id, name));
@@ -205,7 +207,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     readLocalCopies,
     putDataAside,
     giveBackData,
-    /** the local copies that can't be served, each with the reason */
+    /** the apps in `apps/local/` that can't be opened, each with the reason */
     faulty: () => faulty,
     appState: (id: string): "enabled" | "disabled" | null => {
       const app = get(id);

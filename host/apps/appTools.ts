@@ -12,7 +12,10 @@ import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
 
-/** The tools of enabled apps. Their list is kept, so a server starts once to tell it and then only for a call. */
+/**
+ * Offers the tools of enabled apps to the agent. The list of tools is stored, so an app's server only has to run once
+ * for the list, and then for calls.
+ */
 export function createAppToolSource(
   store: AppStore,
   servers: AppServers,
@@ -25,7 +28,7 @@ export function createAppToolSource(
     appId: string,
     work: (session: Session) => Promise<Result>,
   ): Promise<Result> {
-    // Looked up anew: the app may have been switched off while a question stood open.
+    // The app is looked up again, since it may have been switched off while the user was asked for consent.
     const app = store.get(appId);
     if (!app?.manifest.mcp || app.state.disabled) throw new Error(`The app "${appId}" isn't available.`);
     const { state, manifest } = app;
@@ -58,8 +61,8 @@ export function createAppToolSource(
 
   return async ({ signal }) => {
     const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
-    // Without a signal, tokens are only counted, which is no reason to start a server. A local app is asked even if its
-    // tools are known, since its files may have changed.
+    // Without a signal, the tools are only needed to count tokens, which is no reason to start a server. A local app
+    // is asked even if its tools are known, since its files may have changed.
     const unknown = apps.filter(
       ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
     );

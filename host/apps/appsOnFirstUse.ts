@@ -5,7 +5,10 @@ import type { Ending } from "../windows/ending";
 import type { AppsNeeds } from "./openApps";
 import { MANIFEST_FILE } from "./package/manifest";
 
-/** The part of the local apps that every start needs. The rest is loaded once there is an app or the gallery opens. */
+/**
+ * The part of the local apps that every start needs. The rest is loaded when there is an app or when the gallery
+ * opens.
+ */
 export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
   const { store, agent, windowPort } = needs;
   const apps = firstUse(async () => {
@@ -14,7 +17,8 @@ export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
     return opened;
   });
   agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
-  // A local app may lie in a project. Its manifest and its server take effect unasked, so writing these files asks.
+  // A local app may lie in a project. Its manifest and server start to work without a question, so the agent must ask
+  // before it writes these files.
   agent.addFilesThatRun(() =>
     store
       .all()

@@ -22,7 +22,10 @@ interface Services {
 
 const PACKAGE = { extension: ".vtr" };
 
-/** Options for the picker: it starts in the hidden folder where agents put the apps they make, if there are any. */
+/**
+ * The options for the file picker. If agents have made apps in this project, it starts in the hidden folder where
+ * they put them.
+ */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
   const folder = join(project ?? "", ".vantre", "artifacts");
   const names = project ? await readdir(folder).catch(() => []) : [];

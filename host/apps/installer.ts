@@ -24,17 +24,17 @@ export interface InstallerNeeds {
   servers: AppServers;
   appRoutines: AppRoutines;
   mcpRules: Pick<McpRules, "forgetServers">;
-  /** throws for access that no app gets */
+  /** throws if the manifest asks for access that no app may have */
   checkAccess(manifest: Manifest): Promise<void>;
   changed(): void;
 }
 
 const isSamePublisher = (owner: Owner, manifest: Manifest) => owner.publisher === ownerOf(manifest).publisher;
-/** Where no publisher is named, only the name tells two apps of one id apart. */
+/** If no publisher is named, two apps with the same id can only be told apart by their names. */
 const isAppOf = (owner: Owner, manifest: Manifest) =>
   isSamePublisher(owner, manifest) && (owner.publisher !== "" || owner.name === manifest.name);
 
-/** Everything that the user must allow the app, each as a text of its own. */
+/** Lists everything that the user must allow the app. */
 function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
   const { notifications, ...lists } = {
     ...capabilities,
@@ -51,12 +51,12 @@ async function move(from: string, to: string): Promise<void> {
   await rename(from, to);
 }
 
-/** Installs, updates and removes apps. A refusal is thrown as an error with words for the user. */
+/** Installs, updates and removes apps. If something can't be done, the thrown error tells the user why. */
 export function createInstaller(needs: InstallerNeeds) {
   const { store, servers, appRoutines, mcpRules, checkAccess, changed } = needs;
   const { folders, states, trash } = store;
   const inOrder = createQueues();
-  /** by path: the hash of the package whose preview the user saw */
+  /** the hashes of the packages whose preview the user saw, by path */
   const previewed = new Map<string, string>();
 
   const change = <Result>(id: string, work: () => Promise<Result>) => inOrder(id, work).finally(changed);
@@ -66,7 +66,8 @@ export function createInstaller(needs: InstallerNeeds) {
     const { owner, installation } = states.get(id) ?? {};
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
-      // An app in `apps/local/` works with this id's data, which the installation would move to the trash.
+      // An app in `apps/local/` of the data folder uses the data of this id, which the installation would move to the
+      // trash.
       if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }
@@ -76,7 +77,9 @@ export function createInstaller(needs: InstallerNeeds) {
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
-  /** Checks a package and does `work` with it. Both use a copy of the file, which nobody can change in between. */
+  /**
+   * Checks a package and calls `work` with it. Both use a copy of the file, so that nobody can change it in between.
+   */
   async function withPackage<Result>(
     path: string,
     work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,
@@ -98,8 +101,8 @@ export function createInstaller(needs: InstallerNeeds) {
   }
 
   /**
-   * Installs a package in place of the app that has its id. `isUpdate`: the user has said that it's the same app, so
-   * its data stays even if its name has changed.
+   * Installs a package, and replaces the app that has its id. With `isUpdate`, the user has said that it's the same
+   * app, so its data is kept even if its name has changed.
    */
   async function place(manifest: Manifest, file: string, stage: string, isUpdate = false): Promise<void> {
     const { id } = manifest;
@@ -173,7 +176,7 @@ export function createInstaller(needs: InstallerNeeds) {
         await place();
       }),
 
-    /** An update asks no questions, so it may bring nothing that the user hasn't allowed before. */
+    /** An update asks the user nothing, so it's refused if it needs access that the user hasn't allowed yet. */
     update: (id: string, path: string) =>
       withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
         const installed = states.get(id)?.installation?.manifest;
@@ -187,7 +190,7 @@ export function createInstaller(needs: InstallerNeeds) {
         return { updated: true, version: manifest.version };
       }),
 
-    /** Keeps the app's data, and its web origin with what the browser stores for it. */
+    /** Uninstalls an app, but keeps its data and its web address, under which the browser stores more of its data. */
     uninstall: (id: string) =>
       change(id, async () => {
         const state = states.get(id);

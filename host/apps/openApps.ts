@@ -1,7 +1,7 @@
 /**
- * Local apps. `package/` reads and packs their files, `installer.ts` changes what `appStore.ts` holds, `server/`
- * runs those that have a server, and `gateway/` shows each on an origin of its own. An app reaches Vantre only
- * through `appApi.ts`; the agent reaches an app through `appTools.ts`.
+ * Local apps. `package/` reads and packs their files, `appStore.ts` lists them, `installer.ts` installs and removes
+ * them, `server/` runs the servers that some of them have, and `gateway/` shows each on a web origin of its own. An
+ * app reaches Vantre only through `appApi.ts`, and the agent reaches an app through `appTools.ts`.
  */
 import type { AppRecord } from "../../contract";
 import type { Agent } from "../agent/openAgent";
@@ -52,7 +52,7 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  /** each local copy's folder and manifest when `followLocalCopies` last looked, by the app's id */
+  /** the folder and manifest of each app in `apps/local/` when `followLocalCopies` last ran, by the app's id */
   let followed = new Map<string, string>();
 
   async function checkAccess(manifest: Manifest): Promise<void> {
@@ -76,7 +76,7 @@ export function openApps({
     for (const id of new Set([...before.keys(), ...followed.keys()])) {
       if (before.get(id) === followed.get(id)) continue;
       if (servers.peek(id)) await servers.whileStopped(id);
-      // An app may be missing only because its manifest is being edited. Its routines stay then.
+      // An app may be missing only because somebody is editing its manifest. Its routines are kept then.
       if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
     }
   }
@@ -145,7 +145,10 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /** Notes that a page has left the app. This can come late or twice, so the server ends only after an idle time. */
+    /**
+     * Called when a page has left the app. The call can come late or twice, so the server isn't stopped at once but
+     * after an idle time.
+     */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

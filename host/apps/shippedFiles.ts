@@ -2,12 +2,15 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { writeLauncher } from "../agent/commands/writeLauncher";
 
-// This file lies two folders deep in the program, whether it's built or not.
+// `../../` is the program's folder, both from this source file and from the built one.
 const shipped = (path: string) => fileURLToPath(new URL(`../../apps/${path}`, import.meta.url));
 
 export const APP_PRELOAD = shipped("preload.cjs");
 
-/** Writes the command that packs apps. Answers the variables by which an agent's shell finds it and the template. */
+/**
+ * Writes the command that packs apps. Returns the environment variables that tell an agent's shell where this command
+ * and the app template are.
+ */
 export async function appBuildingVariables(dataDir: string): Promise<Record<string, string>> {
   const packer = join(dataDir, "bin", "pack-app");
   await writeLauncher(packer, [fileURLToPath(new URL("./packCommand.js", import.meta.url))]);

@@ -17,14 +17,20 @@ interface Services {
 }
 
 export function databasesChannels({ known, folders, projects, vault, localServers }: Services) {
-  /** by page: the database that it last connected to, until it leaves its project */
+  /** the database that each page last connected to, by the page's id; removed when the page leaves its project */
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  /** "<page's id> <server>" for each page that was told that another account has taken the server's port */
+  /**
+   * "<page's id> <server>" for each page that was warned that another account of this machine listens on the server's
+   * port
+   */
   const warnings = new Set<string>();
 
-  /** Refuses a server whose port another account has taken. If the user then connects once more, it's accepted. */
+  /**
+   * Refuses a server if another account of this machine listens on its port. If the user then connects again, it's
+   * accepted.
+   */
   async function check(
     { pageId }: Caller,
     address: Address,
@@ -48,7 +54,7 @@ export function databasesChannels({ known, folders, projects, vault, localServer
     return { rows, execution };
   }
 
-  /** The id under which the passwords of the window's project are kept. Fails for any other folder. */
+  /** The id under which the passwords of the window's project are stored. Throws if `path` isn't that project. */
   function keyOfOwn(caller: Caller, path: string): string {
     const own = folders.current(caller) ?? projects.of(caller.windowId)?.folder;
     if (!own || resolve(own) !== resolve(path)) throw new Error("This isn't the window's project.");

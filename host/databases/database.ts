@@ -7,15 +7,18 @@ export interface Address {
   host: string;
   port: number;
   database?: string;
-  /** set for an encrypted connection; the certificate isn't checked, since the form doesn't ask for its authority */
+  /**
+   * set for an encrypted connection; the certificate isn't checked, since the user can't say which authority has
+   * signed it
+   */
   ssl?: { rejectUnauthorized: false };
 }
 
-/** One connection, which begins to open when it's made. */
+/** One connection to a database. It starts to connect when it's created. */
 export interface Database {
   readStructure(): Promise<DbStructure>;
   run(sql: string, parameters?: unknown[]): Promise<DbExecution & { rows: Record<string, unknown>[] }>;
-  /** also in the middle of a statement */
+  /** closes the connection, even while a statement is running */
   close(): void;
 }
 
@@ -25,8 +28,8 @@ const URL_FORM =
   /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
 
 /**
- * Reads the connection's URL as the window writes it, with only the password percent-encoded. A driver or `new URL`
- * would misread it: a "#" in a name would change the host, or cut off `sslmode`.
+ * Reads the connection's URL. The window encodes only the password in it, so a driver or `new URL` would misread it:
+ * a "#" in a name would change the host, or cut off `sslmode`.
  */
 export function readAddress(url: string): Address {
   const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];

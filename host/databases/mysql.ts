@@ -7,7 +7,7 @@ const TABLES = `
     table_schema = database(),
     table_schema not in ('mysql', 'sys', 'information_schema', 'performance_schema'))`;
 
-/** Errors for a table that the user may not read, or that is gone meanwhile. Such tables are left out. */
+/** The errors for tables that the user may not read, or that were deleted meanwhile. Such tables are left out. */
 const SKIPPED = new Set(["ER_TABLEACCESS_DENIED_ERROR", "ER_COLUMNACCESS_DENIED_ERROR", "ER_NO_SUCH_TABLE"]);
 
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
@@ -19,10 +19,10 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     database,
     ssl,
     connectTimeout: CONNECT_MS,
-    // A server may not ask for files of this machine.
+    // Keeps the server from reading files of this machine.
     flags: ["-LOCAL_FILES"],
   });
-  // Without a listener, a lost connection would end the host. The statement under way reports the error.
+  // Without a listener, a lost connection would end the host. The running statement reports the error.
   connection.on("error", () => {});
   const client = connection.promise();
   return {

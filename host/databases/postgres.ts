@@ -31,7 +31,8 @@ const TABLES = `
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
   const client = new pg.Client({
     user,
-    // A function, since an empty password would be filled in from the host's environment or ~/.pgpass.
+    // This is a function because the driver would replace an empty password with one from the host's environment or
+    // ~/.pgpass.
     password: () => password,
     host,
     port,
@@ -46,7 +47,8 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     return [await client.query(sql, parameters)].flat().at(-1);
   };
   return {
-    // PostgreSQL can't print CREATE statements, so they're written here: a column a line, as the window reads them.
+    // PostgreSQL can't print CREATE statements, so they are written here. Each column has its own line, as the window
+    // expects.
     readStructure: async () =>
       Object.fromEntries(
         ((await query(TABLES))?.rows ?? []).map(({ name, quoted, lines }) => [

@@ -2,12 +2,15 @@ import { hostText } from "../../contract";
 import type { Checked } from "../models/localServers";
 import type { Address, Database } from "./database";
 
-/** Time limit for connecting and the work together, since the user can't cancel them. */
+/** The time limit for connecting and the work together, since the user can't cancel them. */
 const ALL_MS = 30_000;
 
 const DRIVERS = { postgres: () => import("./postgres"), mysql: () => import("./mysql") };
 
-/** Opens a connection for one piece of work. Errors always have a message, in which the password is blanked out. */
+/**
+ * Opens a connection, runs `work` and closes the connection. Errors always have a message, in which the password is
+ * replaced by "***".
+ */
 export async function withDatabase<Result>(
   address: Checked<Address>,
   work: (database: Database) => Promise<Result>,
@@ -27,7 +30,7 @@ export async function withDatabase<Result>(
   } catch (error) {
     const { message, code } = error as NodeJS.ErrnoException;
     const words = message || code || "The connection failed.";
-    // A very short password would be cut out of ordinary words too.
+    // A very short password isn't replaced, since ordinary words could contain it.
     throw new Error(address.password.length > 3 ? words.replaceAll(address.password, "***") : words);
   } finally {
     clearTimeout(timer);

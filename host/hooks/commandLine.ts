@@ -8,8 +8,8 @@ const LONGEST_VALUE = 30_000;
 const TOKEN = /\{\{(\w+)\}\}|(?<=^|[\s;])#|\n|\$\(|[\\'"`()]/g;
 
 /**
- * A hook's command with its placeholders turned into variables. The values come from prompts, files and web
- * pages: written into the line itself, however quoted, they could run as commands.
+ * Turns the placeholders in a hook's command into environment variables. Their values come from prompts, files and
+ * web pages. If they were written into the command itself, even in quotes, they could run as commands.
  */
 export function commandLine(
   command: string,

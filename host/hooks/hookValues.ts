@@ -1,13 +1,13 @@
 import type { HookPayload } from "../../contract";
 
-/** Users know the tool for searching the web under either name. */
+/** Other names that hooks can use for a tool. */
 const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
 
 const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
 /**
- * The texts that a hook's condition on this field looks at; it's enough if one fits. None when the event lacks the
- * field.
+ * The values of an event's field, as texts. A hook's condition is met if it fits one of them. Without such a field in
+ * the event, the list is empty.
  */
 export function fieldTexts(payload: HookPayload, field: string): string[] {
   if (payload.event === "user_message_submitted") return field === "prompt" ? [payload.prompt] : [];

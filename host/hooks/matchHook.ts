@@ -10,8 +10,8 @@ const MAY_EXPLODE = /\)[*+{]|([*+?}].*){4}/s;
 let guarded: { context: Context; script: Script } | undefined;
 
 /**
- * Matches within a time limit: some patterns take for ever over some texts, and the text comes from a model or a web
- * page.
+ * Tests a regular expression with a time limit. Some expressions take for ever on some texts, and the text comes from
+ * a model or a web page.
  */
 function matchesInTime(pattern: string, text: string): boolean {
   const expression = new RegExp(pattern);
@@ -22,7 +22,7 @@ function matchesInTime(pattern: string, text: string): boolean {
   return guarded.script.runInContext(guarded.context, { timeout: LONGEST_MATCH_MS });
 }
 
-/** Throws for a regular expression that is broken or takes too long. */
+/** Whether a hook applies to an event. Throws if its regular expression is invalid or takes too long. */
 export function matchesHook(hook: Hook, payload: HookPayload): boolean {
   if (hook.event !== payload.event) return false;
   // The stored condition says "contains", but the tool's name must be equal: "Write" doesn't mean TodoWrite.

@@ -28,8 +28,8 @@ import { LONGEST_HOOK_OUTPUT, runHookCommand } from "./runHookCommand";
 import { samplePayload } from "./samplePayload";
 
 /**
- * The user's hooks, which only add text for the model and never block or change a call. A project's hooks are kept in
- * the data folder: in the project, they would come along with a clone and run.
+ * The user's hooks, which only add text for the model and never block or change a call. A project's hooks are stored
+ * in the data folder. If they were stored in the project, a cloned repository could bring hooks that run.
  */
 export interface Hooks extends AgentHooks {
   /** tries a hook on a sample call of one of these tools, or on a sample prompt */

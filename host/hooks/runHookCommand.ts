@@ -8,7 +8,7 @@ import { shellQuote } from "../system/quote";
 import { commandLine } from "./commandLine";
 
 export const LONGEST_HOOK_OUTPUT = 10_000;
-/** Timers take no more than this. */
+/** The longest delay that `setTimeout` accepts. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1;
 
 export interface CommandPlace {
@@ -19,7 +19,10 @@ export interface CommandPlace {
   signal?: AbortSignal;
 }
 
-/** Reads a stream to its end, but keeps only the beginning: one character above the limit shows that there was more. */
+/**
+ * Reads a stream to its end, but keeps only the beginning. That is one character more than the limit, which shows
+ * that there was more.
+ */
 async function beginningOf(stream: Readable): Promise<string> {
   let text = "";
   for await (const piece of stream.setEncoding("utf8"))
@@ -37,7 +40,7 @@ export async function runHookCommand(
   try {
     signal?.throwIfAborted();
     const { text, env } = commandLine(command, payload);
-    // The user's line is read by an `eval` of its own, so that the shell's complaint names a place in that line.
+    // The shell reads the user's command with `eval`, so that its error messages name a position in that command.
     const running = shells.run({ text: `exec <${shellQuote(input)}; eval ${shellQuote(text)}`, cwd, env });
     let timedOut = false;
     const giveUp = () => {

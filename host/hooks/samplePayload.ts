@@ -18,8 +18,8 @@ const PLAIN: Record<string, string> = {
 };
 
 /**
- * An event to try a hook on, such as a call of the first tool that the hook fits. Its inputs hold what the hook's
- * "contains" conditions look for.
+ * Makes an event to test a hook with, such as a call of the first tool that the hook applies to. Its inputs contain
+ * the texts that the hook's "contains" conditions look for.
  */
 export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters">[]): HookPayload {
   const conditions = extraHookConditions(hook);
@@ -33,7 +33,7 @@ export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters
 
   const inputOf = ([name, { type }]: [string, ArgumentType]) =>
     type === "array" ? [sampleOf(name)] : type && type !== "string" ? undefined : sampleOf(name);
-  // An MCP server's tool can be tried too while its server isn't connected.
+  // A hook for an MCP server's tool can be tested even while the server isn't connected.
   const awaited: typeof tools = [
     selectedHookTool(hook),
     ...conditions.map(({ field, pattern }) => (field === "toolName" ? pattern : undefined)),

@@ -29,7 +29,10 @@ interface SkillServices extends OwnSkillFolders {
   ending: Pick<Ending, "before">;
 }
 
-/** The channels for skills. A window can have only listed skills shown or removed, whatever name or path it sends. */
+/**
+ * The channels for skills. Windows can only show and remove skills that are in the list, whatever name or path they
+ * send.
+ */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);
@@ -41,7 +44,7 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
   const projectOf = (caller: Caller) => projects.of(caller.windowId)?.folder ?? null;
   const notInstalled = () => new SkillError("NOT_INSTALLED", hostText("skillNotInstalled"));
 
-  /** Runs a change of the skills' folders once those before it are done. */
+  /** Runs changes of the skills' folders one after another. */
   const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
     inOrder("", () => work().catch(refusalOf).finally(skills.changed));
 

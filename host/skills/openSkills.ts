@@ -1,7 +1,7 @@
 /**
- * Skills. This file knows which there are: it reads their folders when first asked, and again after a
- * change. `install/` brings and removes them, `registry.ts` searches the marketplace, and `skillTools.ts`
- * gives them to the agent. Nothing of a skill runs by itself, and its `allowed-tools` grant nothing.
+ * Skills. This file lists the installed ones: it reads their folders when first asked, and again after a change.
+ * `install/` installs and removes them, `registry.ts` searches the marketplace, and `skillTools.ts` offers them to
+ * the agent. Nothing in a skill runs by itself, and its `allowed-tools` grant no rights.
  */
 import { realpath } from "node:fs/promises";
 import { dirname } from "node:path";
@@ -39,7 +39,7 @@ interface SkillNeeds extends OwnSkillFolders {
   reportDamage(what: string): void;
 }
 
-/** Follows the skills in some folders. They are read when somebody asks for them, and again after a change. */
+/** Lists the skills in some folders. The folders are read when the list is first needed, and again after a change. */
 function followFolders(
   folders: SkillFolder[],
   { threads, reportDamage }: Pick<SkillNeeds, "threads" | "reportDamage">,
@@ -135,7 +135,7 @@ export async function openSkills({
     records,
     list,
     rescan,
-    /** of several skills with this name the one that counts, also when it's switched off */
+    /** the skill with this name that the agent gets if there are several, even if it's switched off */
     winner: async (project: string | null, name: string) =>
       (await list(project)).find((skill) => skill.name === name),
     failed: async (project: string | null): Promise<FailedSkill[]> =>
@@ -154,8 +154,8 @@ export async function openSkills({
       tellAll();
     },
     /**
-     * Whether a place lies in the folder of an installed skill, which is read without a question. A project's skills
-     * don't count: they could be links to anywhere.
+     * Whether a path lies in the folder of an installed skill, which the agent may read without asking. A project's
+     * skills don't count, since they could be links to anywhere.
      */
     async isOpenToRead(place: string, { folder }: Project): Promise<boolean> {
       const trusted = (await list(folder)).filter(

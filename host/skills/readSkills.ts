@@ -8,8 +8,8 @@ import type { SkillFolder } from "./skillFolders";
 export type FoundSkill = Omit<Skill, "enabled" | "shadowedBy"> | (FailedSkill & Pick<Skill, "source">);
 
 /**
- * Reads the skills of these names in their folders. It runs in a thread of its own, so it can use synchronous reads,
- * which are several times faster.
+ * Reads the skills with these names from their folders. This runs in a separate thread, so it can use synchronous
+ * reads, which are several times faster.
  */
 export async function readSkills(entries: (SkillFolder & { name: string })[]): Promise<FoundSkill[]> {
   const found: FoundSkill[] = [];

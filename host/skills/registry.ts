@@ -16,8 +16,7 @@ const ANSWER_MS = 10_000;
 const COMMIT_KEPT_MS = 3600_000;
 const KEPT_SEARCHES = 30;
 /**
- * The word to search for while the user has typed none: the registry has no list of all, and wants two letters at
- * least.
+ * The search word while the user has typed none. The registry can't list all skills, and needs at least two letters.
  */
 const BROAD_WORD = "skill";
 
@@ -74,7 +73,7 @@ async function ask(query: string, limit: number): Promise<MarketplaceSkill[]> {
   ];
 }
 
-/** Searches the marketplace. When it fails, the last good answer to that search serves. */
+/** Searches the marketplace. If that fails, it returns the last results for the same search. */
 export function createRegistry(dataDir: string, records: SkillRecords) {
   const path = join(dataDir, "skills-registry.json");
   type Kept = Map<string, { skills: MarketplaceSkill[]; cachedAt: number }>;
@@ -93,8 +92,8 @@ export function createRegistry(dataDir: string, records: SkillRecords) {
   }
 
   /**
-   * Adds the newest commit to installed skills for which the registry names none. Without it, their updates would never
-   * show.
+   * Adds the newest commit to installed skills if the registry names none. Without it, the user would never see that
+   * there is an update.
    */
   function withCommits(skills: MarketplaceSkill[]): Promise<MarketplaceSkill[]> {
     const installed = new Set(

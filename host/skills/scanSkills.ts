@@ -5,7 +5,10 @@ import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
 import { skillTasks } from "./threadTasks";
 
-/** The entries of these folders. Links count too: other installers link one skill into several folders. */
+/**
+ * Lists the files and folders in these folders. Links count too, since other installers link one skill into several
+ * folders.
+ */
 async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {
@@ -21,8 +24,8 @@ async function entriesOf(folders: SkillFolder[]) {
 }
 
 /**
- * Reads the skills once their folders are watched, so that no change is missed. Meanwhile, an empty call starts the
- * thread that will read them.
+ * Reads the skills. It waits until their folders are watched, so that no change is missed. In the meantime, a call
+ * without skills already starts the thread that will read them.
  */
 export async function scanSkills(
   folders: SkillFolder[],

@@ -9,7 +9,7 @@ const MOST_LISTED_FILES = 200;
 /** The usual length of a description. A longer one gets a warning, since it takes room in every request. */
 export const USUAL_DESCRIPTION = 1024;
 const LONGEST_DESCRIPTION = 4096;
-/** The longest YAML head of a skill file that is read: the time for it can grow with the square of its length. */
+/** The longest YAML head of a skill file that is read. The time for parsing can grow with the square of its length. */
 const LONGEST_HEAD = 16_000;
 
 type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
@@ -17,9 +17,9 @@ type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "ba
 const FENCES = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
 
-/** Every value stays a text: as a number, version 1.10 would be 1.1. */
+/** Parses a skill file's YAML head. Every value stays a text, since version 1.10 would become the number 1.1. */
 async function parseHead(head: string): Promise<unknown> {
-  // Most heads are a few plain lines, for which the library needn't be loaded.
+  // Most heads are a few plain lines, which need no YAML library.
   const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
   const plain = Object.fromEntries(lines.flatMap((line) => (line ? [[line[1], line[2].trim()]] : [])));
   if (Object.keys(plain).length === lines.length) return plain;
@@ -36,7 +36,7 @@ async function parseHead(head: string): Promise<unknown> {
 const NEEDED = /^(name|description|disable-model-invocation):/;
 
 /**
- * Reads each field by itself, since many heads are no strict YAML, such as those with `argument-hint: [file]
+ * Reads each field separately, since many heads aren't valid YAML, such as those with `argument-hint: [file]
  * [format]`.
  */
 function readFieldByField(head: string, read: (text: string) => unknown): unknown {
@@ -46,7 +46,8 @@ function readFieldByField(head: string, read: (text: string) => unknown): unknow
     } catch (error) {
       const [, name] = NEEDED.exec(field) ?? [];
       if (!name) return {};
-      // A text such as "[Beta] Draws charts" or "`pdf` files" is no valid YAML, but clear as long as it has no colon.
+      // A text such as "[Beta] Draws charts" or "`pdf` files" isn't valid YAML. Its meaning is still clear unless it
+      // contains a colon.
       const written = field
         .slice(name.length + 1)
         .replace(/\s+/g, " ")
@@ -76,7 +77,7 @@ interface SkillText {
   bodyLine: number;
 }
 
-/** Throws what is wrong, in words for the user. */
+/** Parses a SKILL.md file. If something is wrong with it, the thrown error tells the user what. */
 export async function parseSkillFile(content: string): Promise<SkillText> {
   const fences = FENCES.exec(content);
   if (!fences) throw new Error(hostText("skillHeadMissing"));
@@ -114,7 +115,10 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
   };
 }
 
-/** Throws unless this is a file of a usual size: a link in a cloned project can lead to a device that never ends. */
+/**
+ * Throws unless this is a file of a usual size. A link in a cloned project could lead to a device file without an
+ * end.
+ */
 export function checkSkillFile(found: Stats): void {
   if (!found.isFile() || found.size > LARGEST_SKILL_FILE) throw new Error(hostText("skillFileOdd"));
 }

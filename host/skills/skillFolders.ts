@@ -7,21 +7,24 @@ import { SkillError } from "./skillError";
 export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
   path: string;
   /**
-   * the project that the folder belongs to, if any. No link may lead out of it, since what is read goes to the model.
+   * the project that the folder belongs to, if any. Links that lead out of the project aren't followed, since what is
+   * read goes to the model.
    */
   project?: string;
 }
 
 export interface OwnSkillFolders {
-  /** the user's own */
+  /** the user's own skills */
   skillsDir: string;
-  /** those that come with the program */
+  /** the skills that come with the program */
   shippedSkillsDir: string;
 }
 
 const OTHER_TOOLS = ["agents", "claude", "cursor"] as const;
 
-/** A project's skill folders, which go before the user's. Of two skills with one name, the earlier one counts. */
+/**
+ * A project's skill folders. If a skill of the project has the same name as one of the user's, the project's is used.
+ */
 export const projectSkillFolders = (project: string): SkillFolder[] =>
   (["vantre", ...OTHER_TOOLS] as const).map((source) => ({
     source,

@@ -5,7 +5,10 @@ import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
-/** Which skills and sources are switched off, and where installed skills came from. Never stored in a project. */
+/**
+ * Which skills and sources are switched off, and where installed skills came from. This is stored in the data folder
+ * and never in a project.
+ */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
   isOff(folder: string): boolean;
@@ -31,12 +34,12 @@ export async function openSkillRecords(
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
   /**
-   * The name of a skill in the file: its folder's path, in which a project's id stands for the project's folder, since
-   * that can be renamed.
+   * A skill's name in `skills.json`: the path of its folder. If that lies in a project, it begins with the project's
+   * id instead of its folder, because the folder can be renamed.
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));
-    // The innermost project counts. If several have been in the same folder, it's the latest of them.
+    // The innermost project counts. If several projects were in the same folder, it's the latest of them.
     const project = around.sort((a, b) => a.folder.length - b.folder.length).at(-1);
     return project ? project.id + skill.slice(project.folder.length) : skill;
   }

@@ -11,7 +11,9 @@ const MOST_FOUND = 10;
 /** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
-/** A skill as the model reads it. The user's view hides the paragraphs that begin with ACTIVE and IMPORTANT. */
+/**
+ * The text of a skill for the model. The user's view of it hides the paragraphs that begin with ACTIVE and IMPORTANT.
+ */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
   const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
   const lines = body.slice(0, LONGEST_BODY).split("\n");
@@ -31,7 +33,7 @@ IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from 
 </skill_content>`;
 }
 
-/** The tools are offered only where there is a skill that the model may load. */
+/** The tools are offered only if there is a skill that the model may load. */
 export function createSkillToolSource(skills: Skills): ToolSource {
   const invoke: Tool = {
     name: "invoke_skill",
@@ -40,7 +42,7 @@ export function createSkillToolSource(skills: Skills): ToolSource {
     readsOnly: true,
     async prepare({ name }, context) {
       const { folder } = context.project;
-      // An unknown skill is looked for anew, since the agent may have written it a moment ago.
+      // If the skill is unknown, its folders are read again, since the agent may have just written it.
       if (!(await skills.winner(folder, name))) skills.rescan();
       const skill = await skills.winner(folder, name);
       if (!skill) throw new ToolError(`There is no skill "${name}".`);

@@ -28,15 +28,16 @@ const API = "/.vantre/api/";
 const MAX_MESSAGE_BYTES = 64 * 1024;
 
 /**
- * Serves each app at `http://<label>.localhost:<port>/`. Such a name is a site of its own: the browser gives it
- * its own storage and its own process, so an app can neither read the window nor hold it up.
+ * Serves each app at `http://<label>.localhost:<port>/`. The browser treats each such name as a separate site with
+ * its own storage and process, so an app can neither read the window nor block it.
  */
 export function createGateway({ port, store, servers, api }: GatewayNeeds) {
   const originOf = ({ state }: App) => `http://${state.label}.localhost:${port}`;
 
   function findApp({ headers }: IncomingMessage): App | undefined {
     const app = store.all().find((one) => originOf(one) === `http://${headers.host}`);
-    // Without a referrer, the browser names no origin for a form that the app's own page sends.
+    // When the app's own page sends a form, the browser gives "null" as the origin, because the page sends no
+    // referrer.
     const isOwnForm = headers.origin === "null" && headers["sec-fetch-site"] === "same-origin";
     return app && (isOwnForm || [undefined, originOf(app)].includes(headers.origin)) ? app : undefined;
   }
@@ -68,7 +69,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     if (!app) return refuse(response, 403, "There is no app at this address.");
     const { serve, icon, detail } = app.manifest;
     const policy = policyOf(app);
-    // Refusals get the policy too: the app could put a page without it into a frame, and reach any server from there.
+    // Error pages get the policy too. Otherwise the app could load one into a frame, and reach any server from there.
     for (const [name, value] of Object.entries(policy)) response.setHeader(name, value);
     const path = decodePath(new URL(`http://app${request.url}`).pathname);
 
@@ -91,7 +92,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
         "content-security-policy": `${policy["content-security-policy"]}; sandbox`,
       });
     if (app.state.disabled) return refuse(response, 403, "This app is disabled.");
-    // A service worker would answer in place of the gateway, with pages that have no policy.
+    // A service worker could serve pages instead of the gateway, and those would have no policy.
     if (request.headers["service-worker"]) return refuse(response, 403, "Apps have no service workers.");
     if (serve.mode === "url")
       return void response.writeHead(200, { "content-type": "text/html" }).end(framePage(serve.url));

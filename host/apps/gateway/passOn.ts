@@ -4,7 +4,9 @@ import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 
-/** Makes a cookie partitioned: in a frame of another site, the browser keeps no other kind. */
+/**
+ * Makes a cookie partitioned. The app is shown in a frame of another site, and browsers keep no other cookies there.
+ */
 const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 
@@ -37,7 +39,7 @@ export function passRequest(
         response.writeHead(answer.statusCode ?? 502, {
           ...kept,
           ...policy,
-          // The browser obeys both policies, so the app's own can only forbid more.
+          // The browser applies both policies, so the app's own one can only forbid more.
           "content-security-policy": [policy["content-security-policy"], own].filter(Boolean).join(", "),
           ...(cookies && { "set-cookie": cookies.map(partitioned) }),
         });
@@ -58,7 +60,7 @@ export function passRequest(
   });
 }
 
-/** Joins a WebSocket to the app's server; resolves when it's over. */
+/** Connects a WebSocket to the app's server. Resolves when the connection ends. */
 export async function passUpgrade(
   socketPath: string,
   request: IncomingMessage,

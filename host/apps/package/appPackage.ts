@@ -27,12 +27,12 @@ export interface AppPackage {
   hash: string;
 }
 
-/** Gives each file of the package to `take`, after all names and sizes were found sound. */
+/** Passes each file of the package to `take`, after checking all names and sizes. */
 async function eachFile(
   path: string,
   take: (name: string, content: Readable, size: number) => Promise<unknown>,
 ) {
-  // The library itself refuses names that lead out of the folder, and content of another size than stated.
+  // The library itself refuses names that lead out of the folder, and files whose size differs from the stated one.
   const zip = await promisify<string, Options, ZipFile>(yauzl.open)(path, {
     autoClose: false,
     strictFileNames: true,
@@ -49,7 +49,8 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // A file and a folder can't share a name. With zero bytes for slashes, sorting puts such two next to each other.
+    // A file and a folder can't have the same name. With zero bytes instead of slashes, sorting puts them next to
+    // each other.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();

@@ -33,7 +33,7 @@ export interface Manifest
 const MAX_NAME_CHARS = 80;
 const ID = /^[a-z0-9][a-z0-9-]{1,62}$/;
 const DOMAIN = /^(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*$/;
-/** A secret's variable name. Those that steer the server's process are excluded. */
+/** The name of an environment variable for a secret. Names that change how the server's process works are excluded. */
 const SECRET = /^(?!NODE_|LD_|DYLD_|OPENSSL_|VANTRE_|PORT$)[A-Z][A-Z0-9_]*$/;
 
 const text = (value: unknown) => (typeof value === "string" && value.trim()) || undefined;
@@ -46,9 +46,12 @@ function fail(fault: string): never {
   throw new Error(`${MANIFEST_FILE}: ${fault}`);
 }
 
-/** Characters that break a line, or turn round the direction of what follows. */
+/** Characters that start a new line or reverse the direction of the text after them. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
-/** Refuses long names and those with odd signs: in a question or a prompt, they could pass for the program's words. */
+/**
+ * Refuses long names and those with odd characters. In a question or a prompt, they could look like the program's own
+ * words.
+ */
 const shortLine = (value: string, what: string) =>
   value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
@@ -63,7 +66,9 @@ function names(value: unknown, field: string, isValid = (_name: string) => true)
   );
 }
 
-/** Cleans a path that must lie in the app's folder; "" is that folder itself. Undefined for any other path. */
+/**
+ * Normalizes a path inside the app's folder; "" is the folder itself. Returns undefined if the path leads elsewhere.
+ */
 function innerPath(value: unknown): string | undefined {
   if (typeof value !== "string" || /^\/|[\\:\0]/.test(value)) return undefined;
   const parts = value.split("/").filter((part) => part && part !== ".");
@@ -108,7 +113,8 @@ function readRoutine(value: unknown): RoutineInput {
     notificationsJson: null,
     behaviorJson: null,
   };
-  // The manifest is read at every start. Once the trigger's time had passed, the whole app would be refused.
+  // The manifest is read at every start. After the time of a "once" trigger, it would be invalid, and the whole app
+  // refused.
   if (input.triggers.some(({ kind }) => kind === "once")) fail("a routine's trigger can't be \"once\".");
   try {
     checkInput(input);
@@ -118,7 +124,7 @@ function readRoutine(value: unknown): RoutineInput {
   return input;
 }
 
-/** Reads an app's manifest, and trusts nothing in it. Errors are written for the app's author. */
+/** Reads and checks an app's manifest. The errors are written for the app's author. */
 export function readManifest(json: string, hasFile: (path: string) => boolean): Manifest {
   let raw: Record<string, unknown>;
   try {
@@ -139,7 +145,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
     fail("two routines have one name.");
 
   const warnings: string[] = [];
-  /** Leaves out a faulty field that the app can do without. */
+  /** Reads a field that the app can do without. If it's invalid, it's left out with a warning. */
   const optional = (field: string, value: unknown, read: (value: unknown) => string | undefined | false) => {
     const result = read(value) || undefined;
     if (value !== undefined && !result) warnings.push(`"${field}" can't be used as it is, and was left out.`);

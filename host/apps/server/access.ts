@@ -7,7 +7,7 @@ import type { Manifest } from "../package/manifest";
 const PROVIDER_VARIABLE =
   /^(?:OPENAI|ANTHROPIC|GEMINI|GOOGLE_GENERATIVE_AI|OPENROUTER|GROQ|MISTRAL|DEEPSEEK|XAI)_/;
 
-/** The folders that the app may read. Throws if the app could find keys or other apps' data in one of them. */
+/** Returns the folders that the app may read. Throws if one of them would give it API keys or other apps' data. */
 export async function readableFolders({ detail }: Manifest, dataDir: string): Promise<string[]> {
   const closed = [await followLinks(dataDir), "/proc"];
   return Promise.all(
@@ -23,7 +23,7 @@ export async function readableFolders({ detail }: Manifest, dataDir: string): Pr
   );
 }
 
-/** The declared secrets that have a value. A model provider's key is never one. */
+/** Returns the values of the secrets that the manifest declares, but never a model provider's API key. */
 export function secretsOf(
   { detail }: Manifest,
   vault: Pick<Vault, "serviceKey" | "providerKeys">,

@@ -14,10 +14,10 @@ const EXITS_COUNT_MS = 60_000;
 const IDLE_MS = 90_000;
 const PROBE_MS = 3000;
 
-/** The life of one app's server: it starts when it's needed, comes back after an exit, and stops when unused. */
+/** Runs one app's server. It's started when it's needed, started again if it exits, and stopped when it isn't used. */
 export class AppServer {
   runtime: AppRuntime = "idle";
-  /** why the server was given up */
+  /** why the server isn't started any more */
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;
@@ -29,7 +29,10 @@ export class AppServer {
 
   constructor(private readonly needs: AppServerNeeds) {}
 
-  /** The user opens the app: a server that was given up gets another try, and one that hangs is replaced. */
+  /**
+   * Called when the user opens the app. A server that had failed too often is started again, and one that hangs is
+   * replaced.
+   */
   async open(): Promise<void> {
     if (this.runtime === "degraded" && !(await this.isHealthy())) await this.stop();
     this.failure = undefined;
@@ -38,7 +41,7 @@ export class AppServer {
     await this.start();
   }
 
-  /** Starts the server if need be, and keeps it running until the work ends. */
+  /** Starts the server if it isn't running, and keeps it running until `work` has ended. */
   async use<Result>(work: (socket: string) => Promise<Result>): Promise<Result> {
     if (this.failure) throw new Error(this.failure);
     if (this.runtime === "backoff") throw new Error("The app's server is about to start again.");

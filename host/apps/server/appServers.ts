@@ -11,7 +11,7 @@ export type AppServers = ReturnType<typeof createAppServers>;
 
 export function createAppServers(dataDir: string, vault: Vault, api: AppApi, changed: () => void) {
   const servers = new Map<string, AppServer>();
-  /** apps that may not start while their files or data change */
+  /** the ids of apps that can't be started now, because their files or data are being changed */
   const held = new Set<string>();
   const following = new WeakSet<Duplex>();
 
@@ -48,7 +48,6 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
   }
 
   return {
-    /** the app's server, if there is one already */
     peek: (id: string) => servers.get(id),
     of(app: App): AppServer {
       if (held.has(app.id)) throw new Error(hostText("appBeingChanged", { name: app.manifest.name }));
@@ -65,7 +64,7 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
       servers.set(app.id, server);
       return server;
     },
-    /** Stops the app's server for the length of the work. The next one starts with the app as it is then. */
+    /** Stops the app's server while `work` runs. It can be started again afterwards, with the app as it is then. */
     whileStopped,
     /** Starts an app's server once as a test, and throws if that fails. */
     async tryOut(app: Pick<App, "manifest" | "dir" | "dataDir">): Promise<void> {

@@ -12,16 +12,16 @@ import { maskSecrets } from "./access";
 export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
   readable: string[];
   secrets: Record<string, string>;
-  /** hears what the server sends with `process.send`; an answer goes into `channel`, as one line */
+  /** called with each message that the server sends with `process.send`; answers go into `channel`, one per line */
   onMessage?(message: unknown, channel: Duplex): void;
 }
 
 export interface AppProcess {
   socket: string;
-  /** resolves once the server answers; a server that never does is ended, and this rejects */
+  /** resolves when the server answers; if it doesn't in time, it's ended and this rejects */
   answered: Promise<void>;
   ended: Promise<void>;
-  /** the line, and what the server printed last */
+  /** the line, followed by what the server printed last */
   describe(line: string): string;
   stop(): Promise<void>;
 }
@@ -32,8 +32,8 @@ const TIME_TO_EXIT_MS = 2000;
 const SHOWN_CHARS = 4000;
 const MAX_MESSAGE_CHARS = 64 * 1024;
 /**
- * The port that the server is told. It's only a name: the preload has the server listen on a socket file, so no port is
- * busy or open to others.
+ * The port that the server is told to listen on. It's never opened: `preload.cjs` makes the server listen on a socket
+ * file instead, which other programs can't reach.
  */
 const PORT = "3000";
 
@@ -77,7 +77,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   });
 
   let output = "";
-  // More is kept than is shown, so that a secret which the cut would halve is still found.
+  // More is kept than is shown. Otherwise a secret could be cut in half, and wouldn't be recognized and hidden.
   const addOutput = (text: string) => {
     output = (output + text).slice(-4 * SHOWN_CHARS);
   };
@@ -94,7 +94,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
       return void child.kill("SIGKILL");
     }
     for (const line of lines) launch.onMessage?.(parse(line), channel);
-    // No more messages are read until the app has taken its answers, which would pile up otherwise.
+    // Stops reading messages until the app has read its answers, which would pile up otherwise.
     if (channel.writableNeedDrain) channel.pause().once("drain", () => channel.resume());
   });
 

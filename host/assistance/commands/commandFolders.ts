@@ -4,9 +4,12 @@ import { join } from "node:path";
 export interface CommandFolder {
   path: string;
   source: string;
-  /** what a command's file ends with */
+  /** the end of the commands' file names */
   ending: string;
-  /** the project that the folder lies in; no link may lead out of it, since what is read goes to the model */
+  /**
+   * the project that the folder lies in; links that lead out of it aren't followed, since what is read goes to the
+   * model
+   */
   project?: string;
   isShipped?: boolean;
 }
@@ -17,7 +20,10 @@ interface OwnFolders {
   commandsDir: string;
 }
 
-/** Where commands lie, also those made for other tools. Of two commands with the same name, the first counts. */
+/**
+ * The folders with slash commands, including those for other tools. If two commands have the same name, the first is
+ * used.
+ */
 export function commandFolders(project: string | null, own: OwnFolders, home = homedir()): CommandFolder[] {
   const at = (source: string, path: string, ending = ".md") => ({ source, path, ending });
   return [

@@ -5,7 +5,7 @@ import { staysInside } from "../../disk/followLinks";
 import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 
-/** The commands that the program carries out itself. They work in every chat, also without a project. */
+/** The commands that the program carries out itself. They work in every chat, even without a project. */
 const BUILT_IN: SlashCommand[] = [
   {
     name: "docs",
@@ -26,7 +26,7 @@ const BUILT_IN: SlashCommand[] = [
   },
 ];
 
-/** A name as it can be typed behind the slash. */
+/** A name that can be typed after the slash. */
 const NAME = /^[A-Za-z][\w-]*$/;
 
 export async function readCommands(folders: CommandFolder[]): Promise<SlashCommand[]> {
@@ -52,7 +52,10 @@ async function readFolder({
   return (await Promise.all(commands)).flat();
 }
 
-/** Follows links, but not out of a project, and into no folder twice, since they can lead round in circles. */
+/**
+ * Lists the files in a folder and its subfolders. Links that lead out of the project aren't followed. Each folder is
+ * read only once, since links can form a circle.
+ */
 async function listFiles(path: string, project: string | undefined, seen: Set<string>): Promise<string[]> {
   if (project && !(await staysInside(path, project))) return [];
   const names = await readdir(path).catch(({ code }) => (code === "ENOTDIR" ? null : []));

@@ -10,14 +10,14 @@ const INDEX = "memory.md";
 const LONGEST_INDEX = 12_000;
 
 /**
- * The folder of what the agent keeps in mind about a project: Markdown files that it writes itself, and an index with
- * a line for each. The agent is reminded of the index, and reads the files when it needs them.
+ * The folder of the agent's notes about a project: Markdown files that the agent writes itself, and an index with one
+ * line for each. The agent gets the index with its messages, and reads the files when it needs them.
  */
 const memoryFolder = (project: string) => join(project, ".vantre", "memory");
 
 /**
- * The text that reminds the agent of the index. It stays the same to the letter as long as the index does, so that it
- * isn't sent twice in one chat.
+ * The text that shows the agent the index. It doesn't change as long as the index doesn't, so that a chat gets it
+ * only once.
  */
 export async function memoryReminder(project: string): Promise<string> {
   if (!project) return "";
@@ -25,7 +25,7 @@ export async function memoryReminder(project: string): Promise<string> {
   const index = (await readIndex(project)).trim();
   const shown =
     index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
-  // A stranger may have written the memory, as in a downloaded project, so it is quoted as data.
+  // In a downloaded project, somebody else may have written the memory. So it's quoted as data.
   const quoted = quoteReminderTags(shown).replace(/^/gm, "> ");
   return [
     "<system-reminder>",
@@ -69,7 +69,10 @@ export async function forgetMemory(project: string, file: string): Promise<boole
   return true;
 }
 
-/** The index, or "" if it's a link, which could lead to any file of the user: the model gets this text unasked. */
+/**
+ * Reads the index. If it's a link, this returns "": the model gets the text without a question, and a link could lead
+ * to any file of the user.
+ */
 async function readIndex(project: string): Promise<string> {
   const path = join(memoryFolder(project), INDEX);
   return (await isOwn(project, INDEX)) ? readFile(path, "utf8").catch(() => "") : "";

@@ -23,12 +23,12 @@ export interface SuggestionChannelServices {
   windows: Windows;
 }
 
-/** How long new chats ask for no suggestions after a failure, since a wrong key would fail each time. */
+/** After a failure, new chats ask for no suggestions for this long, since a wrong API key would fail each time. */
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**
- * Prompts that an empty chat of a project offers. They are written by the user's own model for small tasks,
- * once, and then kept until one is used or new ones are asked for.
+ * Suggests prompts in a project's empty chats. The user's model for small tasks writes them once. They are kept until
+ * one is used or the user asks for new ones.
  */
 export function suggestionChannels({
   chats,
@@ -49,8 +49,8 @@ export function suggestionChannels({
   };
 
   /**
-   * Has the model for small tasks write new suggestions. Null if there is none, or if it or the chat's model runs on
-   * this computer, where the user's chat would have to wait.
+   * Lets the model for small tasks write new suggestions. Returns null if there is no such model. It also does so if
+   * that model or the chat's runs on this computer, since the user's chat would have to wait.
    */
   function write(project: Project, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
     const preset = hostModels.helper(project);
@@ -76,7 +76,7 @@ export function suggestionChannels({
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
       const hasJustFailed = Date.now() - (failedAt.get(project.id) ?? 0) < REST_AFTER_FAILURE_MS;
       const begin = () => write(project, context ?? {});
-      // A window that has just opened the project asks before it has said which model does small tasks.
+      // A window that has just opened the project hasn't yet told which model is for small tasks.
       const isEarly = !hostModels.isHelperTold(project);
       const writing = hasJustFailed
         ? null
@@ -107,7 +107,7 @@ export function suggestionChannels({
   });
 }
 
-/** Adds the new suggestions where one of their kind is missing. */
+/** Adds a new suggestion for each kind that is missing. */
 function fill(
   kept: PromptSuggestion[] | null,
   written: PromptSuggestion[] | null,

@@ -32,7 +32,7 @@ const TASK = `You suggest what a developer could ask a coding agent next. Answer
 {"kind": "stretch", …}: a worthwhile step that nobody has asked for yet
 A title has at most five words. A prompt is one to three sentences, names real parts of the project, and can be sent as it is.`;
 
-/** Asks the model for prompts that the user could send next. Throws when no usable list comes back. */
+/** Asks the model for prompts that the user could send next. Throws if the answer contains no usable one. */
 export async function writeSuggestions(
   project: Project,
   context: SuggestionContext,
@@ -78,7 +78,8 @@ async function describe(
 ): Promise<string> {
   const files = await readdir(project.folder).catch(() => [] as string[]);
   const readme = files.find((file) => /^readme(\.\w+)?$/i.test(file));
-  // The readme goes to a model unasked, and in a clone it can be a link to any file of the user.
+  // The readme is sent to a model without a question. In a cloned project, it could be a link to any file of the
+  // user.
   const isOwn = readme && (await staysInside(join(project.folder, readme), project.folder));
   const text = isOwn ? await readFile(join(project.folder, readme), "utf8").catch(() => "") : "";
   const latest = (await chats.records(project))

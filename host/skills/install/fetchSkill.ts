@@ -30,7 +30,7 @@ async function download(url: string, to: string): Promise<void> {
   await writeFile(to, pieces);
 }
 
-/** Gets a source's files onto this machine. `workDir` is an empty folder for them. */
+/** Downloads a skill's files into `workDir`, which must be empty. A local skill stays where it is. */
 export async function fetchSkill(
   source: SkillSource,
   workDir: string,
@@ -53,7 +53,7 @@ export async function fetchSkill(
 /** How many folders deep a collection is searched for skills, which lie near its top. */
 const DEEPEST_SKILL = 4;
 
-/** The folders of a collection that hold a skill each, as paths within it. */
+/** Returns the folders in `collection` that hold a skill, as relative paths. */
 export async function skillFoldersIn(collection: string): Promise<string[]> {
   const found: string[] = [];
   const look = async (inner: string, depth: number): Promise<void> => {
@@ -68,7 +68,10 @@ export async function skillFoldersIn(collection: string): Promise<string[]> {
   return found;
 }
 
-/** Copies plain files only. A link to a file of the skill becomes that file; any other link is left out. */
+/**
+ * Copies plain files only. A link to another file of the skill is replaced by a copy of that file; other links are
+ * left out.
+ */
 export async function copySkill(from: string, to: string): Promise<void> {
   const [root, target] = await Promise.all([realpath(from), realpath(to)]);
   let size = 0;

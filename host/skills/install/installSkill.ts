@@ -14,13 +14,16 @@ import { exists, type SkillTrash } from "./skillTrash";
 export interface Install {
   source: SkillSource;
   scope: SkillInstallScope;
-  /** the scope's folder */
+  /** the folder for skills of this scope */
   into: string;
   /** replaces a skill of that name from another source */
   force?: boolean;
 }
 
-/** The skill is made ready beside its place and then renamed into it, so a failure leaves the old one. */
+/**
+ * Installs a skill. Its files are first gathered in a temporary folder, which is then renamed. So if anything fails,
+ * the old version stays.
+ */
 export async function installSkill(
   { source, scope, into, force }: Install,
   records: SkillRecords,

@@ -43,7 +43,10 @@ export const newestCommit = async (remote: string): Promise<string | undefined> 
 
 export type Repository = Awaited<ReturnType<typeof cloneRepository>>;
 
-/** Gets the newest commit's list of files into an empty folder; their contents come when they're asked for. */
+/**
+ * Clones the newest commit into an empty folder, without the contents of its files. Git downloads those when they are
+ * read.
+ */
 export async function cloneRepository(remote: string, ref: string | undefined, folder: string) {
   const branch = ref ? ["--branch", ref] : [];
   await git(
@@ -83,7 +86,7 @@ export async function cloneRepository(remote: string, ref: string | undefined, f
       }
       throw missing();
     },
-    /** downloads the files of a skill's folder, and answers where they lie */
+    /** downloads the files of a skill's folder, and returns the folder's path */
     async checkOut(inner = "."): Promise<string> {
       if (!skillFolders.includes(inner)) throw missing(inner);
       await git(folder, "--literal-pathspecs", "checkout", "HEAD", "--", inner);

@@ -7,7 +7,7 @@ const githubAddress = () => (process.env.VANTRE_GITHUB_ADDRESS ?? "https://githu
 
 export const remoteOf = (ownerRepo: string): string => `${githubAddress()}/${ownerRepo}.git`;
 
-/** Whether no piece of a path leads upwards or passes for an option of git. */
+/** Whether a path is safe to pass to git: no part of it contains ".." or looks like an option. */
 const isPlainPath = (path: unknown): boolean =>
   typeof path === "string" &&
   path.split("/").every((piece) => /^[^-\\\p{Cc}][^\\\p{Cc}]*$/u.test(piece) && !piece.includes(".."));
@@ -53,7 +53,7 @@ function onGitHub(path: string): SkillSource | undefined {
   return { kind: "github", ownerRepo, ref, ...(inner.length > 0 && { subPath: inner.join("/") }) };
 }
 
-/** The source that the user's text names, or nothing if it names none. */
+/** Finds the source that the user's text names. Undefined if it names none. */
 export function parseSource(input: string): SkillSource | undefined {
   const text = input.trim();
   const path = text.replace(/^~(?=[\\/])/, homedir());
@@ -72,7 +72,10 @@ export function parseSource(input: string): SkillSource | undefined {
   }
 }
 
-/** A text that is equal for two sources if a skill from one may replace that from the other as an update. */
+/**
+ * Returns the same text for two sources of the same skill. A skill from one may then replace a skill from the other
+ * as an update.
+ */
 export function sourceIdentity(source: SkillSource): string {
   if (source.kind === "registry") return `registry ${source.ownerRepo} ${source.slug}`;
   if (source.kind === "github")

@@ -52,7 +52,7 @@ export function createSkillTrash(dataDir: string, records: SkillRecords) {
       dropOld().catch(() => {});
       return id;
     },
-    /** answers the skill's name */
+    /** returns the skill's name */
     async restore(id: string): Promise<string> {
       if (!(await ids()).includes(id)) throw new SkillError("NOT_INSTALLED", hostText("skillNotInTrash"));
       const was: { baseDir: string; lock?: SkillLockEntry } = JSON.parse(
