@@ -6,7 +6,7 @@ import { spawn } from "../system/spawn";
 import { userEnvironment } from "../system/userEnvironment";
 import { type ProgramCall, type ProgramEnd, runProgram } from "./runProgram";
 
-/** Docker itself failed. That says nothing about the model's work. */
+/** A failure of Docker itself, which says nothing about the model's work. */
 export class DockerError extends Error {}
 
 class DiskFull extends DockerError {
@@ -16,15 +16,15 @@ class DiskFull extends DockerError {
 const DISK_FULL = 87;
 
 /**
- * Lines for a container's bash script, which end it with `DISK_FULL` when the disk is full. They look at the disk
- * itself, since a program under test can print any error.
+ * Lines for the bash script of a container. They end it with the exit code `DISK_FULL` when the disk is full. They
+ * check the disk itself, since a program under test can print any error message.
  */
 export const ASK_DISK = `read -r _ _ _ free _ < <(df -Pk / | tail -n 1)
 [ "\${free:-99999}" -ge 50000 ] || exit ${DISK_FULL}`;
 
 const QUICK_MS = 60_000;
 
-/** Runs a Docker command, and answers also when it failed. */
+/** Runs a Docker command. If the command fails, this still returns its output and exit code. */
 export const tryDocker = (args: string[], call?: ProgramCall): Promise<ProgramEnd> =>
   runProgram("docker", args, call).catch((error: NodeJS.ErrnoException) => {
     if (call?.signal?.aborted) throw error;
@@ -42,7 +42,7 @@ export async function checkDocker(): Promise<DockerStatus> {
     const format = "{{.Client.Version}}";
     const end = await tryDocker(["version", "--format", format], { timeoutMs: 15_000 });
     const version = end.stdout.trim() || undefined;
-    // The client tells its own version, and fails when no engine answers.
+    // Docker's client prints its own version even if it fails because no Docker engine is running.
     if (end.exitCode === 0) return { available: true, running: true, version };
     return { available: true, running: false, version, error: "is not running" };
   } catch {
@@ -55,22 +55,24 @@ export const assertImage = (image: string): Promise<unknown> =>
 
 const GIB = 2 ** 30;
 
-/** The limits of a container, so that a program in it can't take the whole machine. */
 async function limits(): Promise<string[]> {
   const { stdout } = await tryDocker(["info", "--format", "{{.MemTotal}}"], { timeoutMs: QUICK_MS });
   const memory = String(Math.min(Math.floor(Number(stdout) / 2) || Infinity, 8 * GIB));
   return [
     ...["--memory", memory, "--memory-swap", memory, "--pids-limit", "1024"],
     ...["--ulimit", `fsize=${4 * GIB}`],
-    // The output is read as it comes, and a log of it would fill Docker's disk.
+    // Docker needn't keep a log, since the output is read while the container runs. A log could fill the disk.
     ...["--log-driver", "none"],
   ];
 }
 
-/** For each container's name, what ends its `GUARD`. Unless `isRemoved`, the guard first removes the container. */
+/**
+ * Functions that end the `GUARD` of a container, by the container's name. Unless `isRemoved` is true, the guard first
+ * removes the container.
+ */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
-/** Ends and removes a container. It would go on running if only Docker's client were ended. */
+/** Ends and removes a container. Ending only Docker's client would leave it running. */
 export async function removeContainer(name: string): Promise<void> {
   const end = await tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => null);
   guards.get(name)?.(end?.exitCode === 0 || /No such container/i.test(end?.stderr ?? ""));
@@ -78,9 +80,9 @@ export async function removeContainer(name: string): Promise<void> {
 }
 
 /**
- * A script that removes a container when the host is killed, which ends the script's input without a line. If Docker
- * doesn't answer, it tries again for a day. It finds the container by a label, since the next one may have the same
- * name.
+ * A script that removes a container if the host is killed. It notices that because its input then ends without a
+ * line. If Docker doesn't answer, it tries again for a day. It finds the container by its label, since a later
+ * container may have the same name.
  */
 const GUARD = `read -r && exit
 for ((i = 0; i < 8640; i++)); do
@@ -107,9 +109,9 @@ export async function createContainer(name: string, create: string[]): Promise<v
   await docker(["create", "--name", name, "--label", label, ...given, ...create], { timeoutMs: QUICK_MS });
 }
 
-/** Makes a container for the length of `work`. `create` is what follows the name: options, image and command. */
+/** Makes a container for as long as `work` runs. `create` holds the options, image and command for `docker create`. */
 export async function withContainer<T>(name: string, create: string[], work: () => Promise<T>): Promise<T> {
-  // A machine that lost its power may have left one of this name.
+  // After a power cut, an old container with this name may still exist.
   await removeContainer(name);
   try {
     await createContainer(name, create);
@@ -121,7 +123,7 @@ export async function withContainer<T>(name: string, create: string[], work: () 
 
 const MEASURE_MS = 5000;
 
-/** Waits until a container has written more than `most` bytes, then ends it and answers true. */
+/** Watches how much a container writes to its disk. Above `most` bytes, it ends the container and resolves to true. */
 async function watchDisk(name: string, most: number, signal: AbortSignal): Promise<boolean> {
   for (;;) {
     await setTimeout(MEASURE_MS, undefined, { signal, ref: false });
@@ -134,11 +136,13 @@ async function watchDisk(name: string, most: number, signal: AbortSignal): Promi
 }
 
 export interface ContainerEnd extends ProgramEnd {
-  /** it was ended because it had written more than it may */
+  /** whether it was ended because it had written too much to its disk */
   wroteTooMuch: boolean;
 }
 
-/** Runs a container's command. If that ends by itself, the exit code is the command's, not that of Docker's client. */
+/**
+ * Runs a container's command. If the command ends by itself, `exitCode` is its own and not that of Docker's client.
+ */
 export async function runContainer(
   name: string,
   { mostDisk, ...call }: ProgramCall & { mostDisk: number },

@@ -1,10 +1,11 @@
 /**
- * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task; `docker.ts`
- * limits and ends the containers. Trouble with the provider, the engine or the machine never counts against the
- * model: it pauses the work. `polyglot/` takes each exercise through its attempts, in chats without tools. One
- * window sends the prompts, and only edits of the solution files count. `sweBench/` gives each of its tasks, called
- * instances, a checkout, a container and a window. What its chats may do depends on their folder, not on what a
- * request claims.
+ * Runs benchmarks for the windows. Tests in a container decide whether a model has solved a task, and `docker.ts`
+ * limits and ends the containers. A failure of the provider, of Docker or of the machine never counts against the
+ * model, but pauses the run.
+ *
+ * `polyglot/` gives each exercise to a chat without tools, with several attempts. One window sends the prompts, and
+ * only changes of the solution files count. `sweBench/` gives each of its tasks, called instances, a checkout, a
+ * container and a window. What a chat there may do depends on its folder and not on what a request says.
  */
 
 import { mkdir, rm } from "node:fs/promises";
@@ -35,7 +36,7 @@ export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFa
   const { windows, projects, picker, ending } = needs;
   const root = join(needs.dataDir, "benchmarks");
   const scratchRoot = join(root, "scratch");
-  // A host that was killed may have left its files there.
+  // If the last host was killed, its files are still there.
   await rm(scratchRoot, { recursive: true, force: true, maxRetries: 3 });
   await mkdir(scratchRoot, { recursive: true });
   const [polyglot, workspaces] = await Promise.all([

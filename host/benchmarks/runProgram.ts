@@ -4,7 +4,7 @@ import { userEnvironment } from "../system/userEnvironment";
 
 export interface ProgramCall {
   cwd?: string;
-  /** the program is a line for the system's shell */
+  /** whether `program` is a command line for the system's shell */
   shell?: boolean;
   timeoutMs?: number;
   signal?: AbortSignal;
@@ -14,18 +14,18 @@ export interface ProgramCall {
 export interface ProgramEnd {
   stdout: string;
   stderr: string;
-  /** both streams, in the order in which they came */
+  /** the output of both streams, in the order in which it came */
   output: string;
   exitCode: number | null;
   timedOut: boolean;
 }
 
-/** How many characters of a long output are kept: its end, which says most. Code under test may print without end. */
+/** The most characters of an output that are kept. A longer output loses its beginning, since the end says more. */
 const MOST_KEPT = 1_000_000;
 const append = (kept: string, text: string) =>
   kept.length > 2 * MOST_KEPT ? kept.slice(-MOST_KEPT) + text : kept + text;
 
-/** Runs a program in a process group of its own. Rejects when it can't start, or the signal has ended it. */
+/** Runs a program in a process group of its own. Rejects if the program can't start, or if the signal has ended it. */
 export function runProgram(program: string, args: string[], call: ProgramCall = {}): Promise<ProgramEnd> {
   const { cwd, shell, timeoutMs, signal, onOutput } = call;
   return new Promise((resolve, reject) => {

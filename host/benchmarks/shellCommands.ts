@@ -3,7 +3,9 @@ import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 import { runProgram } from "./runProgram";
 
-/** The commands by which a window prepares the machine: it builds the image and clones the exercises. */
+/**
+ * Runs the commands with which a window prepares the machine: building the Docker image, and cloning the exercises.
+ */
 export function createShellCommands(windows: Windows) {
   const jobs = new Map<string, AbortController>();
   return {

@@ -7,13 +7,13 @@ export interface CatalogueModel {
   parameterLabel: string;
   repository: string;
   primaryFile: string;
-  /** the download's approximate size, to show beforehand; the exact one comes from Hugging Face */
+  /** the approximate size of the download, which is shown before it starts; the exact size comes from Hugging Face */
   roughBytes: number;
-  /** what the model takes in memory with a full context */
+  /** how much memory the model needs with a full context */
   memoryBytes: number;
 }
 
-/** The context of a served model, in tokens. The agent's prompt and tools must fit, with room to work. */
+/** The size of a model's context in tokens. The agent's prompt and tools must fit, and leave room to work. */
 export const CONTEXT_SIZE = 32_768;
 /** The share of the memory that a model may take. The rest is for the system and the user's other programs. */
 const SHARE_OF_MEMORY = 0.7;
@@ -55,7 +55,10 @@ const largestFor = (memoryBytes: number): CatalogueModel | undefined =>
 export const recommendedFor = (memoryBytes: number): CatalogueModel =>
   largestFor(memoryBytes) ?? CATALOGUE[0];
 
-/** `presentBytes` tells what lies on the disk already, by model id. */
+/**
+ * Lists the models for this computer and recommends one. `presentBytes` holds how much of each is already downloaded,
+ * by its id.
+ */
 export function selectModels(memoryBytes: number, presentBytes: Record<string, number>): LocalModelSelection {
   const { id, displayName, quant } = recommendedFor(memoryBytes);
   const isBelowRequirements = !largestFor(memoryBytes);

@@ -1,6 +1,6 @@
 /**
- * Downloads models to this computer, and serves one of them with the user's own `llama-server`. Only a download uses
- * the network. The server names a model by its file's path, from which windows know that it's an installed one.
+ * Downloads models to this computer, and runs one of them with the user's own `llama-server`. Only downloads use the
+ * network. The name of an installed model is its file's path, by which windows recognize it.
  */
 
 import { hostText } from "../../contract";
@@ -60,7 +60,7 @@ export function localEngineChannels({
     onEnd: (port, why) => localServers.engines.set(port, why),
   });
 
-  /** The titles of the working chats that would lose their model if the engine stopped. */
+  /** The titles of the working chats whose model would be gone if the engine stopped. */
   async function workingChats(): Promise<string[]> {
     const working = agent.working().filter(({ preset }) => localServers.runsEngine(preset.apiEndpoint));
     const projects = new Map(working.map(({ chatId, project }) => [chatId, project]));

@@ -10,21 +10,21 @@ import { rename } from "../storage/rename";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
 
-/** A download that broke off. What has come so far is kept, and another try goes on from there. */
+/** A download was interrupted. What has been downloaded is kept, and another try continues from there. */
 export class BrokenDownload extends Error {}
 
 export interface Download {
   file: HubFile;
   path: string;
   signal: AbortSignal;
-  /** "verifying" is the reading of what an earlier try left */
+  /** called with the phase and the bytes so far; "verifying" means that the part from an earlier try is being read */
   onProgress(phase: "downloading" | "verifying", bytes: number): void;
 }
 
 const SILENCE_MS = 60_000;
 const BUFFER = { highWaterMark: 1024 * 1024 };
 
-/** Only a file with the right checksum ever gets the name `path`. */
+/** Downloads a file. It gets its name `path` only when its checksum is right. */
 export async function download(task: Download): Promise<void> {
   const { file, path, signal } = task;
   const part = partOf(path);
@@ -47,7 +47,7 @@ export async function download(task: Download): Promise<void> {
   throw new Error(hostText("downloadWrong"));
 }
 
-/** Downloads what the partial file lacks, and answers the checksum of the whole. */
+/** Downloads the missing rest of a partial file, and returns the checksum of the whole file. */
 async function completePart({ file, signal, onProgress }: Download, part: string): Promise<string> {
   let hash = createHash("sha256");
   let bytes = 0;
@@ -72,35 +72,35 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
-      // The server has nothing beyond the partial file. With that file kept, every further try would fail too.
+      // The server has no bytes after those in the partial file. It's deleted, or every further try would fail too.
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }
-    // A web page in place of the file is a network's sign-in page. The partial file is kept.
+    // If a web page comes instead of the file, it's a network's sign-in page. The partial file is kept.
     if (headers.get("content-type")?.includes("text/html")) {
       await body.cancel();
       throw new Error(hostText("downloadIsPage"));
     }
-    // A server that doesn't know ranges sends the whole file.
+    // A server that doesn't support ranges sends the whole file.
     if (status === 200) [hash, bytes] = [createHash("sha256"), 0];
     const opened = await open(part, bytes ? "a" : "w").catch(async (error) => {
       await body.cancel();
       throw error;
     });
     const written = opened.createWriteStream({ flush: true, ...BUFFER });
-    // A failure is thrown where `closed` is awaited. If it comes earlier, it mustn't count as unhandled.
+    // Awaiting `closed` below throws its error. Until then, an early error mustn't count as unhandled.
     const closed = finished(written);
     closed.catch(() => {});
     try {
       for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
         watch.refresh();
         take("downloading", chunk);
-        // A failed write ends the download, and so does a file longer than announced: it mustn't fill the disk.
+        // Stops if writing has failed, or if the file is longer than announced, since it could fill the disk.
         if (bytes > file.bytes || written.errored) break;
         if (!written.write(chunk)) await once(written, "drain");
       }
     } finally {
-      // What has come is kept, even if the connection broke.
+      // What was downloaded is kept, even if the connection broke.
       written.end();
       await closed;
     }

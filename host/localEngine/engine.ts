@@ -5,7 +5,7 @@ import { freePort, serverFlags, startServer } from "./serverProcess";
 
 export interface Engine {
   state(): LocalEngineState;
-  /** Serves this model in place of the one that runs. Answers the status that the start has led to. */
+  /** Runs this model and stops the one that ran before. Returns the status after the start. */
   start(program: string, model: ModelOnDisk): Promise<LocalEngineState["status"]>;
   stop(): Promise<void>;
 }
@@ -15,16 +15,16 @@ const RESTARTS_WITHIN_MS = 5 * 60_000;
 
 interface EngineListener {
   onChange(state: LocalEngineState, model?: ModelOnDisk): void;
-  /** The model at this port is no longer served. Requests that still go there fail with `why`. */
+  /** Called when the model at this port is stopped. Later requests to the port fail with the text `why`. */
   onEnd(port: number, why: string): void;
 }
 
-/** Keeps one model served, and never two in memory. */
+/** Runs the server for a local model, and never two models at once, since each needs much memory. */
 export function createEngine({ onChange, onEnd }: EngineListener): Engine {
   let served: { port: number; model: string } | undefined;
   let state: LocalEngineState = { status: "stopped", modelId: null };
   let wanted = new AbortController();
-  /** resolves when no process is left */
+  /** resolves when the running server's process has ended */
   let over = Promise.resolve();
 
   function tell(next: LocalEngineState, model?: ModelOnDisk): void {
@@ -38,13 +38,13 @@ export function createEngine({ onChange, onEnd }: EngineListener): Engine {
   }
 
   /**
-   * Serves a model, and restarts a server that crashed. Resolves when it was stopped, and throws when it has crashed
-   * for good.
+   * Runs a model's server, and restarts it if it crashes. Resolves when the server was stopped, and throws when it
+   * crashes too often.
    */
   async function serve(program: string, model: ModelOnDisk, signal: AbortSignal, onReady: () => void) {
     const names = { modelId: model.modelId, displayName: model.displayName };
     tell({ status: "starting", ...names });
-    // Restarts keep the port, so that a request that is tried again finds the server.
+    // The port stays the same after a restart, so that a repeated request finds the server.
     const port = await freePort();
     served = { port, model: model.displayName };
     const flags = await serverFlags(program, model.path, port, signal);

@@ -22,7 +22,7 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   });
   const listing: unknown = await response.json().catch(() => null);
   if (!response.ok) throw new Error(hostText("hubRefused", { host, status: response.status, repository }));
-  // A network's sign-in page can come instead of the list, and an answer can break off.
+  // The answer may also be a network's sign-in page, or incomplete.
   if (!Array.isArray(listing)) throw new Error(hostText("hubWithoutList", { host, repository }));
   const file = listing
     .filter(isRecord)

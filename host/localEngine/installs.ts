@@ -15,7 +15,7 @@ interface InstallServices {
 
 const IDLE: LocalInstallProgress = { phase: "idle", files: [] };
 const TELL_EVERY_MS = 200;
-/** How many reports the speed is worked out from: those of the last few seconds. */
+/** The download speed is calculated from this many reports, which cover the last few seconds. */
 const SPEED_SAMPLES = 15;
 
 /** Starts one model at a time, and downloads it first if it's missing. */
@@ -31,7 +31,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
 
   async function fetchModel(model: CatalogueModel, signal: AbortSignal): Promise<void> {
     const { id: modelId, displayName: message, primaryFile: fileName } = model;
-    // Clears the message of an earlier crash, which would stand above the progress as if it were this model's.
+    // Clears the message about an earlier crash. It would look as if it were about this model.
     if (engine.state().status === "crashed") await engine.stop();
     tell({ phase: "selecting", modelId, message, files: [{ fileName, state: "pending" }] });
     const file = await findHubFile(model, signal);
@@ -61,7 +61,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
         files: [{ fileName, state: phase }],
       });
     };
-    // Reports also when nothing comes, or a stalled download would go on showing the speed that it last had.
+    // Reports even if nothing arrives. Otherwise a stalled download would go on showing its last speed.
     let newest: Parameters<typeof report> | undefined;
     const again = setInterval(() => newest && report(...newest), TELL_EVERY_MS);
     const hear: typeof report = (...now) => {
@@ -83,7 +83,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const known = inCatalogue(modelId);
     if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
-    // A removed model is no failure: at this answer the windows read the list of models again, and say that it's gone.
+    // If the model was removed, this isn't an error. The windows then read the list of models again, and say that
+    // it's gone.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();
@@ -94,7 +95,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     return status === "ready" ? ready : IDLE;
   }
 
-  /** Ends what is under way, and forgets a failure. What was downloaded stays. */
+  /** Stops the running download or start, and clears the message of a failed one. Downloaded data is kept. */
   async function cancel(): Promise<void> {
     if (!running) return void tell(IDLE);
     const { abort, done } = running;
@@ -106,7 +107,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
   return {
     progress: () => progress,
     cancel,
-    /** Starts the model, which must be installed unless it may be downloaded first. */
+    /** Starts the model. If it isn't installed, it's downloaded first, provided that `mayDownload` is true. */
     install(modelId: string, mayDownload: boolean): Promise<LocalInstallProgress> {
       if (running?.modelId === modelId) return running.done;
       if (running) throw new Error(hostText("modelInstallBusy"));
@@ -128,13 +129,14 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       return done;
     },
     async uninstall(modelId: string): Promise<void> {
-      // A model of the catalogue can always be removed: a part of it may be on the disk, which `find` doesn't count.
+      // A model of the catalogue can always be removed, since there may be a partial download, which `find` doesn't
+      // see.
       if (!inCatalogue(modelId) && !(await files.find(modelId)))
         throw new Error(`There is no installed model "${modelId}".`);
       if (running?.modelId === modelId) await cancel();
       if (engine.state().modelId === modelId) await engine.stop();
       await files.remove(modelId);
-      // This news makes the windows read the list of models again.
+      // This event makes the windows read the list of models again.
       if (!running) tell(IDLE);
     },
   };

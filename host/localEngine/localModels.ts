@@ -7,7 +7,10 @@ import { readProfile } from "./profile";
 
 const PROGRAM = process.platform === "win32" ? "llama-server.exe" : "llama-server";
 
-/** Finds the user's `llama-server`, anew at each call, so that nobody has to restart after installing it. */
+/**
+ * Finds the user's `llama-server`. It searches at each call, so that nobody has to restart Vantre after installing
+ * it.
+ */
 export function findEngineProgram(dataDir: string): { path: string; isThere: boolean } {
   const named = process.env.VANTRE_LLAMA_SERVER;
   const own = join(dataDir, "engine", PROGRAM);
@@ -27,8 +30,8 @@ const NO_ACTIVITY: Activity = {
 export type LocalModels = ReturnType<typeof openLocalModels>;
 
 /**
- * Tells which local models this computer can run and which are installed. Every window asks for that at its start,
- * so this file loads none of the code that runs the engine.
+ * Lists the local models that this computer can run, and those that are installed. Every window asks for that at its
+ * start, so this file loads none of the code that runs the engine.
  */
 export function openLocalModels(dataDir: string) {
   const files = openModelFiles(dataDir);

@@ -9,14 +9,13 @@ export type ModelFiles = ReturnType<typeof openModelFiles>;
 
 const QUANT = /(?<![a-z\d])(I?Q\d(_[A-Z\d]+)*|B?F16|F32|MXFP4)(?![a-z\d])/i;
 
-/** The size of a file in bytes; 0 if there is none. */
 export const sizeOf = async (path: string): Promise<number> =>
   (await stat(path).catch(() => null))?.size ?? 0;
 
-/** Where a download lies until it's whole and checked. */
+/** The path of a file while it's being downloaded. */
 export const partOf = (path: string): string => `${path}.part`;
 
-/** Models lie in `local-models/<id>/<file>.gguf`, also those that the user put there. */
+/** Manages the model files. They are in `local-models/<id>/<file>.gguf`, and the user can put others there too. */
 export function openModelFiles(dataDir: string) {
   const root = resolve(dataDir, "local-models");
   const namesIn = async (folder: string) => (await readdir(folder).catch(() => [])).sort();
@@ -25,9 +24,10 @@ export function openModelFiles(dataDir: string) {
   async function read(modelId: string): Promise<ModelOnDisk[]> {
     const directory = join(root, modelId);
     const known = inCatalogue(modelId);
-    // macOS leaves a hidden "._" twin beside each file on a stick, and that sorts first.
+    // On USB sticks, macOS makes a hidden "._" file beside each file, and it would come first in the list.
     const files = (await namesIn(directory)).filter((name) => /^[^.].*\.gguf$/i.test(name));
-    // Of several files, the first starts the model. Those named mmproj only let it see pictures.
+    // A large model can consist of several files, and the engine takes the first. Files named mmproj are additions
+    // for reading pictures.
     const file =
       files.find((name) => name === known?.primaryFile) ?? files.find((name) => !/^mmproj/i.test(name));
     if (!file) return [];
@@ -42,7 +42,7 @@ export function openModelFiles(dataDir: string) {
   return {
     installed,
     pathOf,
-    /** Looks among the listed folders, so that an id can't name any other place. */
+    /** Only searches the models' folders, so that an id can't name any other place. */
     find: async (id: string) => (await installed()).find(({ modelId }) => modelId === id),
     /** The id must come from `find` or from the catalogue. */
     remove: (id: string) => rm(join(root, id), { recursive: true, force: true, maxRetries: 3 }),
@@ -54,7 +54,7 @@ export function openModelFiles(dataDir: string) {
       );
     },
     async freeBytes(): Promise<number> {
-      // The folder may be a link to another disk, or not be there yet.
+      // The folder may be a link to another disk, or may not exist yet.
       const { bavail, bsize } = await statfs(root).catch(() => statfs(dataDir));
       return bavail * bsize;
     },

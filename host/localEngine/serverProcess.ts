@@ -24,9 +24,9 @@ export function freePort(): Promise<number> {
   );
 }
 
-/** The engine's arguments. They give the model no `--alias`, since the window knows it by its path. */
+/** The arguments for `llama-server`. There is no `--alias`, since windows recognize a local model by its path. */
 export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
-  // Some builds print their help and then fail.
+  // Some versions print their help and then exit with an error.
   const { stdout, stderr } = await runToEnd(program, ["--help"], { signal }).catch((error) => error);
   const help = `${stdout}${stderr}`;
   return [
@@ -43,20 +43,21 @@ export async function serverFlags(program: string, model: string, port: number, 
       "1",
       "--jinja",
     ],
-    // Without this flag, which older builds refuse, every web page may read the engine's answers.
+    // Without this flag, any web page could read the engine's answers. Older versions don't know it and would refuse
+    // to start.
     ...(help.includes("--cors-origins") ? ["--cors-origins", "localhost"] : []),
   ];
 }
 
 export interface ServerProcess {
-  /** false when it ended before it had loaded its model */
+  /** resolves to true when the model is loaded, and to false if the server ended before that */
   isUp: Promise<boolean>;
-  /** resolves with how it ended, in words */
+  /** resolves when the server has ended, with the reason as a text */
   ended: Promise<string>;
   logTail: string[];
 }
 
-/** Starts the engine's server. It ends with the signal, and also when the host dies. */
+/** Starts the engine's server. It's ended when the signal aborts, and also when the host dies. */
 export function startServer(
   { program, flags, port }: { program: string; flags: string[]; port: number },
   signal: AbortSignal,
@@ -71,7 +72,7 @@ export function startServer(
       if (logTail.push(line.slice(0, LONGEST_LINE)) > KEPT_LINES) logTail.shift();
     });
 
-  // The whole group, since the program may be a script that starts the server.
+  // The whole process group gets the signal, since the program may be a script that starts the server.
   const kill = (how: NodeJS.Signals) => signalGroup(child, how);
   let force: NodeJS.Timeout | undefined;
   const end = () => {
@@ -94,13 +95,16 @@ export function startServer(
   return { isUp: waitForHealth(port, over.signal), ended, logTail };
 }
 
-/** Waits without a limit, since a large model on a slow disk takes minutes, and the user can cancel. */
+/**
+ * Waits until the model is loaded. There is no time limit, since a large model on a slow disk takes minutes, and the
+ * user can cancel.
+ */
 async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean> {
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);
     await response?.arrayBuffer().catch(() => {});
-    // Another user of this machine can read the port on the engine's command line and take it first. Their server
-    // doesn't count.
+    // Another user of this machine could see the port on the engine's command line, and start a server there first.
+    // That server doesn't count.
     if (response?.status === 200 && !(await isForeign(port))) return !signal.aborted;
     await sleep(HEALTH_EVERY_MS, undefined, { signal }).catch(() => {});
   }

@@ -17,14 +17,14 @@ interface WarmingServices {
 type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
 
 /**
- * How long after a chat's request no new prompt is read ahead, since that would push the chat out of the engine's
- * cache.
+ * For this long after a chat's request, no new prompt is read in advance, since it would push the chat out of the
+ * engine's cache.
  */
 const IN_USE_MS = 60_000;
 
 /**
- * Makes the engine read the system prompt and the tools before the first message needs them. The request for this is
- * built like a chat's, since the engine's cache helps only requests that begin identically.
+ * Makes the engine read the system prompt and the tools in advance, so that the first message is answered sooner. The
+ * request is built like a chat's, since the engine's cache only helps with requests that begin with the same text.
  */
 export function createWarming({ tools, chats, known, callModel, onChange }: WarmingServices) {
   let state: LocalPrewarmState = { status: "idle" };
@@ -40,7 +40,7 @@ export function createWarming({ tools, chats, known, callModel, onChange }: Warm
   }
 
   async function send({ prompt, projectPath, toolInputs }: WarmPrompt, to: Served, signal: AbortSignal) {
-    // Whatever server the window had in mind, the prompt goes to the engine.
+    // The prompt always goes to the local engine, even if the window's preset names another server.
     const preset = { provider: "Local", ...toolInputs?.modelPreset, ...to } as ModelPreset;
     const offered = await tools.offer({
       project: projectPath ? known.at(projectPath) : undefined,
@@ -95,13 +95,13 @@ export function createWarming({ tools, chats, known, callModel, onChange }: Warm
       warmPrompt = next;
       if (Date.now() >= inUseUntil) void warm();
     },
-    /** tells which model is served, or that none is */
+    /** sets the model that the engine runs, or undefined for none */
     setServed(next: Served | undefined): void {
       served = next;
       inUseUntil = 0;
       void warm();
     },
-    /** Breaks off the warming, since a real request goes first. */
+    /** Stops the reading in advance, since a chat's request goes first. */
     giveWay(): void {
       inUseUntil = Date.now() + IN_USE_MS;
       underWay.abort();

@@ -1,7 +1,8 @@
 /**
- * Keeps each chat's plan of tasks in memory and says which tasks may start. Gives the planning chat its tools, limits
- * every child chat to those of its role, guards a task's tests, and runs the test scripts. The window drives the work
- * and saves the plan. A saved plan counts only with the user's seal, and never starts without a click.
+ * Task graphs: plans of tasks that child chats carry out. This room keeps each chat's plan in memory and says which
+ * tasks may start. It gives the planning chat its tools, limits every child chat to the tools of its role, protects
+ * the tasks' tests, and runs the test scripts. The window starts the child chats and saves the plan. A saved plan is
+ * only valid with the user's seal, and never starts without a click.
  */
 
 import { rmdir } from "node:fs/promises";
@@ -85,7 +86,7 @@ export function taskGraphChannels({
       "tdd:delete-tests": async (_page, folder) => {
         await moveToTrash(folder);
         const runs = dirname(folder);
-        // The folders above go too if they are empty; `rmdir` fails for any other.
+        // Also removes the folders above if they are empty. `rmdir` fails for any other.
         await rmdir(runs)
           .then(() => rmdir(dirname(runs)))
           .catch(() => {});

@@ -20,7 +20,7 @@ export class Graphs {
     });
   }
 
-  /** Answers the function that sends a plan's events: to the window that runs the plan, or else to this page. */
+  /** Returns a function that sends a plan's events to the window that runs the plan, or to `page` if none does. */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (
       page: Caller,
@@ -44,8 +44,8 @@ export class Graphs {
   }
 
   /**
-   * The test folders of all other tasks at work, in any plan. Tasks that wait for the user are left out, since their
-   * tests may be changed by hand.
+   * The test folders of all other tasks that are being worked on, in any plan. Tasks that wait for the user are left
+   * out, since the user may change their tests.
    */
   testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
     const folders = new Set<string>();
@@ -77,14 +77,14 @@ export class Graphs {
   }
 
   /**
-   * Whether another window registered this chat. Two windows may open the same plan, and the one that doesn't run it
-   * must not remove the other's chats.
+   * Whether another window registered this chat. Two windows may show the same plan, and only the one that runs it
+   * may remove its chats.
    */
   isOfOtherWindow({ windowId }: Caller, chatId: string): boolean {
     return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
   }
 
-  /** Answers the chat's task if no other chat works on it. */
+  /** Removes a child chat. Returns its task if no other chat works on it. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
     this.children.delete(chatId);
@@ -92,7 +92,7 @@ export class Graphs {
     return this.plans.get(child.parentSessionId)?.tasks.get(child.taskId);
   }
 
-  /** Takes a saved plan, unless the chat's plan is running: that one is newer. */
+  /** Loads a saved plan, unless the chat's plan is running and therefore newer. */
   restore(sessionId: string, { tasks }: SavedDagState): void {
     if (this.isRunning(sessionId)) return;
     const plan = new Plan(tasks.map(plannedPart));
@@ -103,7 +103,10 @@ export class Graphs {
   }
 }
 
-/** A saved task without the fields that only the window keeps: events would overwrite them with old values. */
+/**
+ * A saved task without the fields that only the window keeps up to date. Events would overwrite those with old
+ * values.
+ */
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
   return { id, title, description, dependencies, status, splitGeneration, testDir, testScript };

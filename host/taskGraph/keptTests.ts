@@ -2,27 +2,27 @@ import type { DagTestResult } from "../../contract";
 import { keepFolder } from "./testFolder";
 
 interface Kept {
-  /** how many commands and test runs still need to know how the folder was */
+  /** how many running commands and test runs use this record */
   users: number;
-  /** a command of another task has begun, and may have changed the folder */
+  /** whether a command of another task has started, which may have changed the folder */
   isExposed: boolean;
-  /** how many running commands and test runs may change the folder; nothing is put back until they end */
+  /** how many running commands and test runs may change the folder; it isn't restored before they end */
   holders: number;
   putBack: ReturnType<typeof keepFolder>;
 }
 
-/** How often the tests run at most. A command of another task can spoil a run, and the next one too. */
+/** The tests run at most this often. A command of another task can spoil a run, and the next one too. */
 const MOST_RUNS = 3;
 
 /**
- * Protects the tests of tasks that are being built: a command of another task's agent may format or clean the whole
- * project. Each folder of tests is remembered before a command runs, and put back after it. Commands that overlap share
- * one memory of the folder.
+ * Protects the tests of tasks that are being built, since a command of another task's agent may format or clean the
+ * whole project. Before a command runs, the content of each test folder is remembered, and afterwards it's restored.
+ * Commands that run at the same time share what was remembered.
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
 
-  /** Runs a command, and undoes what it changed in these folders of other tasks. */
+  /** Runs a command, and undoes its changes in these test folders of other tasks. */
   async keep<T>(folders: readonly string[], run: () => Promise<T>): Promise<T> {
     const taken = await Promise.all(folders.map((folder) => this.take(folder)));
     for (const kept of taken) kept.isExposed = true;
@@ -36,10 +36,13 @@ export class KeptTests {
     }
   }
 
-  /** Runs a command of the agent that must pass the folder's tests. Its changes there are undone, and listed. */
+  /**
+   * Runs a command of the agent that has to make the tests in this folder pass. Its changes in the folder are undone,
+   * and returned as lists.
+   */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);
-    // Changes that others have made before must not be blamed on this command.
+    // Undoes earlier changes by other tasks' commands, so that this command isn't blamed for them.
     await this.putBack(folder, kept);
     const [outcome] = await Promise.allSettled([this.hold(kept, run)]);
     const changes = await (await kept.putBack)();
@@ -48,8 +51,8 @@ export class KeptTests {
   }
 
   /**
-   * Runs a task's tests. Nothing is put back meanwhile, or it would be unclear which version of them ran. If another
-   * task's command changed the tests during the run, they run again.
+   * Runs a task's tests. The folder isn't restored during the run, since it would be unclear which version of the
+   * tests ran. If another task's command changed the tests meanwhile, they run again.
    */
   async judge(folder: string, run: () => Promise<DagTestResult>): Promise<DagTestResult> {
     const kept = await this.take(folder);
@@ -57,7 +60,7 @@ export class KeptTests {
       for (let runs = 1; ; runs++) {
         await this.putBack(folder, kept);
         const result = await this.hold(kept, run);
-        // What the run has added, such as snapshots, belongs to the tests from now on.
+        // Files that the run has added, such as snapshots, belong to the tests from now on.
         if (result.testFiles && !result.changedTests) kept.putBack = keepFolder(folder);
         if (!result.changedTests || !kept.isExposed || runs === MOST_RUNS) return result;
       }
@@ -67,13 +70,13 @@ export class KeptTests {
     }
   }
 
-  /** Runs something that is allowed to change the folder, so its changes stay. */
+  /** Runs a command that may change the folder, and keeps its changes. */
   async write<T>(folder: string, run: () => Promise<T>): Promise<T> {
     const kept = await this.take(folder);
     return this.hold(kept, run).finally(() => this.forget(folder));
   }
 
-  /** Forgets how a folder was, so that the changes made since then stay. */
+  /** Forgets the remembered content of a folder, so that later changes are kept. */
   forget(folder = ""): void {
     this.folders.delete(folder);
   }

@@ -13,12 +13,15 @@ type Change<C extends keyof TaskGraphEvents> = Omit<Parameters<TaskGraphEvents[C
 /** Sends an event of one plan to one page. */
 export type Tell = <C extends keyof TaskGraphEvents>(channel: C, change: Change<C>) => void;
 
-/** The tasks of one chat, and which of them may start. It lives in memory; the window saves it. */
+/**
+ * The tasks that one chat has planned, and which of them may start. The plan is only kept in memory here; the window
+ * saves it.
+ */
 export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
-  /** child chats that have reported, so need no reminder */
+  /** the ids of child chats that have reported their result, and so need no reminder */
   readonly reported = new Set<string>();
-  /** the user has approved the tasks so far, so one that is added now needs consent of its own */
+  /** whether the user has approved the tasks; a task that is added later needs the user's consent */
   hasBegun = false;
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
@@ -46,7 +49,7 @@ export class Plan {
     tell("dag:task-updated", { taskId, task: change });
   }
 
-  /** Changes a task's text. No event is needed, since the caller also sends the new words to the window. */
+  /** Changes a task's description. This sends no event, since the caller also sends the new text to the window. */
   reword(taskId: string, description: string): void {
     Object.assign(this.tasks.get(taskId) ?? {}, { description });
   }
@@ -89,7 +92,7 @@ export class Plan {
     if (this.hasEnded) tell("dag:all-complete", {});
   }
 
-  /** The tasks beside this one that have reported their tests. */
+  /** The other tasks whose tests have been reported. */
   othersWithTests(taskId: string): { id: string; testDir: string }[] {
     return [...this.tasks.values()].flatMap(({ id, testDir }) =>
       testDir && id !== taskId ? { id, testDir } : [],
@@ -105,14 +108,15 @@ export class Plan {
     for (const listener of [...this.briefListeners]) listener();
   }
 
-  /** Why a task waits for the user; nothing when it doesn't. */
+  /** Why a task waits for the user. Undefined if it doesn't wait. */
   reasonOf(taskId: string): string | undefined {
     return this.briefOf(taskId)?.match(/<reason>(.*?)<\/reason>/s)?.[1];
   }
 
   /**
-   * Resolves when the task stops waiting, its reason to wait changes, or the signal aborts. Other changes of its brief
-   * don't count: they can come while a decision is still carried out.
+   * Resolves when the task stops waiting for the user, when the reason for waiting changes, or when the signal
+   * aborts. Other changes of its brief don't count, since they can come while the user's decision is being carried
+   * out.
    */
   reasonChanged(taskId: string, signal: AbortSignal): Promise<void> {
     const before = this.reasonOf(taskId);

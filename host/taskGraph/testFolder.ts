@@ -4,13 +4,13 @@ import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } fr
 import { join, relative } from "node:path";
 import type { TestFiles } from "../../contract";
 
-/** Folders that a run of the tests makes. They are left out, since they change with every run. */
+/** Folders that are made by running the tests. They are left out, since they change with every run. */
 const CACHES = new Set(["node_modules", "__pycache__", ".pytest_cache", "target"]);
 const LARGEST_FILE = 8 * 1024 * 1024;
 
 const look = (path: string): Promise<Stats | null> => lstat(path).catch(() => null);
 
-/** A folder and all that it holds, each folder before its content. Links aren't followed. */
+/** Yields a folder and everything in it, each folder before its content. Links aren't followed. */
 async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats }> {
   const entry = await look(path);
   if (!entry) return;
@@ -24,8 +24,8 @@ const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | unde
   entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
 
 /**
- * Remembers a folder. The returned function puts back the files that were changed or deleted since, and removes what
- * was added.
+ * Remembers the content of a folder. The returned function restores files that were changed or deleted since then,
+ * and removes new ones.
  */
 export async function keepFolder(folder: string) {
   const root = await realpath(folder).catch(() => folder);
@@ -40,7 +40,7 @@ export async function keepFolder(folder: string) {
       if (!bytes && !entry.isDirectory()) continue;
       const now = await look(path);
       if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
-      // Whatever stands there now goes first, since a link mustn't be written through.
+      // Removes what is at the path now. It may be a link, and writing would change the file that it leads to.
       await rm(path, { recursive: true, force: true });
       if (!bytes) await mkdir(path, { recursive: true });
       else {
@@ -48,7 +48,8 @@ export async function keepFolder(folder: string) {
         restored.push(relative(root, path));
       }
     }
-    // A new file can replace a test as well: a runner's settings, or a module that hides the real one.
+    // New files are removed too, since they can change what the tests do: a test runner's settings, or a module that
+    // is loaded instead of the real one.
     for await (const { path } of walk(root)) {
       if (kept.has(path)) continue;
       await rm(path, { recursive: true, force: true });

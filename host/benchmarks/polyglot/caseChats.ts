@@ -3,7 +3,7 @@ import type { Caller } from "../../channels";
 import { assertModel } from "../assertModel";
 import type { BenchmarkNeeds } from "../needs";
 
-/** No window can work on the run's chats, which is no failure of its cases. */
+/** No window can run the chats of the benchmark. That doesn't count as a failure of its cases. */
 export class NoWindow extends Error {}
 
 const ANSWER_MS = 30_000;
@@ -11,17 +11,17 @@ const ANSWER_MS = 30_000;
 interface Question {
   page: Caller;
   settle(failure?: Error): void;
-  /** starts the time limit, which counts only while the chat has no turn: a slow model is no failure */
+  /** starts the time limit, which only counts while no turn of the chat is running, since a model may be slow */
   startClock(): void;
   stopClock(): void;
 }
 
-/** Has a window run the chats of the benchmark's cases, and limits what those chats may do. */
+/** Lets a window run the chats of a benchmark's cases, and limits what those chats may do. */
 export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNeeds) {
   const questions = new Map<string, Question>();
   const modelsByChat = new Map<string, string[]>();
 
-  // These chats get no tools: nobody could consent, and a tool could read the solution or run code on the host.
+  // These chats get no tools. Nobody is there to consent, and a tool could read the solution or run code on the host.
   agent.tools.addRule((tools, user) => {
     const models = modelsByChat.get(user.chatId ?? "");
     if (!models) return tools;
@@ -49,12 +49,15 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
 
   return {
     pagesOf,
-    /** Holds a chat to these models and takes its tools away, until the returned function is called. */
+    /** Lets a chat use only these models and no tools, until the returned function is called. */
     guard(chatId: string, models: string[]): () => void {
       modelsByChat.set(chatId, models);
       return () => void modelsByChat.delete(chatId);
     },
-    /** Waits for the answer to what `send` asks. `silence` is the failure when none comes. */
+    /**
+     * Calls `send`, which asks the window for something, and waits for the answer. If none comes in time, this
+     * rejects with `silence`.
+     */
     ask: (
       chat: { page: Caller; project: string; chatId: string; signal: AbortSignal },
       silence: Error,
@@ -78,7 +81,7 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
             clearTimeout(clock);
             questions.delete(chatId);
             signal.removeEventListener("abort", cancel);
-            // A window that has left the project has lost the chat's edits, whatever it answers.
+            // If the window no longer shows the project, the chat's edits are lost, whatever it answers.
             if (!showsProject()) failed(new NoWindow());
             else if (failure) failed(failure);
             else answered();

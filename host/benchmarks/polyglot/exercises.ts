@@ -15,10 +15,10 @@ const DOCUMENTS = ["introduction.md", "instructions.md", "instructions.append.md
 
 export const isPlainName = (name: string): boolean => /^\w[\w.-]*$/.test(name);
 
-/** A link in a clone can lead anywhere, so none is taken along. */
+/** Links aren't copied, since a link in a cloned repository can lead anywhere. */
 const isNoLink = async (path: string) => !(await lstat(path)).isSymbolicLink();
 
-/** Copies a language's exercises out of the clone, which the next set-up deletes. Answers their names. */
+/** Copies a language's exercises out of the cloned repository, which is deleted later. Returns their names. */
 export async function copyExercises(clone: string, language: string, to: string): Promise<string[]> {
   const practice = join(clone, language, "exercises", "practice");
   if (!(await staysInside(practice, clone))) return [];
@@ -55,12 +55,15 @@ export async function copySolution({ solution }: Exercise, from: string, to: str
 export const readSolution = async ({ solution }: Exercise, folder: string): Promise<string> =>
   (await Promise.all(solution.map((file) => readFile(join(folder, file), "utf8")))).join("\0");
 
-/** Puts the model's solution into a fresh copy of the exercise, without the sample solution that it could import. */
+/**
+ * Copies the exercise and puts the model's solution into the copy. The sample solution is removed, since the model's
+ * code could import it.
+ */
 export async function assembleForTests(exercise: Exercise, codes: string, to: string): Promise<void> {
   await cp(exercise.folder, to, { recursive: true });
   await rm(join(to, ".meta"), { recursive: true, force: true });
   await copySolution(exercise, codes, to);
-  // All Java tests but the first come switched off.
+  // Switches on all Java tests. The exercises come with only the first one enabled.
   for (const test of exercise.tests.filter((file) => file.endsWith(".java"))) {
     const text = await readFile(join(to, test), "utf8");
     await writeFile(join(to, test), text.replace(/@Disabled\b(\s*\(\s*"(?:[^"\\]|\\.)*"\s*\))?/g, ""));

@@ -21,17 +21,17 @@ import { exercisesOf, runCase } from "./runCase";
 import { type Case, HOST_ENDED, openRunStore, QUEUED, type Run } from "./runStore";
 import { TransientTrouble } from "./transientTrouble";
 
-/** The work on a run, for as long as any of its cases is under way. */
+/** The state of a run while any of its cases is being worked on. */
 interface Work {
   cancel: AbortController;
   busy: Map<Case, Promise<void>>;
-  /** there while the exercises are copied and listed as cases */
+  /** set while the exercises are being copied and listed as cases */
   listing?: Promise<void>;
-  /** cases in a row that had to be put off */
+  /** how many cases in a row failed for reasons that may soon pass */
   troubles: number;
 }
 
-/** Failures that only the user or a long wait can end: a rejected key, an empty account or a limit. */
+/** Failures that don't pass soon: a rejected API key, an empty account or a usage limit. */
 const LASTING = new RegExp(`^${PROMPT_FAILED}Error 4(0[1-3]|29)\\b`);
 
 const shuffled = <T>(list: T[]): T[] =>
@@ -50,11 +50,12 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   const pauseBecause = (run: Run) => async (error: Error) => {
     log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
     const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;
-    // On a full disk this isn't stored, but the host's next start pauses the run too.
+    // On a full disk this can't be stored. The run is paused all the same, since the host pauses all runs at its next
+    // start.
     await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
 
-  /** Checks what the run needs, before any money is spent. */
+  /** Checks that a window is open and the container's image exists, before the run costs money. */
   async function assertReady({ project, config }: Run): Promise<void> {
     if (!caseChats.pagesOf(project).length) throw new NoWindow();
     if (config.buildAndTest) await assertImage(BUILDER_IMAGE);
@@ -71,7 +72,9 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     await store.change(run, { hasCases: true });
   }
 
-  /** The case that was tried least, so that one which fails again and again holds up no other. */
+  /**
+   * The next case is the one with the fewest tries. So a case that fails again and again doesn't hold up the others.
+   */
   const nextCase = ({ cases }: Run, { busy }: Work): Case | undefined =>
     cases
       .filter((one) => one.status === "queued" && !busy.has(one))
@@ -81,8 +84,8 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       );
 
   /**
-   * Works on a case until it has its verdict. If that fails, the case is queued again and the run is paused. A failure
-   * that may soon pass pauses the run only after `chatSessions` others in a row.
+   * Works on a case until it has passed or failed. If something else goes wrong, the case is queued again and the run
+   * is paused. A problem that may soon pass pauses the run only after `chatSessions` others in a row.
    */
   async function work(run: Run, one: Case, current: Work): Promise<void> {
     const { signal } = current.cancel;
@@ -99,7 +102,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     }
   }
 
-  /** Begins as many cases as there are free places, and notices the run's end. */
+  /** Starts as many cases as the run may work on at once, and ends the run when all cases are done. */
   function goOn(run: Run, current: Work): void {
     const { busy, cancel } = current;
     if (current.listing || cancel.signal.aborted) return;
@@ -130,7 +133,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     if (obstacle) return pauseBecause(run)(obstacle);
     const current: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map(), troubles: 0 };
     current.troubles = 0;
-    // Every case under way adds a listener to this signal. With its usual limit, Node would warn of a leak.
+    // Each running case adds a listener to this signal. Above its usual limit, Node would warn of a memory leak.
     setMaxListeners(0, current.cancel.signal);
     works.set(run, current);
     const fields = {
@@ -181,14 +184,14 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
       status === "running" ? start(run, startedAt) : store.change(run, { status }),
     async updateCase(caseId: number, patch: BenchmarkCasePatch): Promise<void> {
       const [run, one] = findCase(caseId);
-      // A window may still report on a case that was cancelled.
+      // A window may still send reports about a cancelled case.
       if (!works.get(run)?.busy.has(one) || one.isDone || one.status === "queued") return;
       if (patch.status !== "failed") return store.patchCase(run, one, patch);
       const reason = patch.metrics?.error?.replace(/^Error: /, "") ?? "The prompt failed.";
       const failure = LASTING.test(reason) ? new Error(reason) : new TransientTrouble(reason);
       caseChats.answer(one.chatIds.at(-1), failure);
     },
-    /** Closes the tabs of cases that were under way when their page or the host went down. */
+    /** Closes the tabs of cases that were running when their page was closed or the host ended. */
     pageListens(page: Caller): void {
       const { interruptedChats } = store;
       const isOfPage = ({ projectPath }: CaseChat) =>

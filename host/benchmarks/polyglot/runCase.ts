@@ -30,13 +30,16 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/** Has the model solve an exercise and notes the verdict. Throws, without a verdict, when the model isn't to blame. */
+/**
+ * Lets the model solve an exercise, and stores whether it has passed. Throws without a result if the failure isn't
+ * the model's.
+ */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
   const { runUid, maxAttempts } = config;
   const { language, slug, id: caseId } = one;
-  // Only one page is told of the prompts, since each page that hears of one sends it to the model.
+  // Only one page gets the prompts. If several did, each would send them to the model.
   const [page] = caseChats.pagesOf(project);
   if (!page) throw new NoWindow();
   const chatId = randomUUID();
@@ -115,7 +118,10 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     }
   }
 
-  /** Fails the case if its prompt is too long for a model that took earlier prompts. Rethrows any other refusal. */
+  /**
+   * If the model refused the prompt as too long but has accepted earlier prompts, the case has failed. Other refusals
+   * are thrown again.
+   */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;
     const takesOthers = hasTested || run.cases.some(({ isDone }) => isDone);

@@ -29,22 +29,22 @@ export interface Case {
   status: string;
   metrics: BenchmarkCaseMetrics;
   errors: Record<string, number>;
-  /** a case that is begun anew gets another chat */
+  /** the chats of all tries; each try has a new chat */
   chatIds: string[];
-  /** it ran to its end, whatever the result */
+  /** whether it has a result, passed or failed */
   isDone: boolean;
 }
 
 export interface Run {
   config: Required<BenchmarkRunConfig>;
   projectId: string;
-  /** the project's folder */
+  /** the path of the project's folder */
   project: string;
   status: BenchmarkRunStatus;
-  /** why it paused by itself */
+  /** the reason, if the run was paused by the host */
   pauseReason?: string;
   startedAt?: number;
-  /** all exercises were copied, and have their cases */
+  /** whether all exercises were copied and listed as cases */
   hasCases: boolean;
   cases: Case[];
 }
@@ -122,7 +122,9 @@ export const HOST_ENDED = "Vantre was ended during the run.";
 
 const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
 
-/** Makes a folder that wasn't there before, since deleting the run deletes it. Answers its name. */
+/**
+ * Makes a new folder for a run and returns its name. It must be a new one, since it's deleted together with the run.
+ */
 async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   await mkdir(parent, { recursive: true });
   for (let number = 1; ; number++) {
@@ -138,27 +140,27 @@ async function makeRunFolder(parent: string, wanted: string): Promise<string> {
 }
 
 /**
- * Keeps a folder for each run, with one file for the run and one for each case. The windows are told when a run's
+ * Stores each run in a folder, with one file for the run and one for each case. The windows are told when a run's
  * status or a case changes.
  */
 export async function openRunStore(root: string, known: Pick<KnownProjects, "at">, windows: Windows) {
   const runs = new Map<string, Run>();
   const savers = new WeakMap<object, () => Promise<void>>();
   const reportDamage = createTellUser(windows);
-  /** chats of unfinished cases, whose tabs are still to be closed */
+  /** the chats of interrupted cases, whose tabs still have to be closed */
   const interruptedChats: CaseChat[] = [];
   let lastId = 0;
 
   for (const uid of await readdir(root).catch(() => [])) {
     const run = await readWholeRecord<Run>(join(root, uid, "run.json"), reportDamage, RUN);
-    // A damaged id could name another folder, which would then be written to, and deleted with the run.
+    // A damaged id could name another folder, which would be deleted with the run.
     if (run?.config.runUid !== uid) continue;
     const names = (await readdir(join(root, uid))).filter((name) => /^\d+\.json$/.test(name));
     const cases = await Promise.all(
       names.map((name) => readWholeRecord<Case>(join(root, uid, name), reportDamage, CASE)),
     );
     run.cases = cases.filter((one) => one !== undefined).sort((a, b) => a.id - b.id);
-    // What was under way when the host ended waits for the user.
+    // Runs that were interrupted by the host's end wait until the user resumes them.
     if (run.status === "running") Object.assign(run, { status: "paused", pauseReason: HOST_ENDED });
     for (const one of run.cases.filter(({ isDone }) => !isDone)) {
       const chatId = one.status !== "queued" && one.chatIds.at(-1);
@@ -182,7 +184,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
     Object.assign(one, fields);
     const saved = save(run, one);
     const event = { runUid: run.config.runUid, caseId: one.id, status: one.status, caseData: toCaseRow(one) };
-    // Sent without waiting for the save, which fails on a full disk.
+    // This is sent before the case is saved, since saving fails on a full disk.
     windows.broadcast("benchmark:case-status", event);
     await saved;
   }
@@ -261,7 +263,7 @@ export async function openRunStore(root: string, known: Pick<KnownProjects, "at"
       changeCase(run, one, { status, metrics: { ...one.metrics, ...metrics } }),
     async remove(run: Run): Promise<void> {
       const { runDir } = run.config;
-      // A damaged record may name any folder.
+      // A damaged record may name any folder of the disk.
       if (basename(dirname(runDir)) === BENCHMARKS_FOLDER)
         await rm(runDir, { recursive: true, force: true, maxRetries: 3 });
       await rm(join(root, run.config.runUid), { recursive: true, force: true, maxRetries: 3 });

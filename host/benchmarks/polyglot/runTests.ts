@@ -8,7 +8,7 @@ import { TransientTrouble } from "./transientTrouble";
 export const TEST_SECONDS = 180;
 
 export interface TestOutcome {
-  /** nothing when the tests passed */
+  /** undefined when the tests passed */
   failure?: "build" | "test" | "timeout";
   output: string;
 }
@@ -17,23 +17,23 @@ const BUILD_FAILURE =
   /SyntaxError|IndentationError|could not compile|\[build failed\]|Compilation failed|CMake Error|:\d+:\d+: (fatal )?error:|error: ld returned/;
 
 /**
- * What each language's tests print when they passed. The exit code alone doesn't show that: it's 0 too when the
- * solution ends the program before the tests.
+ * What each language's tests print when they have passed. The exit code isn't enough: it's also 0 if the solution
+ * ends the program before the tests.
  */
 const REPORTS: Record<string, RegExp> = {
   python: /\b[1-9]\d* passed\b/,
   javascript: /^Tests:.*\b[1-9]\d* passed\b|^(#|ℹ) pass [1-9]/m,
-  // Only the last result counts: tests that the solution brings run before the exercise's.
+  // Only the last result counts, because tests in the solution itself run before those of the exercise.
   rust: /^test result: ok\. [1-9]\d* passed(?![\s\S]*^running [1-9])/m,
-  // What the solution printed may stand before this on the same line.
+  // The solution's own output may be on the same line before this.
   go: /PASS\nok /,
   cpp: /^All tests passed \([1-9]/m,
   java: /^Tests ended: [1-9]\d* passed$/m,
 };
 
 /**
- * Has Gradle print how many tests passed, since it reports success even if the solution ends the program in the midst
- * of them. The suite without a parent is the whole run.
+ * Makes Gradle print how many tests passed. Gradle reports success even if the solution ends the program before all
+ * tests have run. The suite without a parent stands for the whole run.
  */
 const GRADLE_REPORT = `allprojects { tasks.withType(Test) { afterSuite { suite, result ->
   if (!suite.parent) println "\\nTests ended: $result.successfulTestCount passed"
@@ -54,20 +54,23 @@ ${ASK_DISK}
 [ $code -lt 126 ] && exit 1
 exit $code`;
 
-/** What a build tool prints when it couldn't fetch the tests' packages, or was still fetching when time was up. */
+/**
+ * What a build tool prints when it couldn't download the tests' packages, or was still downloading when the time was
+ * up.
+ */
 const FETCH_FAILURES: Record<string, RegExp> = {
   java: /org\.gradle\.wrapper\.|Could not resolve all |Downloading \S+\s+[.\d%]*$/,
   rust: /^error: failed to (get|download|fetch|load source) /m,
   go: /^go: .*(dial tcp|toolchain not available)/m,
 };
 
-/** a shell's exit codes for a program that isn't there, or can't be run */
+/** The shell's exit codes for a program that doesn't exist or can't be run. */
 const CANNOT_START = new Set([126, 127]);
 const MOST_DISK = 2 * 2 ** 30;
 
 type TestsEnd = Pick<ContainerEnd, "output" | "exitCode" | "timedOut" | "wroteTooMuch">;
 
-/** Finds out whether the solution passed. Throws if something else failed, such as the download of a package. */
+/** Finds out whether the solution has passed. Throws if something else failed, such as the download of a package. */
 export function judgeTests(language: string, end: TestsEnd): TestOutcome {
   const { output, exitCode, timedOut, wroteTooMuch } = end;
   const last = output.trim().slice(-500);
@@ -90,14 +93,14 @@ interface TestRun {
   language: string;
   codes: string;
   container: string;
-  /** a folder for files on their way into the container */
+  /** a folder for files that are copied into the container */
   scratchRoot: string;
   signal: AbortSignal;
 }
 
 /**
- * Runs an exercise's tests in a container. The files are copied in, since tests in a mounted folder would leave files
- * there that belong to root.
+ * Runs an exercise's tests in a container. The files are copied into it. In a mounted folder, the tests would leave
+ * files that belong to root.
  */
 export async function runTests({
   exercise,
@@ -107,7 +110,7 @@ export async function runTests({
   scratchRoot,
   signal,
 }: TestRun): Promise<TestOutcome> {
-  // The C++ builds take their target's name from the folder.
+  // The C++ build needs the exercise's name as the name of the folder.
   const workdir = `/workspace/${basename(exercise.folder)}`;
   const scratch = await mkdtemp(join(scratchRoot, "case-"));
   try {
@@ -119,7 +122,7 @@ export async function runTests({
         return runContainer(container, { signal, timeoutMs: TEST_SECONDS * 1000, mostDisk: MOST_DISK });
       });
     let end = await test();
-    // The disk may have been full only for a moment, by another container.
+    // Another container may have filled the disk for a moment, so the tests run once more.
     if (end.exitCode && /No space left on device|ENOSPC/.test(end.output)) end = await test();
     return judgeTests(language, end);
   } finally {

@@ -1,2 +1,2 @@
-/** A failure that may be gone when the case is begun again, such as a lost connection. */
+/** A failure that may not happen again if the case is started anew, such as a lost connection. */
 export class TransientTrouble extends Error {}

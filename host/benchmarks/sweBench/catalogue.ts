@@ -10,9 +10,9 @@ import { readList } from "./readList";
 export interface Instance {
   listed: SweBenchInstance;
   image: string;
-  /** the issue, with the requirements and the interface that the hidden tests count on */
+  /** the issue's text, with the requirements and the interface that the hidden tests need */
   statement: string;
-  /** the command that brings the hidden tests into the checkout */
+  /** the command that adds the hidden tests to the checkout */
   testSetup: string;
   testFiles: string[];
 }
@@ -41,7 +41,7 @@ function toInstance(row: Record<string, unknown>): Instance {
       base_commit: text("base_commit"),
       fail_to_pass: readList(row.fail_to_pass),
       pass_to_pass: readList(row.pass_to_pass),
-      // The name goes into Docker's arguments, where it must not read as an option.
+      // The image's name becomes an argument of Docker, so it mustn't look like an option.
       imageAvailable: /^\w[\w./:@-]*$/.test(image),
     },
   };
@@ -58,7 +58,8 @@ async function fetchPages(): Promise<Instance[][]> {
       num_rows_total: number;
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
-    // Leaves out instances that came cut short: fewer tests pass too easily. Only their unused patches may be cut.
+    // Leaves out instances that the server has shortened, since with fewer tests they would pass too easily. Only
+    // their patches may be shortened, which aren't used.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );

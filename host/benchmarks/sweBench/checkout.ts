@@ -12,15 +12,15 @@ import type { ProgramCall } from "../runProgram";
 import type { Instance } from "./catalogue";
 
 /**
- * The repository of an instance (one task of the benchmark), as the agent works on it. Git runs in containers only: the
- * agent can write the checkout's git settings, and those can start programs.
+ * The agent's checkout of an instance, which is one task of the benchmark. Git runs only in containers, because the
+ * agent can change the checkout's git settings, and those can start programs.
  */
 
 const PLATFORM = ["--platform", "linux/amd64"];
 const STEP_MS = 10 * 60_000;
 const TRUST_CHECKOUT = "git config --global --add safe.directory /app";
 
-/** The arguments that `docker create` takes after the container's name, for a container that runs this script. */
+/** The arguments for `docker create` after the container's name. The container will run this script. */
 export const scriptIn = (image: string, script: string, options: string[] = []): string[] => [
   ...[...PLATFORM, ...options, "-w", "/app", "--entrypoint", "/bin/bash"],
   ...[image, "-c", script],
@@ -33,7 +33,10 @@ export async function pullImage(instance: Instance, call: ProgramCall): Promise<
   if (!(await hasImage(instance))) await docker(["pull", ...PLATFORM, instance.image], call);
 }
 
-/** Copies the repository out as a single new commit, and answers that. The image's own history holds the fix. */
+/**
+ * Copies the repository out of the image with a single new commit, and returns the commit's id. The history in the
+ * image contains the fix.
+ */
 export function copyCheckout({ image, listed }: Instance, name: string, to: string, signal: AbortSignal) {
   const script = `set -e
 git reset -q --hard ${shellQuote(listed.base_commit)} --
@@ -57,7 +60,10 @@ git rev-parse HEAD`;
   });
 }
 
-/** The container in which the agent's commands run. Without a network, it can't fetch the published fix. */
+/**
+ * Starts the container in which the agent's commands run. It has no network, so that the agent can't download the
+ * published fix.
+ */
 export async function startSandbox({ image }: Instance, name: string, workDir: string): Promise<void> {
   const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
   const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
@@ -79,7 +85,7 @@ export const execIn = (name: string, script: string): string[] => [
   script,
 ];
 
-/** A script that makes the user the owner of what the container's root has written. */
+/** A script that makes the user the owner of all files, since those written in the container belong to root. */
 export function giveBackScript(): string {
   const user = process.getuid && `${process.getuid()}:${process.getgid?.()}`;
   return user ? `chown -hR ${user} /app 2>/dev/null` : ":";
@@ -90,7 +96,9 @@ export async function endSandbox(name: string): Promise<void> {
   await removeContainer(name);
 }
 
-/** All that differs from the first commit, new files included. As bytes, since files come in any encoding. */
+/**
+ * Returns the differences from the first commit, with new files. They are bytes, since files can have any encoding.
+ */
 export async function readPatch(name: string, firstCommit: string): Promise<Buffer> {
   const script = `set -eo pipefail
 export GIT_INDEX_FILE=/tmp/patch-index
@@ -104,7 +112,8 @@ git add -A -- . "\${nested[@]}"
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
   await wakeSandbox(name);
   const parts: string[] = [];
-  // Gathered as it comes, since `docker` returns only the end of a long output. Warnings come on stderr.
+  // The output is collected while it comes, since `docker` returns only the end of a long one. Warnings come on
+  // stderr.
   await docker(execIn(name, script), {
     timeoutMs: STEP_MS,
     onOutput: (text, stream) => stream === "stdout" && parts.push(text),

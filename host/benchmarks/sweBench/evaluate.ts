@@ -17,7 +17,7 @@ export interface Evaluation {
   folder: string;
   workDir: string;
   container: string;
-  /** a folder for files on their way into the container */
+  /** a folder for files that are copied into the container */
   scratchRoot: string;
   signal: AbortSignal;
 }
@@ -39,7 +39,7 @@ rm -f /workspace/output.json
 "$(command -v python || command -v python3)" /workspace/parser.py /workspace/stdout.log /workspace/stderr.log /workspace/output.json || exit 1
 `;
 
-/** Tries the model's patch with tests that it never saw. Answers what they printed, and which of them passed. */
+/** Runs the hidden tests on the model's patch. Returns what they printed, and which of them passed. */
 async function runHiddenTests(
   evaluation: Evaluation,
   log: string,

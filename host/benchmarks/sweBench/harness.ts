@@ -5,7 +5,9 @@ import { staysInside } from "../../disk/followLinks";
 import { rename } from "../../storage/rename";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
-/** How the benchmark's authors run an instance's tests. These scripts run in its container and nowhere else. */
+/**
+ * The scripts with which the benchmark's authors run an instance's tests. They only run in the instance's container.
+ */
 export interface Harness {
   commit: string;
   runScript: string;

@@ -16,13 +16,13 @@ function refuseOutside(info: PermissionInfo | undefined): void {
   throw new ToolError(OUTSIDE);
 }
 
-/** Lets a tool work unasked inside the folder, and nowhere else: a session has nobody to ask for consent. */
+/** Lets a tool work inside the session's folder without asking, and nowhere else, since nobody is there to consent. */
 const confined = (tool: Tool, workDir: string): Tool => ({
   ...tool,
   async prepare(given, context) {
     const input = { ...given };
     for (const name of PATH_ARGUMENTS.filter((one) => typeof input[one] === "string")) {
-      // Commands print the container's paths, in which the folder is /app.
+      // Commands print the paths of the container, where the folder is called /app.
       if (!input[name].startsWith(workDir)) input[name] = input[name].replace(/^\/app(?=\/|$)/, ".");
       if (!(await staysInside(context.paths.resolve(input[name]), workDir))) throw new ToolError(OUTSIDE);
     }
@@ -48,8 +48,8 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   prepare: ({ command, timeout = DEFAULT_SECONDS }, { signal, showOutput }) => ({
     async run() {
       const seconds = Math.min(Math.max(1, timeout), 3600);
-      // The time limit runs inside the container, since ending Docker's client ends nothing there. Afterwards the files
-      // are made the user's own again, because the file tools run as the user.
+      // `timeout` ends the command inside the container; ending Docker's client wouldn't. Afterwards, the files
+      // become the user's own again, because the file tools run as the user.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
       const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       await wakeSandbox(container);
@@ -63,7 +63,7 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   }),
 });
 
-/** What a chat in a session's folder gets in the place of its usual tools. */
+/** The tools that a chat in a session's folder gets instead of the usual ones. */
 export const sessionTools = (
   tools: Tool[],
   workDir: string,

@@ -30,11 +30,11 @@ interface Session extends SweBenchSessionInfo {
   firstCommit: string;
   cancel: AbortController;
   rounds: number;
-  /** the chat that does the work, once it has begun; a reloaded window must not begin another */
+  /** the chat that works on the task, once it has started; a reloaded window mustn't start another one */
   chatId?: string;
-  /** why it waits for the user's "Continue", if it does */
+  /** why the session waits for the user's "Continue", if it does */
   waitsAfter?: "stop" | "trouble";
-  /** resolves when the work has been judged; missing until the judging begins */
+  /** resolves when the solution has been tested; missing until the testing begins */
   concluded?: Promise<void>;
 }
 
@@ -44,7 +44,10 @@ interface SessionNeeds extends BenchmarkNeeds {
   makeFolder(name: string): Promise<string>;
 }
 
-/** In a session a model solves one task of SWE-bench in a checkout, container and window of its own, and is judged. */
+/**
+ * Runs sessions. In a session, a model solves one task of SWE-bench, with a checkout, a container and a window of its
+ * own. Then its solution is tested.
+ */
 export function createSessions(needs: SessionNeeds) {
   const { windows, projects, turns, agent, chats } = needs;
   const sessions = new Map<string, Session>();
@@ -63,8 +66,9 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a
-   * lost connection doesn't end a night's run. Any more do count, since the next session would probably fail too.
+   * Whether another session may start. Sessions that were paused by a failure don't count, so that a lost connection
+   * doesn't end a whole night's run. But once more than `parallel` are paused, the others do count, since the next
+   * session would probably fail too.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
@@ -123,11 +127,15 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Has the work judged once a turn ends: most models don't say that they're done, and no user is there to ask. */
+  /**
+   * Tests the solution as soon as a turn ends. Most models don't say that they're done, and there is no user to
+   * answer questions.
+   */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // The page is reloading, or its window was closed, which `onWindowClosed` tells in a moment.
+    // The page is reloading or its window was closed. If it was closed, `onWindowClosed` ends the session a moment
+    // later.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
@@ -138,7 +146,7 @@ export function createSessions(needs: SessionNeeds) {
     else conclude(session);
   }
 
-  /** Has the work judged as it stands if the model is to blame for the failure, and pauses the session if not. */
+  /** If the model is to blame for the failure, its solution is tested as it is. Otherwise the session is paused. */
   function workFailed(session: Session, reason: string): void {
     if (isModelsFailure(reason)) conclude(session);
     else wait(session, reason);
@@ -154,7 +162,9 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /** Counts a request to the model. If it isn't allowed any more, this has the work judged and throws. */
+  /**
+   * Counts a request to the model. If the session may make no more, this starts the test of its solution and throws.
+   */
   function admitRound(session: Session, user: ToolUser): void {
     const { modelName, maxAgentTurns } = session.options;
     if (++session.rounds > maxAgentTurns) {
@@ -186,11 +196,12 @@ export function createSessions(needs: SessionNeeds) {
     const session = ofWindow(windowId);
     if (!session) return;
     conclude(session, "The session's window was closed during the work.");
-    // The session stays until its verdict, and another window may get this id meanwhile.
+    // The session is kept until its solution has been tested, and a new window may get this id meanwhile.
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });
-  // Gives a session's chat its own tools. The rule is asked before each request to the model, so it also counts those.
+  // Gives a session's chat its own tools. This rule runs before each request to the model, so it also counts the
+  // requests.
   agent.tools.addRule((tools, user) => {
     const session = inFolder(user.project);
     if (!session) return tools;
@@ -288,7 +299,7 @@ export function createSessions(needs: SessionNeeds) {
     report(page: Caller, failure?: string): void {
       const session = ofWindow(page.windowId);
       if (!session) return;
-      // Without a chat there is nothing to go on with.
+      // Without a chat, the session can't be continued.
       if (failure && session.chatId) workFailed(session, failure);
       else conclude(session, failure);
     },

@@ -29,7 +29,7 @@ async function move(from: string, to: string): Promise<void> {
   }
 }
 
-/** A folder for each session: the checkout, and beside it the patch and the verdict. */
+/** Makes a folder for each session. It holds the checkout, the patch and the test results. */
 export async function openWorkspaces(root: string, reportDamage: (what: string) => void) {
   const file = join(root, "workspaces.json");
   const stored = (await readRecordFile(file, reportDamage)).baseDir;
@@ -70,7 +70,7 @@ export async function openWorkspaces(root: string, reportDamage: (what: string) 
         }
         await replaceFile(file, JSON.stringify({ baseDir: folder }));
       } catch (error) {
-        // The files go back, since nobody would look for them in the new folder.
+        // The files are moved back, since the old folder stays in use.
         for (const name of moved) await move(join(folder, name), join(baseDir, name));
         throw error;
       }

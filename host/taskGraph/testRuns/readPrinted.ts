@@ -16,10 +16,10 @@ const BLOCK_END = "===END_TEST_RESULTS===";
 const LONGEST_BLOCK = 1024 * 1024;
 const LONGEST_ERROR = 500;
 const PIECE = 256 * 1024;
-/** The pieces overlap by this many bytes, so that a line which lies across two of them is found. */
+/** The pieces overlap by this many bytes, so that a line on the border between two pieces is found. */
 const OVERLAP = 256;
 
-/** Reads a test script's output, which can be of any size: never more than a piece is in memory. */
+/** Reads a test script's output piece by piece, since it can be very large. */
 export async function readPrinted(path: string): Promise<Printed> {
   const file = await open(path).catch(() => null);
   if (!file) return { rawOutput: "" };

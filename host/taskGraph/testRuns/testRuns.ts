@@ -13,18 +13,18 @@ interface TestRun {
   project: string;
   pageId?: string;
   signal?: AbortSignal;
-  /** the tests that the run is about; changes to them are reported */
+  /** the tests that the script runs; changes to them are reported */
   tests?: GivenTests;
 }
 
 export interface TestRuns {
-  /** Whatever goes wrong with the script is the result's `error`. */
+  /** Never rejects because of the script: its failures are in the result's `error`. */
   run(run: TestRun): Promise<DagTestResult>;
   stop(fits: (run: TestRun) => boolean): void;
 }
 
 const LIMIT_MS = 5 * 60_000;
-/** A script that prints without end would fill the disk long before its time is up. */
+/** The most output of a script. Without this limit, one that prints endlessly could fill the disk. */
 const MOST_BYTES = 2 ** 30;
 const SIZE_CHECK_MS = 500;
 
@@ -71,13 +71,14 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
         if (await isScriptOf(run)) {
           const lookAgain = run.tests && (await watchTests(run.tests, run.script));
           const result = await execute(run, join(folder, "output"), abort);
-          // A run that was broken off says nothing about its tests.
+          // An interrupted run says nothing about its tests.
           return abort.signal.aborted ? result : { ...result, ...(await lookAgain?.()) };
         }
         const missing = `There is no test script ${run.script} inside the project.`;
         const { testDir, files } = run.tests ?? {};
         const changed = testDir && files ? await changedTests({ testDir, files }) : [];
-        // Changed tests are told with it: another attempt wouldn't bring a missing script back.
+        // Changed tests are reported too, since the script may be missing because an agent removed it. Then another
+        // attempt is useless.
         return {
           ...judge({ rawOutput: "" }, -1, missing),
           ...(changed.length > 0 && { changedTests: changed }),
@@ -105,7 +106,7 @@ async function isScriptOf({ script, project }: TestRun): Promise<boolean> {
   }
 }
 
-/** The result of a run. It has passed only if the counts, the single results and the exit code all say so. */
+/** The tests have passed only if the counts, the single results and the exit code all say so. */
 function judge(
   { counts, rawOutput, perTestResults }: Printed,
   exitCode: number,

@@ -5,15 +5,15 @@ import { changedFiles, fingerprintFolder } from "../testFolder";
 const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
 
 /**
- * Whether a file is the test script or one of its tests. A script may leave logs beside itself, but changes none of
- * these.
+ * Whether a file is the test script or one of its tests. A test run may write other files, such as logs, but mustn't
+ * change these.
  */
 export const isTestSource = (name: string, script: string): boolean =>
   basename(name) === basename(script) || TEST_SOURCE.test(name);
 
 /**
- * Looks at a task's tests before they run. The returned function looks again, and tells which files they consist of
- * now, or which of them changed. Who changed them can't be told, so nothing is undone.
+ * Remembers a task's tests before they run. The returned function compares them afterwards, and returns the current
+ * files and the changed tests. Nothing is undone, because it's unknown who made the changes.
  */
 export async function watchTests({ testDir, files }: GivenTests, script: string) {
   const before = await fingerprintFolder(testDir);

@@ -1,8 +1,8 @@
 import type { PermissionInfo, TaskDraft } from "../../../contract";
 
 /**
- * The request to approve new task texts in a plan that has begun. Its agents carry them out with every permission.
- * The type "routine" can't be allowed for good, so the user is asked each time.
+ * Asks the user to approve new task texts in a plan that has begun, since its agents carry them out with every
+ * permission. The user is asked each time: a request of the type "routine" can't be allowed for good.
  */
 export const consentToWords = (words: string): PermissionInfo => ({
   type: "routine",

@@ -7,7 +7,7 @@ import { isTestSource } from "../testRuns/watchTests";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
-/** Limits a usual tool for a plan's child chat, so that it changes no tests but those it may write. */
+/** Limits a normal tool for a plan's child chat, so that it can only change the tests that the chat may write. */
 export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
   const { taskId, protectedPaths } = child;
   const plan = graphs.plans.get(child.parentSessionId);
@@ -22,7 +22,8 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // A background command wakes the chat when it ends, and the plan wouldn't know that the chat is at work.
+        // A background command starts a new turn of the chat when it ends, and the plan wouldn't know about that
+        // turn.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));
@@ -63,6 +64,6 @@ async function runAndPutBack(call: PreparedCall, { testDir, testScript }: TestPa
   }
   const forModel = `${outcome.value.forModel}${note}`;
   if (restored.some((name) => isTestSource(name, testScript))) throw new ToolError(forModel);
-  // Changed files that aren't test sources don't fail the call: the tests may have written them.
+  // Other changed files don't make the call fail, since the tests themselves may have written them.
   return note ? { ...outcome.value, forModel } : outcome.value;
 }

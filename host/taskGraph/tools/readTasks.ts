@@ -1,7 +1,9 @@
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
 
-/** Reads tasks from a tool's arguments, since `checkArguments` doesn't look inside lists and records. */
+/**
+ * Reads tasks from a tool's arguments. `checkArguments` doesn't check what is inside lists and objects, so this does.
+ */
 
 export const TEXTS: ArgumentType = { type: "array", items: { type: "string" } };
 
@@ -47,12 +49,15 @@ export function readDrafts(value: unknown, name: string): TaskDraft[] {
   return value.map((draft, index) => readDraft(draft, `task ${index + 1} in "${name}"`));
 }
 
-/** A task's id becomes the name of a folder, so it has only signs that every disk accepts. */
+/** A task's id becomes the name of a folder, so it has only characters that every disk accepts. */
 const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
-/** Ids that end like this are kept for the tasks that a run adds. */
+/** Ids with this ending are reserved for tasks that are added while the plan runs. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
-/** Reads new tasks for a plan that already has the tasks `present`, and refuses those that could never run. */
+/**
+ * Reads new tasks for a plan, and refuses those that could never run. `present` holds the tasks that the plan already
+ * has.
+ */
 export function readNewTasks(values: unknown[], present: ReadonlyMap<string, NewDagTask>): NewDagTask[] {
   if (!values.length) throw new ToolError("A plan needs at least one task.");
   const all = new Map(present);
@@ -63,7 +68,7 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
       throw new ToolError(
         `"${id}" can't be an id. Use at most 64 letters, digits, "-" and "_", begin with a letter or digit, and don't end in "-split-" or "-prereq-" and a number.`,
       );
-    // Many disks don't tell the folders of "a" and "A" apart.
+    // On many disks, "a" and "A" are the same folder.
     if ([...all.keys()].some((other) => other.toLowerCase() === id.toLowerCase()))
       throw new ToolError(`Two tasks have the id "${id}". Upper and lower case are the same in it.`);
     const task = {
@@ -78,7 +83,7 @@ export function readNewTasks(values: unknown[], present: ReadonlyMap<string, New
   return tasks;
 }
 
-/** Refuses dependencies of a task that are unknown, or that lead back to it. */
+/** Throws if a task depends on an unknown task, or on one that depends on it in turn. */
 export function checkDependencies(
   id: string,
   dependencies: string[],

@@ -17,7 +17,10 @@ import type { Plan } from "../plan";
 import type { TestRuns } from "../testRuns/testRuns";
 import { requiredText, TEXTS, textsOf } from "./readTasks";
 
-/** A child chat that makes reports. They are about the task it was registered for, whatever id its model writes. */
+/**
+ * A child chat that reports on its task. Reports always count for the task that the chat was registered for, whatever
+ * id its model writes.
+ */
 export interface Reporter {
   graphs: Graphs;
   plan: Plan;
@@ -27,7 +30,7 @@ export interface Reporter {
 export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
   graphs.teller(page, child.parentSessionId);
 
-/** Reminds a child of its report, without which its task would wait for ever. */
+/** The reminder for a child chat that hasn't sent its report. The task can't go on without it. */
 export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
   plan.reported.has(child.childSessionId)
     ? undefined
@@ -96,7 +99,7 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
 
 const ADDITION = "\n\n### Added by the agent that wrote the tests\n\n";
 
-/** Puts an agent's addition below the description that the user approved, in place of an earlier addition. */
+/** Adds an agent's text below the description that the user approved. It replaces an earlier addition. */
 const withAddition = ({ tasks }: Plan, taskId: string, addition: string): string =>
   `${tasks.get(taskId)?.description.split(ADDITION)[0]}${ADDITION}${addition}`;
 
@@ -113,7 +116,8 @@ async function checkPlace(
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
-  // If two tasks shared a folder, one could pass with the other's tests, and `KeptTests` would undo the other's work.
+  // Two tasks mustn't share a folder. One could pass with the other's tests, and `KeptTests` would undo the other's
+  // changes.
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);

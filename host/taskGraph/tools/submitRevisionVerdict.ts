@@ -69,7 +69,7 @@ function readVerdict(input: ToolInput, { plan, child: { taskId } }: Reporter): R
       return { ...base, type, newTasks: readDrafts(input.newTasks, "newTasks") };
     case "add_prerequisite": {
       const newTask = { ...readDraft(input.newTask, '"newTask"'), deps: textsOf(input.newTask.deps) };
-      // The task will wait for its new prerequisite, so the prerequisite mustn't wait for the task.
+      // The task will wait for its new prerequisite, so the prerequisite mustn't depend on the task.
       checkDependencies(taskId, newTask.deps, plan.tasks);
       return { ...base, type, dependentTaskId: taskId, newTask };
     }
