@@ -1,15 +1,16 @@
 /**
- * `speech/` has the two functions that all speech goes through, `transcribe` and `synthesise`; a window learns
- * only whether they can be had. A dictation streams to a session (`sessions/`), which cuts it at pauses and
- * transcribes each piece at once, so that only the last piece is left to do when the user stops.
+ * Speech and dictation.
  *
- * For dictation into other programs, `systemWide/` runs a keyboard hook in a process of its own and an unseen
- * page that records, both only while that is switched on. `history/` keeps the audio of each such dictation until
- * its text is stored, and only then has the text pasted.
- *
- * `conversation/` is one engine for the companion and the first run: speech to text, `callModel` with tools,
- * then speech, sent no faster than it plays. A conversation belongs to one page. What is known about the user
- * lies in `profile/`; whoever keeps a copy drops it on `onForget` or "profile:forgotten".
+ * - `speech/` has the two functions that turn speech into text and text into speech: `transcribe` and `synthesise`.
+ * - `sessions/` transcribes a dictation while the user is speaking. It cuts the audio at pauses, so that only the last
+ *   piece is left when the user stops.
+ * - `systemWide/` lets the user dictate into other programs. While this is switched on, it runs a process that watches
+ *   the keyboard and a hidden page that records.
+ * - `history/` keeps the audio of each such dictation until its text is stored. Only then is the text pasted.
+ * - `conversation/` runs the spoken conversations of the companion and of the first run. Each belongs to one page. What
+ *   the user says is transcribed and sent to a model with tools, and the answer is spoken.
+ * - `profile/` keeps what is known about the user. Code with a copy of such facts must drop it on `onForget` or
+ *   "profile:forgotten".
  */
 
 import { join } from "node:path";
@@ -23,7 +24,7 @@ import { createLiveSessions } from "./sessions/liveSessions";
 import type { Speech } from "./speech/createSpeech";
 import { createSystemWide } from "./systemWide/createSystemWide";
 
-/** The same failure is shown only once in this time, since it can come with every piece of audio. */
+/** The same failure is shown only once in this time, since every piece of audio can cause it again. */
 const SAME_FAILURE_MS = 60_000;
 
 interface DictationServices {

@@ -8,7 +8,6 @@ import type { Windows } from "../windows/windows";
 import type { Profile } from "./profile/openProfile";
 import type { Speech } from "./speech/createSpeech";
 
-/** What the companion and the first talk with a user need of the host. */
 export interface VoiceServices {
   docsDir: string;
   windows: Windows;

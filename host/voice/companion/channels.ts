@@ -50,7 +50,7 @@ export function companionChannels(services: VoiceServices) {
       );
       const opening =
         nudges.withdraw()?.suggestionText ?? (start.priorTranscript.length ? "" : start.greeting);
-      // The window drops events that overtake this answer.
+      // The window ignores events of a conversation until it has got this answer.
       if (opening) setImmediate(() => talk.conversation.say(opening));
       return { ok: true, conversationId };
     },
@@ -91,7 +91,7 @@ export function companionChannels(services: VoiceServices) {
       return OK;
     },
     "companion:clear-history": async (_page, { projectRoot }) => {
-      // A talk in another window would still know the history, and sum it up when it ends.
+      // Another window's conversation still contains the history, and would store a summary of it at its end.
       for (const talk of talks.all())
         if (talk.projectRoot === projectRoot) {
           talk.forget();
@@ -135,7 +135,7 @@ export function companionChannels(services: VoiceServices) {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: nudges.active() } }),
     "companion:nudge-acknowledged": (page, id) => {
       const talk = talks.of(page);
-      // When no talk is going on, the next one opens with the nudge.
+      // Without a running conversation, the nudge stays, and the next conversation begins with it.
       if (!talk || talk.isEnding) nudges.acknowledge(id);
       else if (nudges.active()?.id === id) talk.conversation.say(nudges.withdraw()?.suggestionText ?? "");
       return OK;

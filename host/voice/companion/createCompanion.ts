@@ -12,10 +12,12 @@ import { describeFacts } from "../profile/openProfile";
 import { actionTools, type CompanionServices, hostTools } from "./tools";
 
 const PRIOR_MESSAGES = 20;
-/** How long a recap may take. The window waits for it for three seconds. */
+/** How long the model may take for a recap. The window waits three seconds for it. */
 const RECAP_MS = 2500;
 
-/** A text's letters and digits, in lower case: speech recognisers differ in capitals, blanks and marks. */
+/**
+ * Only the letters and digits of a text, in lower case. Speech recognition varies in capitals, spaces and punctuation.
+ */
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 export type Companion = ReturnType<typeof createCompanion>;
@@ -32,7 +34,7 @@ export function createCompanion(
   const closeWords = ["I'm done", "I am done", start.closeWords ?? ""].map(lettersOf).filter(Boolean);
   let isClosing = false;
   let hasTalked = false;
-  /** the actions that the user said no to since their last words */
+  /** actions that the user has refused since they last spoke */
   const refused = new Set<string>();
   const ownTools = hostTools(services, start, preset, send, () => {
     isClosing = true;
@@ -102,9 +104,12 @@ export function createCompanion(
     refused,
     breakOff: () =>
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
-    /** true once the window has asked for the recap; it then ends the talk */
+    /** true after the window has asked for the recap; it then ends the conversation */
     isEnding: false,
-    /** Sums up the talk. The earlier recap stays when nothing was said or the model is slow. */
+    /**
+     * Answers a summary of the conversation. If nothing was said or the model is too slow, it's the summary of the
+     * earlier conversation.
+     */
     async recap(): Promise<string> {
       this.isEnding = true;
       conversation.cancel();

@@ -5,11 +5,14 @@ import type { Windows } from "../../windows/windows";
 
 const LIFE_MS = 600_000;
 
-/** The companion speaks up by itself for one reason: two turns of a chat have failed in a row. */
+/**
+ * A nudge is a message with which the companion speaks first. There is only one reason for it: two replies in a chat
+ * have failed in a row.
+ */
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
-  /** by chat: the replies that have failed since the last good one */
+  /** by chat: the replies that have failed since the last successful one */
   const failures = new Map<string, Set<string>>();
-  /** the newest nudge; it stays after the user has seen it, for the conversation that follows */
+  /** the newest nudge; it's kept after the user has seen it, since the next conversation begins with it */
   let held: { nudge: CompanionNudge; isSeen: boolean; timer: NodeJS.Timeout } | undefined;
 
   function withdraw(): CompanionNudge | undefined {

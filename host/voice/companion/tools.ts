@@ -29,8 +29,8 @@ const REFUSED_ALREADY = {
 };
 
 /**
- * Tools for the window's actions. The window checks the arguments and asks the user. Actions that the user has
- * `refused` aren't asked about again, or a model that insists would block the window with questions.
+ * Tools for actions in the window. The window checks the arguments and asks the user. An action that the user has just
+ * `refused` isn't asked about again. Otherwise the model could ask over and over.
  */
 export function actionTools(
   { tools }: CompanionStart,
@@ -66,7 +66,7 @@ export function actionTools(
   );
 }
 
-/** The tools that work without the user's consent. None of them reads the user's files or runs anything. */
+/** Tools that need no consent, since they neither read the user's files nor run anything. */
 export function hostTools(
   { chats, known, docsDir, callModel, listModels }: CompanionServices,
   { projectRoot, targets, mainPreset }: CompanionStart,

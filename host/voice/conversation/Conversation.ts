@@ -11,14 +11,14 @@ import type { ConversationOptions, ConversationTool } from "./types";
 
 const MOST_ROUNDS = 8;
 const OVERTAKEN_WORDS_MS = 2000;
-/** How long text is gathered before it's sent, since the window draws anew for each event. */
+/** Text is collected for this long before it's sent, since the window redraws for each event. */
 const GATHER_MS = 50;
 const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on before this had an outcome." };
 
 type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
 type Utterance = ReturnType<Conversation["beginUtterance"]>;
 
-/** The model gave no usable answer. The window shows its own text for each `code`. */
+/** The model has given no usable answer. The window shows the user a text of its own for each `code`. */
 class AnswerError extends Error {
   constructor(
     readonly code: string,
@@ -28,7 +28,10 @@ class AnswerError extends Error {
   }
 }
 
-/** Ends the wait for a transcript some time after newer input has come. Until then the transcript still counts. */
+/**
+ * Limits the wait for a transcript after newer input has come. If the transcript comes within `OVERTAKEN_WORDS_MS`,
+ * it's still used.
+ */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
@@ -39,10 +42,13 @@ const refusesTools = (error: unknown) =>
   [400, 404, 422, 500, 501].includes(error.details.status ?? 0) &&
   /tool|function.call/i.test(error.message);
 
-/** Speech to text, a model with tools, text to speech: one answer at a time, and the newest input wins. */
+/**
+ * A conversation with the model, spoken or typed. It gives one answer at a time. New input from the user interrupts the
+ * present answer.
+ */
 export class Conversation {
   history: ModelMessage[];
-  /** false once the model's server has refused them */
+  /** false after the model's server has refused a request with tools */
   hasTools = true;
   private readonly life = new AbortController();
   private readonly listener;
@@ -64,7 +70,7 @@ export class Conversation {
 
   speculate = (): void => this.listener.speculate(this.options.tell.partial);
   cancelSpeculation = (): void => this.listener.dropGuess();
-  /** Called when the microphone is switched on again. What it heard before is no part of the next turn. */
+  /** Called when the microphone is switched on again. Audio from before isn't part of the next turn. */
   wakeUp = (): void => this.listener.clear();
   cancel = (): void => this.current?.abort();
 
@@ -87,19 +93,19 @@ export class Conversation {
     this.begin((signal) => this.hear(text, false, signal));
   }
 
-  /** Tells the model of an event. With `speak`, the model comments on it once no other answer is under way. */
+  /** Tells the model of an event. With `speak`, the model comments on it as soon as no other answer is running. */
   note(note: string, speak: boolean): void {
     this.notes.push({ note, speak });
     this.takeUpNews();
   }
 
-  /** Says exactly this text, without asking the model, once no other answer is under way. */
+  /** Says exactly this text, without asking the model, as soon as no other answer is running. */
   say(text: string): void {
     this.sayings.push(text);
     this.takeUpNews();
   }
 
-  /** Gives a waiting tool call its result. Answers false when the call doesn't wait any more. */
+  /** Gives a waiting tool call its result. Answers false if the call isn't waiting any more. */
   settleCall(callId: string, output: unknown): boolean {
     const settle = this.waitingCalls.get(callId);
     settle?.(output);
@@ -111,7 +117,7 @@ export class Conversation {
       this.history = this.history.map((message) => withoutWords(message, words));
     };
     strike();
-    // Once more when the present answer has ended, since the words may be in it too.
+    // The words are removed again after the present answer, since it may contain them too.
     this.queue = this.queue.then(strike);
   }
 
@@ -146,7 +152,7 @@ export class Conversation {
         this.giveTurnToUser();
       });
       if (this.current === mine) this.current = undefined;
-      // After an interruption, notes wait for the user's next words and go along with them.
+      // After an interruption, notes wait until the user speaks again. They are then sent with the user's words.
       if (!mine.signal.aborted) this.takeUpNews();
     });
   }
@@ -292,14 +298,14 @@ export class Conversation {
     const pause = createPause();
     try {
       for await (const part of callModel({ preset, messages, tools, signal })) {
-        // Lets other work run: an answer that comes all at once would delay the voice of its first sentence.
+        // Other work can run here. Otherwise, if an answer came all at once, its first sentence would be spoken late.
         await pause();
         if (signal.aborted) break;
         if (part.type === "text" && (text || part.text.trim())) {
           utterance.write(!text && utterance.hasText ? `\n\n${part.text}` : part.text);
           text += part.text;
         } else if (part.type === "tool-call") asked.push(part);
-        // The calls of an answer that broke off neither run nor stay in the history.
+        // Tool calls only count when the answer is complete. If it breaks off, they aren't run.
         else if (part.type === "finish") [calls, providerState] = [asked, part.providerState];
       }
     } finally {
@@ -315,7 +321,7 @@ export class Conversation {
     if (signal.aborted) return OVERTAKEN;
     const askWindow = (send: (callId: string) => void) =>
       new Promise((resolve) => {
-        // The model's own id won't do, since some models repeat theirs.
+        // The model's own id isn't used, since some models use the same id twice.
         const callId = randomUUID();
         const settle = (output: unknown) => {
           this.waitingCalls.delete(callId);

@@ -1,7 +1,10 @@
 import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } from "../../../contract";
 import type { CallModel } from "../../models/modelCall";
 
-/** The model for conversations: the quicker helper, but never in place of one on the user's machine. */
+/**
+ * The model for conversations. It's the helper model, since that is faster. But if the main model runs on the user's
+ * machine, the conversation must stay there too.
+ */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));
 
@@ -11,7 +14,7 @@ export const NO_MODEL = {
   error: hostText("noModel"),
 };
 
-/** One question without tools. Fails when the signal cuts the answer short. */
+/** Asks the model one question, without tools. Fails if the signal aborts the answer. */
 export async function askOnce(
   callModel: CallModel,
   preset: ModelPreset,

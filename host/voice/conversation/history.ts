@@ -5,7 +5,10 @@ const MOST_CHARACTERS = 48_000;
 
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
-/** The newest turns that fit beside `fixed` other characters. The first message is the user's, as providers demand. */
+/**
+ * The newest turns that fit into a request with `fixed` other characters. The first message is always the user's, since
+ * providers demand that.
+ */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
   let room = Math.min(MOST_CHARACTERS, (preset.max_tokens ?? 8000) * 2.5 - fixed);
   let first = history.length;
@@ -22,7 +25,7 @@ export const textOf = ({ content }: ModelMessage): string =>
     ? content
     : content.map((block) => (block.type === "text" ? block.text : "")).join("");
 
-/** Takes words out of what the model said; the user's own stay. */
+/** Removes words from a message of the model. The user's messages aren't changed. */
 export function withoutWords(message: ModelMessage, words: string[]): ModelMessage {
   if (message.role !== "assistant") return message;
   const strike = (text: string) => words.reduce((left, word) => left.replaceAll(word, "…"), text);

@@ -5,12 +5,12 @@ import { decodeChunk, durationMs, joinPcm, levelOf, type Pcm, SPEECH_LEVEL } fro
 const LONGEST_QUIET_MS = 12_000;
 const LONGEST_TURN_MS = 60_000;
 
-/** Gathers the audio of the user's turn. The window tells when the turn ends. */
+/** Collects the audio of the user's turn. The window tells when the turn ends. */
 export function createListener(speech: Speech, signal: AbortSignal) {
   let chunks: Pcm[] = [];
   let spokenMs = 0;
   let quietMs = 0;
-  /** the transcript made before the turn has surely ended; dropped when the user speaks on */
+  /** a transcript that is made early, when the user pauses; it's dropped if they go on speaking */
   let guess: Promise<string> | undefined;
 
   const transcribe = () => speech.transcribe(joinPcm(chunks), signal);
@@ -22,7 +22,7 @@ export function createListener(speech: Speech, signal: AbortSignal) {
 
   return {
     clear,
-    /** Answers whether the turn has gone on for too long. */
+    /** Answers true if the turn has to end, since the user has been quiet or has spoken for too long. */
     append(audio: string): boolean {
       const pcm = decodeChunk(audio);
       const level = levelOf(pcm);

@@ -10,13 +10,16 @@ type Payload<C extends keyof VoiceEvents> = Omit<
 >;
 export type Send = <C extends keyof VoiceEvents>(channel: C, payload: Payload<C>) => void;
 
-/** Refuses an empty text: it would stay in the history, and providers would refuse every later request. */
+/** Throws if the text is empty. An empty message in the history would make providers refuse all later requests. */
 export function wordsIn(text: unknown): string {
   if (typeof text !== "string" || !text.trim()) throw new Error("The text is missing.");
   return text;
 }
 
-/** Keeps at most one conversation for each page. Only that page hears and controls it, and it ends with the page. */
+/**
+ * Keeps at most one conversation for each page. Only this page can hear and control it. It ends when the page is
+ * closed.
+ */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();
   function end({ pageId }: Caller): void {
@@ -30,7 +33,7 @@ export function createPageConversations<Talk extends { conversation: Conversatio
     return entry?.id === conversationId ? entry.talk : undefined;
   }
 
-  /** Makes a channel's handler. */
+  /** Makes a channel's handler, which calls `act` with the page's conversation. */
   const on =
     <Input = unknown>(act: (talk: Talk, input: Input, page: Caller) => unknown) =>
     async (page: Caller, input: Input & { conversationId: string }) => {

@@ -3,7 +3,10 @@ import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
 
 const CHUNK = SPEECH_SAMPLE_RATE / 10;
-/** How far audio is sent ahead of its playing. It's short, since an interruption stops only what isn't sent yet. */
+/**
+ * Audio is sent this long before it's played. The time is short, since audio that was sent can't be stopped when the
+ * user interrupts.
+ */
 const AHEAD_MS = 200;
 const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;
 
@@ -14,7 +17,7 @@ const withoutMarks = (text: string) =>
     .replace(/^\s*(?:#+|[->*])\s|[*`~|]|\b_|_\b/g, "")
     .trim();
 
-/** Says a text sentence by sentence while it is being written. */
+/** Speaks a text sentence by sentence, while the model is still writing it. */
 export function createSpeaker(
   synthesise: (sentence: string) => Promise<Pcm>,
   send: (audio: string) => void,
@@ -24,7 +27,7 @@ export function createSpeaker(
   let taken = 0;
   let playsUntil = 0;
   let failure: Error | undefined;
-  /** resolves when the last sentence begins to play; the next one's audio is made from then on */
+  /** resolves when the last sentence begins to play; only then is the audio of the next one made */
   let begun: Promise<unknown> = Promise.resolve();
   let played: Promise<void> = Promise.resolve();
 
@@ -63,7 +66,7 @@ export function createSpeaker(
       written += delta;
       for (let found = rest().match(SENTENCE); found; found = rest().match(SENTENCE)) say(found[0]);
     },
-    /** Says the rest, and resolves when all of it has been heard. Answers the error if speech has failed. */
+    /** Speaks the rest of the text. Resolves when everything was played, with the error if speech has failed. */
     async finish(): Promise<Error | undefined> {
       say(rest());
       await played;

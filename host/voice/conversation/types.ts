@@ -9,15 +9,15 @@ interface ToolContext {
 }
 
 export interface ConversationTool extends ModelTool {
-  /** the tool waits for the user, who first hears what the model has said and can then speak */
+  /** the tool asks the user something; before that, the model's words are spoken, and the user can answer by voice */
   waitsForUser?: boolean;
-  /** the model isn't asked again after this tool, unless it hasn't said anything yet */
+  /** the answer ends after this tool, unless the model hasn't said anything yet */
   isLast?: boolean;
-  /** what it answers or throws goes to the model */
+  /** its result or error is sent to the model */
   run(input: Record<string, unknown>, context: ToolContext): unknown;
 }
 
-/** Hears what happens in a conversation, and passes it on to the page. */
+/** Called with each event of a conversation, to send it to the page. */
 interface Audience {
   phase?(phase: ConversationPhase): void;
   partial(text: string): void;
@@ -38,9 +38,9 @@ export interface ConversationOptions {
   history?: ModelMessage[];
   prompt(hasTools: boolean): string;
   tools(): ConversationTool[];
-  /** the voice of the next answer; nothing for one that is only written */
+  /** the voice for the next answer; undefined if the answer isn't spoken */
   voice(wasSpoken: boolean): string | undefined;
-  /** true when the user's words were dealt with, and the model isn't to be asked */
+  /** answers true if the user's words are dealt with, so that the model isn't asked */
   takeWords?(text: string): Promise<boolean> | boolean;
   afterAnswer?(outcome: "answered" | "failed" | "cancelled"): void;
 }

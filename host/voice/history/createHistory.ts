@@ -9,7 +9,7 @@ import { bytesOfPcm, decodeChunk, loudMs, MIN_SPEECH_MS, slices } from "../speec
 import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStore } from "./historyStore";
 import { createTypingOrder } from "./typingOrder";
 
-/** How long a page's final text is awaited after its session has ended, since the page sends it just after that. */
+/** After a session has ended, the host waits this long for the final text, which the page sends a moment later. */
 const FINAL_GRACE_MS = 1000;
 
 export interface HistoryServices {
@@ -24,8 +24,8 @@ export interface HistoryServices {
 }
 
 /**
- * Records each hold: what is said while the system-wide shortcut is held. What couldn't be transcribed at once is
- * transcribed from the disk.
+ * Records dictations into other programs. Each is a "hold": what the user says while holding the shortcut. If a hold
+ * can't be transcribed at once, this is done later from the stored audio.
  */
 export function createHistory(services: HistoryServices) {
   const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;
@@ -34,9 +34,9 @@ export function createHistory(services: HistoryServices) {
     () => windows.broadcast("dictation:history-changed"),
     reportFailure,
   );
-  /** the holds whose text a page may still send */
+  /** holds for which a page may still send the text */
   const live = new Map<string, { pageId: string; loudMs: number }>();
-  /** the released holds whose text is to be typed */
+  /** by hold: the function that takes its text and types it; set when the shortcut is released */
   const typists = new Map<string, (text: string) => boolean>();
   const fromLastRun = new Set<string>();
   const takePlace = createTypingOrder(services.type);
@@ -55,7 +55,7 @@ export function createHistory(services: HistoryServices) {
       return entry && step(store, entry);
     }).catch(report);
 
-  /** Ends a hold with its text, and answers whether that will be typed. */
+  /** Ends a hold with its text. Answers false if it's too late to type the text. */
   function close(id: string, text: string): boolean {
     const isInTime = typists.get(id)?.(text) ?? false;
     typists.delete(id);
@@ -64,7 +64,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function finish(store: HistoryStore, entry: Entry, transcript: string): Promise<void> {
-    // The text is typed even when the disk is full.
+    // If the disk is full, the text is still typed.
     await store.update(entry, { status: transcript ? "done" : "silent", transcript }).catch(report);
     if (!close(entry.id, transcript) && transcript) notify(fromLastRun.has(entry.id) ? "recovered" : "late");
   }
@@ -77,7 +77,7 @@ export function createHistory(services: HistoryServices) {
   }
 
   async function transcribeFromDisk(store: HistoryStore, { id }: Entry): Promise<void> {
-    // If the page sends its own final text meanwhile, the one from the disk is dropped.
+    // If the page has sent its final text in the meantime, the text from the disk isn't used.
     const unlessFinished = (step: (entry: Entry) => unknown) =>
       withEntry(id, (_, entry) => isFinished(entry) || step(entry));
     await unlessFinished((entry) => store.update(entry, { status: "transcribing" }));

@@ -16,7 +16,7 @@ const PRIVATE = { mode: 0o600 };
 
 export type Entry = Omit<DictationHistoryEntry, "audioPath">;
 
-/** Checks the whole id, since it becomes a file's name. */
+/** The whole id is checked, since it's used as a file name. */
 export const isSegmentId = (id: unknown): boolean =>
   typeof id === "string" && /^seg_[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id);
 
@@ -25,7 +25,7 @@ export const isFinished = (entry: Entry): boolean => hasNoAudio(entry) || entry.
 
 export type HistoryStore = Awaited<ReturnType<typeof openHistoryStore>>;
 
-/** The list of dictations, and the audio of those that have no text yet. */
+/** The list of dictations. The audio of a dictation is kept until there is a text. */
 export async function openHistoryStore(
   folder: string,
   changed: () => void,
@@ -60,7 +60,7 @@ export async function openHistoryStore(
       entries.set(entry.id, entry);
       await remove([...entries.values()].slice(0, -KEPT_ENTRIES).filter(isFinished));
     },
-    /** Changes an entry. Its audio is deleted only once its text is on the disk. */
+    /** Changes an entry. Its audio is only deleted after its text was stored. */
     async update(entry: Entry, change: Partial<Entry>): Promise<void> {
       Object.assign(entry, change);
       await save();

@@ -1,9 +1,12 @@
-/** Dictated text that takes longer than this isn't typed, since the user is probably in another program by then. */
+/**
+ * A dictated text that isn't ready after this time isn't typed, since the user is probably in another program by then.
+ */
 export const TYPING_LIMIT_MS = 30_000;
 
 /**
- * Types dictated texts in the order in which they were spoken, whichever is transcribed first. Call the result when the
- * user has spoken: it returns a function that takes the text, or "" for none, and answers whether it came in time.
+ * Types dictated texts in the order in which they were spoken, even if a later one is transcribed first. Call the
+ * returned function when the user has finished speaking. It returns another function, which takes the text (or "" if
+ * there is none) and answers whether it came in time.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();

@@ -4,18 +4,21 @@ const ASKS = [
   /\blet['’]?s (?:just )?(?:get started|jump in|dive in)\b/i,
   /\bjust open it\b/i,
 ];
-/** Questions, such as what a workspace is. Whoever asks one wants its answer before a workspace. */
+/** Questions, such as what a workspace is. A user who asks one wants an answer first, and not a workspace. */
 const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か。?)\s*$/i;
-/** Words of refusal in the window's languages. If one is meant otherwise, the user is only asked once more. */
+/**
+ * Words of refusal in the languages of the program. If one of them doesn't mean a refusal, no harm is done: the user is
+ * asked again.
+ */
 const REFUSES =
   /(?<!\p{L})(?:no|not|never|don['’]?t|later|wait|nein|nicht|kein\p{L}*|später|warte|nunca|ahora no|espera|non|pas|jamais|attends|mai|aspetta)(?!\p{L})|いいえ|ない|まだ|やめ|待/iu;
 
-/** Answers that begin with a yes. Whoever says anything else is asked once more. */
+/** Answers that begin with a yes. After any other answer, the user is asked again. */
 const AGREES =
   /^\P{L}*(?:well\P{L}+|also\P{L}+|bueno\P{L}+|alors\P{L}+|allora\P{L}+)?(?:(?:yes|yeah|yep|sure|ok|okay|go on|go ahead|do it|ja|gerne?|klar|sí|claro|vale|adelante|oui|d['’]accord|vas-y|sì|certo|va bene)(?!\p{L})|si\P{L}*$|はい|うん|お願い|どうぞ)/iu;
 const LONGEST_YES = 40;
 
-/** The user wants to wait, or to know more. */
+/** Whether the user wants to wait, or to know more. */
 export const hesitates = (words: string): boolean => REFUSES.test(words) || IS_QUESTION.test(words);
 
 export const agrees = (words: string): boolean =>

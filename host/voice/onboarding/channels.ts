@@ -17,7 +17,7 @@ export function onboardingChannels(services: VoiceServices) {
   const { shared } = talks;
   /** by page */
   const probes = new Map<string, ReturnType<typeof startProbe>>();
-  /** by page, a token for its newest probe: the steps of an earlier one aren't told any more */
+  /** by page: a token for the newest probe; steps of an earlier probe aren't sent to the page */
   const newest = new Map<string, object>();
   function stopProbe(pageId: string): void {
     probes.get(pageId)?.skip("web");

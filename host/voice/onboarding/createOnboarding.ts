@@ -30,24 +30,27 @@ const isQuestion = (value: unknown): value is OnboardingQuestion =>
     (option) => typeof option?.label === "string" && typeof (option.description ?? "") === "string",
   );
 
-/** Where the talk stands on the way to a workspace. */
+/** How far the conversation has come on the way to a workspace. */
 type Stage =
   /** The user hasn't asked for a workspace. If the model wants to make one, the user is asked first. */
   | "asking"
-  /** the question whether they want one is on screen */
+  /** The user was asked on screen whether they want a workspace. */
   | "offered"
-  /** the user has said or clicked that they want one */
+  /** The user has said or clicked that they want a workspace. */
   | "wanted"
-  /** After a no or a failed set-up, the model must talk to the user before it tries again, or it might never stop. */
+  /**
+   * The user has said no, or making the workspace has failed. Before the model tries again, the user has to speak.
+   * Otherwise it might try without end.
+   */
   | "refused"
   | "failed"
   | "settingUp"
   | "ready"
-  /** the model has said goodbye */
+  /** The model has said goodbye. */
   | "closing"
   | "over";
 
-/** Stages that the user's words no longer change. */
+/** Stages that no longer change when the user speaks. */
 const DECIDED: Stage[] = ["settingUp", "ready", "closing", "over"];
 
 export type Onboarding = ReturnType<typeof createOnboarding>;
@@ -67,14 +70,14 @@ export function createOnboarding(
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
   let stage: Stage = "asking";
-  /** for a model without tools: the user's last words, and the ids of the calls that are made in its place */
+  /** The user's last words. They are only used if the model has no tools. */
   let lastWords = "";
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
     const slots = filledSlots;
     await profile.put({ key: slot, value, userConfirmed, source: "onboarding" });
-    // Meanwhile the user has deleted all facts.
+    // While the fact was being stored, the user has deleted all facts.
     if (slots !== filledSlots) return;
     slots[slot] = { value, userConfirmed };
     send("profile:realtime-onboarding-fact-recorded", { fact: { slot, value } });
@@ -86,15 +89,15 @@ export function createOnboarding(
     stage = "offered";
     askUser(callId, [start.workspaceOffer]);
   }
-  /** Takes the user's click on the offer of a workspace, and tells whether it was a yes. */
+  /** Takes the user's answer to the question whether they want a workspace. Answers whether it was a yes. */
   function takeAnswer(result: unknown): boolean {
     const yes = `"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`;
     stage = JSON.stringify(result ?? null).includes(yes) ? "wanted" : "refused";
     return stage === "wanted";
   }
   /**
-   * Lets the model try again to make a workspace, since the user takes part again. They are asked first if they said no
-   * before, but not if the set-up failed.
+   * Called when the user speaks or answers a question. The model may then try again to make a workspace. If the user
+   * said no before, they are asked again. If making it had failed, they aren't.
    */
   function hearUser(): void {
     if (stage === "refused") stage = "asking";
@@ -119,7 +122,7 @@ export function createOnboarding(
         if (typeof slot !== "string" || !Object.hasOwn(ONBOARDING_SLOTS, slot))
           throw new Error("There is no such slot.");
         if (!value) throw new Error("The value is missing.");
-        // Facts must be short, since every later request holds them.
+        // Facts must be short, since they are part of every later request.
         if (JSON.stringify(value).length > LONGEST_FACT)
           throw new Error("The value is too long. Shorten it.");
         return record(slot, value, confirmed === true);
@@ -156,7 +159,7 @@ export function createOnboarding(
       async run({ description }, { askWindow }) {
         if (typeof description !== "string" || !description.trim())
           throw new Error("The description is missing.");
-        // The user sends the description as their own message, so all of it has to be on screen.
+        // The user sends the description as their own message, so it has to be completely visible on screen.
         if (description.length > LONGEST_DRAFT) throw new Error("The description is too long. Shorten it.");
         if (DECIDED.includes(stage)) throw new Error("The workspace is being made already.");
         if (stage === "refused" || stage === "failed")
@@ -226,10 +229,10 @@ export function createOnboarding(
       hearUser();
       const isOffered = stage === "offered";
       const isHesitant = hesitates(words);
-      // These words are kept as what the user wants to work on, which a no to the offer isn't.
+      // The last words are stored as what the user wants to work on. A no to the question about a workspace isn't that.
       lastWords = isOffered && isHesitant ? "" : words;
       const isAsking = asksForWorkspace(words) || (isOffered && agrees(words));
-      // With `freshStart`, the user began this talk by asking for a new workspace.
+      // With `freshStart`, the user has begun this conversation by asking for a new workspace.
       const isWanted = !isHesitant && (stage === "wanted" || isAsking || start.freshStart);
       if (!DECIDED.includes(stage)) stage = isWanted ? "wanted" : "asking";
       const outcome = filledSlots[OUTCOME_SLOT]?.value;
@@ -239,7 +242,8 @@ export function createOnboarding(
       return true;
     },
     afterAnswer(outcome) {
-      // Once the model knows that the workspace is ready, the talk ends, even if the model fails or forgets `wrap_up`.
+      // The conversation ends as soon as the model was told that the workspace is ready, even if the model fails or
+      // doesn't call `wrap_up`.
       const isLastAnswer =
         outcome === "cancelled" || conversation.history.some(({ content }) => isReadyNote(content));
       if (stage === "closing" || (stage === "ready" && isLastAnswer)) {
@@ -270,7 +274,10 @@ export function createOnboarding(
     },
     whenOver: (tell: (isComplete: boolean) => unknown) =>
       conversation.whenEnded(() => void tell(stage === "over")),
-    /** Removes what the background research found from the talk, and the facts that the model guessed from it. */
+    /**
+     * Removes the findings of the background research from the conversation, and the facts that the model concluded
+     * from them.
+     */
     async strike(words: string[]): Promise<void> {
       conversation.strike(words);
       const guesses = await profile.remove(
@@ -281,7 +288,7 @@ export function createOnboarding(
       );
       for (const { key } of guesses) delete filledSlots[key];
     },
-    /** The first call also begins the talk, since the window listens for it by then. */
+    /** The first call also begins the conversation: the window listens for its events by then. */
     setOutputMode(mode: "hear" | "read"): void {
       const isFirst = outputMode === undefined;
       outputMode = mode;
@@ -294,7 +301,8 @@ export function createOnboarding(
       if (isReadyNote(note)) stage = "ready";
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
         stage = stage === "settingUp" ? "failed" : "refused";
-      // What the research found is to be mentioned after the user's next reply, not as a second greeting.
+      // The model mentions the findings of the background research in its next answer. If it spoke at once, the user
+      // would hear a second greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
     toolResult(callId: string, output: unknown): void {

@@ -16,7 +16,7 @@ const gitName = () =>
     () => undefined,
   );
 
-/** The folders in a folder, without links, which could lead anywhere. */
+/** The folders in a folder. Links are left out, since they could lead anywhere. */
 const foldersIn = async (folder: string) =>
   (await readdir(folder, { withFileTypes: true }).catch(() => []))
     .filter((entry) => entry.isDirectory() && !entry.name.startsWith("."))
@@ -54,7 +54,10 @@ async function search(name: string, key: string, signal: AbortSignal): Promise<P
   return { topicCount: results.length, topics: results.map(({ title }) => title.slice(0, 120)) };
 }
 
-/** Looks at who the user is and what they work on. It stores nothing: the window decides what is kept. */
+/**
+ * The background research: finds out the user's name and what they work on. It stores nothing. The window decides what
+ * is kept.
+ */
 export function startProbe(
   isAllowed: boolean,
   searchKey: string | undefined,
@@ -83,7 +86,7 @@ export function startProbe(
 
   async function run(): Promise<void> {
     tell({ stage: "starting" });
-    // There is no account whose public profile could be read.
+    // This step would read the public profile of the user's account, but there are no accounts.
     report("web", "scrape", "skipped");
     const name = isAllowed ? await gitName() : undefined;
     await Promise.all([

@@ -9,8 +9,8 @@ import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
 /**
- * How long the model may take to name the folder: enough for a local one, or one that thinks first. It's worth the
- * wait, since only the model can tell programming from other work.
+ * How long the model may take to name the folder. This is enough for slow local models and for models that think first.
+ * The answer also says whether the work is programming, which can't be found out without a model.
  */
 const NAMING_MS = 30_000;
 
@@ -21,7 +21,7 @@ const wordsOf = (text: string) =>
     .toLowerCase()
     .match(/[a-z\d]+/g) ?? [];
 
-/** Makes a folder that isn't there yet, and numbers its name if need be. */
+/** Makes a new folder. If the name is taken, a number is added to it. */
 async function makeNewFolder(name: string, unopened: Unopened): Promise<string> {
   const parent = join(homedir(), "Vantre Projects");
   await mkdir(parent, { recursive: true });
@@ -39,8 +39,8 @@ async function makeNewFolder(name: string, unopened: Unopened): Promise<string> 
 }
 
 /**
- * Makes a new folder for what the user described. The chat in which the work begins is made when the folder is opened:
- * until then, the empty folder can be taken back.
+ * Makes a new folder for the project that the user described. Its first chat is only made when the folder is opened.
+ * Until then the folder is empty, and can be removed again.
  */
 export async function setupWorkspace(
   { callModel }: Pick<VoiceServices, "callModel">,

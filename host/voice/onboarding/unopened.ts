@@ -6,20 +6,23 @@ const KEY = "unopenedWorkspaces";
 export type Unopened = ReturnType<typeof createUnopened>;
 
 /**
- * Notes the project folders that the first talk with a user has made, until they are opened. If the talk breaks off,
- * its folder is removed, since the next talk makes its own.
+ * Keeps a list of the project folders that the first conversation with a user has made, until they are opened. If the
+ * conversation breaks off, its folder is removed, since the next conversation makes a new one.
  */
 export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const folders = new Set<string>();
-  // A workspace is made even when the settings can't be written.
+  // If the settings can't be written, the workspace is still made.
   const store = () => settings.set(KEY, [...folders]).catch(() => {});
   const takeBack = (folder: string) => rmdir(folder).catch(() => {});
   const left = settings.get(KEY);
-  // Folders that a killed host left behind are removed, if they're empty.
+  // If the host was killed, its unopened folders are removed now, as far as they are empty.
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {
-    /** Has to be called before the folder is made, since the host can end at any moment. */
+    /**
+     * Has to be called before the folder is made. If the host is killed right after that, the next start finds the
+     * folder.
+     */
     async add(folder: string): Promise<void> {
       folders.add(folder);
       await store();

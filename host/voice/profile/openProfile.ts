@@ -18,14 +18,14 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
     ([name, values]) => name === axis && values.some((one) => one === value),
   );
 
-/** What is known about the user, in one private file. A change resolves when the file holds it. */
+/** The facts about the user, in one private file. A change resolves when it's stored. */
 export async function openProfile(path: string, reportDamage: (what: string) => void, talks: Talks) {
   const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
 
-  /** The project's facts, or without a project the general ones: confirmed facts first, then the newest. */
+  /** The facts for a project or, without `project`, the general ones. Confirmed facts come first, then the newest. */
   const inScope = (project?: Project) =>
     facts
       .filter((fact) => fact.projectRoot === project?.id)
@@ -39,12 +39,12 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
   }
 
   return {
-    /** Finished talks repeat the facts, and are forgotten with them. */
+    /** the finished conversations, which are deleted together with the facts, since they contain them */
     talks,
     remove,
     all: () => facts,
     byKey: (key: string) => inScope().filter((fact) => fact.key === key),
-    /** the best fact of each key, the project's before the general ones */
+    /** the best fact for each key; a project's facts are preferred to general ones */
     best(project?: Project): ProfileFact[] {
       const ranked = [...(project ? inScope(project) : []), ...inScope()];
       return ranked.filter((fact) => ranked.find(({ key }) => key === fact.key) === fact);
@@ -67,12 +67,13 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
       }
       return style;
     },
-    /** for whoever holds a copy of a fact */
+    /** called when the facts are deleted; code with a copy of a fact has to drop it then */
     onForget: (listener: () => void) => void forgetListeners.push(listener),
     async forget(): Promise<void> {
       for (const listener of forgetListeners) listener();
       await Promise.all([remove(() => true), talks.forget()]);
-      // A damaged file that was moved aside, or a write that a crash cut short.
+      // Files that begin with the profile's name are deleted too: damaged versions that were moved aside, and
+      // unfinished writes.
       const isLeftOver = (name: string) =>
         name.startsWith(`${basename(path)}.`) && !name.includes(`.${process.pid}.`);
       for (const name of (await readdir(dirname(path))).filter(isLeftOver))

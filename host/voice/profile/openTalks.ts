@@ -10,12 +10,12 @@ import { replaceFile } from "../../storage/replaceFile";
 const MOST_MESSAGES = 500;
 const MOST_PROJECTS = 20;
 const PRIVATE = { mode: 0o600 };
-/** the setting in which earlier versions kept the talks of all projects */
+/** earlier versions kept the conversations of all projects in this setting */
 const FORMER_KEY = "companionSessions";
 
 export type Talks = ReturnType<typeof openTalks>;
 
-/** The companion's conversations: a file for each project, to which each finished message is added. */
+/** The companion's conversations, with a file for each project. Each finished message is added to the file. */
 export function openTalks(
   folder: string,
   settings: Pick<Settings, "get" | "delete">,
@@ -23,13 +23,13 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When the user deleted talks: by the project's file, or under `undefined` for all projects. Messages from before
-   * that may still arrive, and aren't stored.
+   * When the user deleted conversations: by the project's file, or under the key `undefined` for all projects. Older
+   * messages may still arrive after that, and aren't stored.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>
     join(folder, `${createHash("sha256").update(project.id).digest("hex").slice(0, 32)}.jsonl`);
-  // The line break comes first, since a crash can leave half a line at the file's end.
+  // The line break comes first, since a crash may have left an unfinished line at the end of the file.
   const lineOf = (entry: Partial<CompanionHistory>) => `\n${JSON.stringify(entry)}`;
 
   async function keepNewest(): Promise<void> {
@@ -46,7 +46,7 @@ export function openTalks(
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = pathOf(project);
     if (await stat(path).catch(() => undefined)) return appendFile(path, lineOf(entry), PRIVATE);
-    // A new file is written whole, since `takeOver` skips every project that has a file.
+    // A new file is written completely or not at all, since `takeOver` skips all projects that have a file.
     await replaceFile(path, lineOf(entry), PRIVATE);
     await keepNewest();
   }
@@ -57,13 +57,14 @@ export function openTalks(
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest first, since only the newest files are kept. A file that exists was taken over before a crash.
+    // The oldest come first, since only the newest files are kept. If a file exists already, its project was taken over
+    // before a crash.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);
     await settings.delete(FORMER_KEY);
   }
-  /** Runs one step after the other, so that nothing is being written while talks are deleted. */
+  /** Runs steps one after another, so that nothing is written while conversations are being deleted. */
   const work = <Result>(step: () => Promise<Result>) =>
     inOrder("", async () => {
       takenOver ??= takeOver();
@@ -74,7 +75,7 @@ export function openTalks(
       return step();
     });
 
-  // Takes over the former talks at once: until then, every window loads them with the settings.
+  // The old setting is emptied at once, since every window loads all settings.
   void work(async () => {});
 
   async function read(project: Project): Promise<CompanionHistory> {

@@ -7,7 +7,7 @@ import { noSpeechService, type Speech } from "../speech/createSpeech";
 import { decodeChunk } from "../speech/pcm";
 import { startTranscription } from "./transcription";
 
-/** How long a session may stay unused before the host ends it, since a page may forget to. */
+/** The host ends a session that wasn't used for this long, since a page may forget to do so. */
 const IDLE_LIMIT_MS = 60_000;
 
 interface Session {
@@ -22,7 +22,7 @@ const failureOf = (error: Error): SessionFailure => ({
   errorCode: error instanceof SpeechError ? error.code : VoiceErrorCode.INTERNAL_ERROR,
 });
 
-/** The dictations under way. They are kept by page, since two pages can choose the same id. */
+/** The running dictations. They are kept by page, since two pages can choose the same session id. */
 export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send" | "onPageGone">) {
   const byPage = new Map<string, Map<string, Session>>();
   const idsOf = ({ pageId }: Caller) => [...(byPage.get(pageId)?.keys() ?? [])];
@@ -56,7 +56,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
         windows.send(page, "realtime-transcription-delta", { ...input, delta });
       },
     });
-    // The final text comes only after the commit, so a window that gets it can end its session.
+    // The final text is only sent after the window has committed the audio, so the window can then end its session.
     transcription.result.then(
       (transcript) =>
         signal.aborted || windows.send(page, "realtime-transcription", { ...input, transcript }),
@@ -101,7 +101,7 @@ export function createLiveSessions(speech: Speech, windows: Pick<Windows, "send"
 
   return {
     requests,
-    /** Settles when the page's newest session has ended; nothing when it has none. */
+    /** Resolves when the page's newest session ends. Answers undefined if there is none. */
     endOfNewest(page: Caller): Promise<unknown> | undefined {
       const session = find(page, idsOf(page).at(-1) ?? "");
       return session && once(session.stop.signal, "abort");

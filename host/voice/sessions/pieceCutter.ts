@@ -13,10 +13,10 @@ const frames = (ms: number) => ms / FRAME_MS;
 const PAUSE = frames(600);
 const SHORTEST = frames(2000);
 const LONGEST = frames(25_000);
-/** Without a pause, the cut is made at the quietest point after this. */
+/** If there is no pause, the audio is cut at the quietest point after this time. */
 const EARLIEST_FORCED_CUT = frames(15_000);
 
-/** Cuts incoming audio into pieces at its pauses. Only pieces with speech are handed on. */
+/** Cuts incoming audio into pieces at its pauses. `take` only gets pieces with speech. */
 export function createPieceCutter(take: (piece: Pcm) => void) {
   const held: Pcm[] = [];
   const levels: number[] = [];

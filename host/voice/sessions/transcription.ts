@@ -8,20 +8,20 @@ import { createPieceCutter } from "./pieceCutter";
 interface TranscriptionOptions {
   speech: Pick<Speech, "transcribe">;
   signal: AbortSignal;
-  /** how long to wait before each further try of a piece */
+  /** how long to wait before each new try, if a piece couldn't be transcribed */
   retryWaitsMs: readonly number[];
-  /** the user is waiting for the text, so a server that timed out isn't asked again */
+  /** the user is waiting for the text, so there is no new try after a timeout */
   isLive?: boolean;
-  /** all the text so far */
+  /** called with the whole text so far */
   onText?(text: string): void;
 }
 
-/** Turns a recording into text, piece by piece while it goes on, so that only the last piece is left at its end. */
+/** Transcribes a recording piece by piece while it's being made, so that only the last piece is left at the end. */
 export function startTranscription({ speech, signal, retryWaitsMs, isLive, onText }: TranscriptionOptions) {
   let hasSpeech = false;
   let text = Promise.resolve("");
   let settle: (text: Promise<string>) => void;
-  /** fails as soon as a piece does */
+  /** fails as soon as one piece fails */
   const result = new Promise<string>((resolve) => {
     settle = resolve;
   });

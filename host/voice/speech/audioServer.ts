@@ -1,4 +1,4 @@
-// The two calls of OpenAI's audio protocol, which local speech servers speak too.
+// The two requests of OpenAI's audio protocol. Local speech servers use it too.
 import { hostText, type SpeakRequest, VoiceErrorCode } from "../../../contract";
 import { callFailure } from "../../models/callFailure";
 import type { Checked } from "../../models/localServers";
@@ -6,10 +6,10 @@ import { providerFetch } from "../../models/providerFetch";
 import type { AudioServer } from "./chooseService";
 
 const ANSWER_LIMIT_MS = 25_000;
-/** An answer without an end must fill neither the memory nor the user's draft. */
+/** The largest answers, in bytes. An endless answer must fill neither the memory nor the user's draft. */
 const MOST_BYTES = { transcriptions: 1_000_000, speech: 100_000_000 };
 
-/** A failed request to a speech service. The message holds the server's own words, without the key. */
+/** A failed request to a speech service. The message contains the server's own words, but never the user's key. */
 export class SpeechError extends Error {
   constructor(
     message: string,
@@ -33,7 +33,7 @@ export async function askForText(
     const { text } = JSON.parse(answer);
     if (typeof text === "string") return text;
   } catch {}
-  // Some servers refuse with the status 200, and a wrong address may answer with a web page.
+  // Some servers answer errors with the status 200. At a wrong address, the answer may be a web page.
   const words = callFailure({ message: answer }, server.key).message.slice(0, 200);
   throw new SpeechError(hostText("speechWithoutText", { words }), VoiceErrorCode.GATEWAY_REJECTED);
 }
@@ -44,7 +44,7 @@ export function askForAudio(
   signal: AbortSignal,
 ): Promise<Buffer> {
   const { text: input, ...manner } = speech;
-  // A WAV file names its sample rate, and raw audio doesn't.
+  // A WAV file contains its sample rate. Raw audio doesn't.
   const body = Response.json({ model: server.model, input, ...manner, response_format: "wav" });
   return post(server, "speech", body, signal);
 }

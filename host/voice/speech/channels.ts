@@ -29,7 +29,7 @@ export function speechChannels({ speech, windows }: { speech: Speech; windows: W
         () => ({ ok: true }),
         (error: Error) => ({ ok: false, error: error.message }),
       ),
-    // A failure is part of the answer. The event "tts:error" names no request, so it could end a later one.
+    // A failure is answered here. The event "tts:error" doesn't name a request, so it could end a later one by mistake.
     "tts:speak": async (page, { text, voice, instructions, speed }) => {
       cancel(page);
       const request = new AbortController();
@@ -44,7 +44,7 @@ export function speechChannels({ speech, windows }: { speech: Speech; windows: W
       } catch (error) {
         if (!request.signal.aborted) return { ok: false, error: (error as Error).message };
       }
-      // Sent after the answer, since the window only plays audio whose `eventId` it knows.
+      // The audio is sent after the answer, since the window only plays audio if it knows the `eventId`.
       setImmediate(() => play(page, eventId, request.signal.aborted ? new Int16Array() : pcm));
       return { ok: true, eventId };
     },

@@ -22,7 +22,7 @@ export interface AudioServer {
   voice?: string;
 }
 
-/** A service for speech. Without a `server`, it's the system's voice. */
+/** A service that understands or produces speech. Without a `server`, it's the voice of the operating system. */
 export interface SpeechService {
   info: SpeechServiceInfo;
   server?: AudioServer;
@@ -35,7 +35,10 @@ const LOCAL_PROVIDER_ID = "4";
 export const speechConfig = (settings: Settings): SpeechConfig =>
   (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
 
-/** The chosen speech service, and never another in its place. Without a choice, it's OpenAI or the system's voice. */
+/**
+ * The speech service that the user has chosen. If it can't be used, no other takes its place. If the user hasn't chosen
+ * one, it's OpenAI or the voice of the operating system.
+ */
 export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
   const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};
   const served = (base: string, name: string, key = "", keyName?: string): SpeechService => ({
@@ -70,7 +73,7 @@ function baseOf(address = ""): string | undefined {
   return URL.canParse(base) ? base : undefined;
 }
 
-/** Whether the user's chats stay on this machine. Then nobody expects their voice to leave it. */
+/** Whether the user works with a local model. In that case, their voice isn't sent to OpenAI unless they choose so. */
 function worksLocally(settings: Settings): boolean {
   const id = (settings.get("selectedModelPreset") as { providerId?: string } | null)?.providerId;
   const isLocal = ({ isLocal, apiEndpoint, models = [] }: ModelProvider) =>

@@ -15,11 +15,17 @@ import { type Pcm, resample, spokenPart } from "./pcm";
 import { systemVoice } from "./systemVoice";
 import { readWav, writeWav } from "./wav";
 
-/** Speech to text and back, by the services that the user's settings name at the time of each call. */
+/**
+ * Turns speech into text and text into speech. Each call uses the services that are chosen in the settings at that
+ * time.
+ */
 export interface Speech {
   status(): SpeechStatus;
   onChange(listener: (status: SpeechStatus) => void): void;
-  /** Answers what was said. Silence is never sent, since recognisers invent words for it, and gives an empty text. */
+  /**
+   * Answers what was said, or an empty text for silence. Silence isn't sent to a server, since speech recognition
+   * invents words for it.
+   */
   transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
   synthesise(
     text: string,
@@ -29,24 +35,27 @@ export interface Speech {
   ): Promise<Pcm>;
 }
 
-/** The one rate that every recogniser takes. */
+/** The sample rate that every speech recognition accepts. */
 const RECOGNITION_RATE = 16_000;
-/** How recognisers note what isn't words: "[BLANK_AUDIO]", "[ Music ]", or only "(wind blowing)". */
+/** Notes for sounds that aren't words, such as "[BLANK_AUDIO]", "[ Music ]" or "(wind blowing)". */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-/** Settings that decide on the service. The preferences hold the language, which the system's voice may not speak. */
+/**
+ * When one of these settings changes, the available services may change. The preferences contain the language, which
+ * the voice of the operating system may not speak.
+ */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);
 
 export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
-  // By choosing a server on this machine, the user trusts the account that it runs under.
+  // When the user chooses a speech server on this machine, they also trust the account under which it runs.
   settings.onChange(({ key }) => {
     if (key !== "speechConfig") return;
     for (const use of ["listen", "speak"] as const)
       localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
   });
 
-  /** The server to use, once it's checked; undefined for the system's voice. */
+  /** Answers the checked server, or undefined for the voice of the operating system. */
   async function serverFor(use: SpeechUse): Promise<Checked<AudioServer> | undefined> {
     const service = chooseService(use, settings, vault);
     if (!service) throw noSpeechService();
@@ -85,7 +94,7 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
     },
     async synthesise(text, wanted, signal, manner) {
       const server = await serverFor("speak");
-      // The voice from the settings comes first. No server knows "jess", the companion's default.
+      // The voice in the settings comes first. "jess" is the companion's default voice, which no server knows.
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server
         ? askForAudio(server, { text, voice, ...manner }, signal)

@@ -1,21 +1,21 @@
 import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import { createPause } from "../../async/createPause";
 
-/** Mono samples, at `SPEECH_SAMPLE_RATE` unless a rate is named with them. */
+/** Audio samples in mono. Their rate is `SPEECH_SAMPLE_RATE`, unless another one is given with them. */
 export type Pcm = Int16Array;
 
 export const FRAME_MS = 20;
 export const FRAME = (SPEECH_SAMPLE_RATE * FRAME_MS) / 1000;
-/** Below this root mean square, a frame is quiet. */
+/** A frame whose root mean square is below this is quiet. */
 export const SPEECH_LEVEL = 0.008;
 export const MIN_SPEECH_MS = 200;
 const MARGIN_MS = 300;
 
-/** A copy, since the bytes may begin at an odd address. */
+/** The bytes are copied, since an `Int16Array` can't begin at an odd position of their buffer. */
 export const pcmOfBytes = (bytes: Uint8Array): Pcm =>
   new Int16Array(new Uint8Array(bytes.subarray(0, bytes.length & ~1)).buffer);
 export const bytesOfPcm = (pcm: Pcm): Buffer => Buffer.from(pcm.buffer, pcm.byteOffset, pcm.byteLength);
-/** Takes only text: for an object with a huge `length`, `Buffer.from` would fill the memory. */
+/** Ignores anything but a text: for an object with a huge `length`, `Buffer.from` would fill the memory. */
 export const decodeChunk = (base64: string): Pcm =>
   pcmOfBytes(Buffer.from(typeof base64 === "string" ? base64 : "", "base64"));
 export const joinPcm = (parts: Pcm[]): Pcm => pcmOfBytes(Buffer.concat(parts.map(bytesOfPcm)));
@@ -25,7 +25,7 @@ export function* slices(pcm: Pcm, length: number): Generator<Pcm> {
   for (let at = 0; at < pcm.length; at += length) yield pcm.subarray(at, at + length);
 }
 
-/** The root mean square, from 0 to 1. */
+/** The loudness as a root mean square, from 0 to 1. */
 export function levelOf(pcm: Pcm): number {
   let sum = 0;
   for (let at = 0; at < pcm.length; at++) sum += pcm[at] * pcm[at];
@@ -37,7 +37,7 @@ const isLoud = (frame: Pcm) => levelOf(frame) > SPEECH_LEVEL;
 export const loudMs = (pcm: Pcm): number =>
   durationMs([...slices(pcm, FRAME)].reduce((sum, frame) => sum + (isLoud(frame) ? frame.length : 0), 0));
 
-/** The audio without its long quiet ends, or nothing when there is no speech in it. */
+/** The audio without the long silence at its beginning and end, or null if it contains no speech. */
 export function spokenPart(pcm: Pcm): Pcm | null {
   const loud = [...slices(pcm, FRAME)].map(isLoud);
   if (loud.filter(Boolean).length * FRAME_MS < MIN_SPEECH_MS) return null;
@@ -58,13 +58,13 @@ const REACH = 12;
 const TAPS = 2 * REACH;
 
 /**
- * Changes the sample rate. A low-pass filter removes the frequencies above half the lower rate, which would turn into
- * noise.
+ * Changes the sample rate. A low-pass filter first removes high frequencies that the lower rate can't represent, since
+ * they would become noise.
  */
 export async function resample(pcm: Pcm, from: number, to: number): Promise<Pcm> {
   if (from === to) return pcm;
   const cutoff = 0.92 * Math.min(1, to / from);
-  /** one for each position that a new sample can have between two old ones */
+  /** a filter for each position that a new sample can have between two old ones */
   const filters: Float32Array[] = [];
   const result = new Int16Array(Math.floor((pcm.length * to) / from));
   const fill = (start: number, end: number) => {

@@ -14,10 +14,10 @@ const WINDOWS_VOICE = [
   "$wav.WriteTo([Console]::OpenStandardOutput())",
 ].join("; ");
 
-/** Letters that `espeak-ng` can't read as words: it says "Chinese letter", or names them one by one. */
+/** Scripts that `espeak-ng` can't read as words. It says "Chinese letter" instead, or names the letters one by one. */
 const UNSPOKEN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Cyrillic}]/u;
 
-/** The most frequent words of each language, by which a text's language is recognized. */
+/** The most frequent words of each language. They tell in which language a text is written. */
 const COMMON_WORDS: { [Language in UiLanguage]?: string } = {
   de: "der die das und ist ich nicht ein eine du wir mit für auf zu den dein deine was",
   en: "the and is i not a you we with for on to of your what it that",
@@ -26,7 +26,7 @@ const COMMON_WORDS: { [Language in UiLanguage]?: string } = {
   it: "il la gli e è io non un una tu con per di che del sono cosa",
 };
 
-/** What a text is written in: the user may talk in another language than that of the window. */
+/** The language of a text. The user may speak another one than the program shows. */
 function languageOf(text: string, shown: UiLanguage): UiLanguage {
   const words = text.toLowerCase().match(/\p{L}+/gu) ?? [];
   const common = (language: UiLanguage) => {
@@ -42,7 +42,10 @@ export const hasSystemVoice = (language: UiLanguage): boolean =>
   process.platform === "win32" ||
   (language !== "ja" && Boolean(findProgram(["espeak-ng"])));
 
-/** A WAV file. The text goes through standard input, where it can't be taken for an option. */
+/**
+ * Speaks a text and answers a WAV file. The text is sent through standard input. As an argument, it could be taken for
+ * an option.
+ */
 export async function systemVoice(input: string, language: UiLanguage, signal: AbortSignal): Promise<Buffer> {
   if (process.platform === "win32") return readProgram(powershell(WINDOWS_VOICE), { input, signal });
   if (process.platform !== "darwin") {

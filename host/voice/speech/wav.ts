@@ -21,7 +21,7 @@ export function writeWav(pcm: Pcm, rate: number): Buffer {
   return Buffer.concat([head, bytesOfPcm(pcm)]);
 }
 
-/** As mono, at the file's own rate. */
+/** Reads a WAV file as mono audio. The sample rate stays the same. */
 export function readWav(file: Buffer): { pcm: Pcm; rate: number } {
   const isWav = file.toString("latin1", 0, 4) === "RIFF" && file.toString("latin1", 8, 12) === "WAVE";
   let format: Buffer | undefined;
@@ -30,7 +30,7 @@ export function readWav(file: Buffer): { pcm: Pcm; rate: number } {
     const length = file.readUInt32LE(at + 4);
     at += 8;
     if (name === "fmt " && length >= 16) format = file.subarray(at, at + length);
-    // A streamed file is begun before its length is known, so it states 0 or far too much.
+    // The length is 0 or much too large if the file was sent before it was complete.
     if (name === "data" && format)
       return readSamples(format, file.subarray(at, length ? at + length : undefined));
     at += length + (length % 2);

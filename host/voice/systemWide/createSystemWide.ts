@@ -19,8 +19,8 @@ interface SystemWideServices {
 }
 
 /**
- * Dictation into any program: a keyboard hook hears the shortcut, and an unseen page records. Neither runs while it's
- * switched off.
+ * Dictation into any program. A keyboard hook hears the shortcut, and a hidden page records. Both only run while this
+ * dictation is switched on.
  */
 export function createSystemWide(services: SystemWideServices) {
   const { settings, speech, windows, notify } = services;
@@ -28,7 +28,7 @@ export function createSystemWide(services: SystemWideServices) {
   let endPage: (() => Promise<void>) | undefined;
   let pageEnded = Promise.resolve();
   let hasPageFailed = false;
-  /** the page that records, once it's ready */
+  /** the hidden page, as soon as it's ready to record */
   let page: Caller | undefined;
   let isHolding = false;
   let recordingPageId: string | undefined;

@@ -2,15 +2,15 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { createRestartLimit } from "./restartLimit";
 
 interface PageOptions {
-  /** The browser's profile. Its pages may record without asking, so it never loads another site. */
+  /** The folder of the browser's profile. Its pages may record without asking, so it never opens other websites. */
   profileDir: string;
   address(): string;
-  /** resolves when the previous page has ended: until then, its browser holds the profile */
+  /** resolves when the previous page has ended; two browsers can't use the profile at once */
   after: Promise<void>;
   gaveUp(reason: string): void;
 }
 
-/** Keeps a hidden page running that records system-wide dictation. Answers the function that ends it. */
+/** Keeps a hidden page running that records dictations into other programs. Answers a function that ends it. */
 export function keepDictationPage({ profileDir, address, after, gaveUp }: PageOptions): () => Promise<void> {
   let isWanted = true;
   let browser: Chromium | undefined;

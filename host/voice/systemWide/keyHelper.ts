@@ -1,22 +1,25 @@
-// Listens for the dictation shortcut in all programs. It has a process of its own, because its library aborts the whole
-// process when the display fails. It sees every key, so it tells the host only of the shortcut, and stores nothing.
+// Listens for the dictation shortcut in all programs. It runs as a separate process, since its library crashes the
+// process when the display fails. It sees every key that is pressed, so it only tells the host about the shortcut, and
+// stores nothing.
 import { feedProgram } from "../../system/pipeProgram";
 import { createKeyWatch, type KeyNews } from "./keyWatch";
 
 export type HelperOrder =
   | { type: "shortcut"; shortcut: string }
   | { type: "record"; isOn: boolean }
-  /** answered with "idle" once the shortcut's keys are up */
+  /** answered with "idle" when the keys of the shortcut are released */
   | { type: "await-idle" }
   | { type: "paste" };
 export type HelperNews =
   KeyNews | { type: "ready" | "not-allowed" | "idle" } | { type: "pasted"; isDone: boolean };
 
-/** For this long after a paste, its keys are ignored: the hook also hears those that this program presses itself. */
+/**
+ * The hook also hears the keys that this program presses to paste. They are ignored until this time after the paste.
+ */
 const OWN_KEYS_MS = 100;
 
 const tell = (news: HelperNews) => process.send?.(news);
-// An orderly exit would wait for the hook's thread.
+// `process.exit` would wait for the hook's thread.
 process.on("disconnect", () => process.kill(process.pid, "SIGKILL"));
 
 const { uIOhook, UiohookKey: Key } = await import("uiohook-napi");
@@ -40,7 +43,7 @@ function tellIfIdle(): void {
 }
 
 async function paste(): Promise<boolean> {
-  // On Linux, many terminals don't paste on Ctrl+V, and some programs ignore the keys that the library presses.
+  // On Linux, many terminals don't paste with Ctrl+V, and some programs ignore key presses from this library.
   if (process.platform === "linux") return feedProgram(["xdotool", "key", "shift+Insert"], "");
   uIOhook.keyTap(Key.V, [isMac ? Key.Meta : Key.Ctrl]);
   return true;

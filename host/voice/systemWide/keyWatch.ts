@@ -1,14 +1,23 @@
-/** What the host is told of the keys: holds of the shortcut, and a new shortcut while one is recorded. */
+/**
+ * What the host is told about the keys: when the shortcut is held and released, and which keys the user presses to
+ * choose a new shortcut.
+ */
 export type KeyNews =
   | { type: "start" | "stop" | "discard" }
-  /** only while a shortcut is recorded */
+  /** only while the user chooses a new shortcut */
   | { type: "progress" | "recorded"; tokens: string[] }
   | { type: "cancelled" };
 
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
-/** Whether a key may be part of a shortcut. It must type nothing, since the program in front gets it too. */
+/**
+ * Whether a key may be part of a shortcut. Keys that type a character aren't allowed, since the program in front gets
+ * them too.
+ */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
-/** A key that types counts as released when it hasn't repeated for this long. A lock screen can hide its release. */
+/**
+ * A key that types a character counts as released if it hasn't repeated for this long. A lock screen can hide the real
+ * release.
+ */
 const FORGOTTEN_MS = 2000;
 
 const ALIASES: Record<string, string> = {
@@ -21,7 +30,7 @@ const ALIASES: Record<string, string> = {
 };
 const plain = (key: string) => ALIASES[key.toLowerCase()] ?? key.toLowerCase();
 
-/** Turns presses and releases of named keys into holds of the shortcut, or into a new shortcut. */
+/** Finds out from single key presses when the shortcut is held, or which new shortcut the user chooses. */
 export function createKeyWatch(tell: (news: KeyNews) => void) {
   /** the keys that are held, each with the time of its last press or repeat */
   const down = new Map<string, number>();
@@ -55,7 +64,10 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       endHold("stop");
       recorded = isOn ? [] : null;
     },
-    /** Whether the keys for pasting can be pressed now: a held modifier or shortcut key would change what they do. */
+    /**
+     * Whether the keys for pasting can be pressed now. If the user is holding Ctrl, for example, they would have
+     * another effect.
+     */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
       const isRepeat = down.has(key);

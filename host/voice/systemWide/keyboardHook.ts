@@ -9,7 +9,7 @@ const RECORDING_LIMIT_MS = 10_000;
 
 interface HookListener {
   hold(news: "start" | "stop" | "discard"): void;
-  /** called when `status()` or `isListening()` has a new answer */
+  /** called when the answer of `status()` or `isListening()` has changed */
   changed(): void;
 }
 
@@ -25,7 +25,7 @@ function missingDisplay({
   return DISPLAY ? undefined : "noDisplay";
 }
 
-/** Listens for the shortcut in every program, through a helper process that is started again when it dies. */
+/** Listens for the shortcut in all programs. A separate process does this, and is restarted if it crashes. */
 export function startKeyboardHook(shortcut: string, listener: HookListener) {
   const answers = new EventEmitter();
   const mayRestart = createRestartLimit();
@@ -102,7 +102,7 @@ export function startKeyboardHook(shortcut: string, listener: HookListener) {
   return {
     status: () => status,
     isListening: () => isListening,
-    /** whether the shortcut can be used; true also while the helper starts again */
+    /** whether the shortcut can be used; also true while the separate process is restarting */
     works: () => hasListened && !status.errorCode,
     setShortcut(next: string): void {
       shortcut = next;

@@ -1,4 +1,7 @@
-/** Makes a function that counts a crash and tells whether to restart: not after the third crash in a minute. */
+/**
+ * Makes a function to call after each crash. It answers whether to restart, which is false after the third crash in a
+ * minute.
+ */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {

@@ -4,7 +4,7 @@ import { findProgram } from "../../system/findProgram";
 import { type CommandLine, feedProgram, powershell, readProgram } from "../../system/pipeProgram";
 import type { KeyboardHook } from "./keyboardHook";
 
-/** Time for the paste, before the clipboard is restored. */
+/** The program in front has this long to paste the text. Then the clipboard gets its old content back. */
 const PASTE_MS = 500;
 const READ_LIMIT_MS = 3000;
 const PICTURE = "image/png";
@@ -12,7 +12,7 @@ const PICTURE = "image/png";
 interface Clipboard {
   read: CommandLine;
   write: CommandLine;
-  /** the same clipboard's picture, which is what a screenshot leaves there */
+  /** reads and writes a picture in the same clipboard, such as a screenshot */
   picture?: Clipboard;
 }
 
@@ -28,7 +28,7 @@ function clipboards(): Clipboard[] {
         write: powershell("Set-Clipboard -Value ([Console]::In.ReadToEnd())"),
       },
     ];
-  // Terminals paste the primary selection, other programs the clipboard.
+  // Terminals paste the primary selection (text that was selected last). Other programs paste the clipboard.
   return [{ ...xclip("clipboard"), picture: xclip("clipboard", "-target", PICTURE) }, xclip("primary")];
 }
 
@@ -41,7 +41,7 @@ const read = ({ read }: Clipboard) =>
   readProgram(read, { signal: AbortSignal.timeout(READ_LIMIT_MS) }).catch(() => undefined);
 const holds = async (clipboard: Clipboard, text: string) => (await read(clipboard))?.toString() === text;
 
-/** What a clipboard holds, and the program that puts it back. */
+/** The present content of a clipboard, and the program that can write it back. */
 async function remember(clipboard: Clipboard) {
   const [text, offer] = await Promise.all([
     read(clipboard),
@@ -53,7 +53,10 @@ async function remember(clipboard: Clipboard) {
     : { content: text, write: clipboard.write };
 }
 
-/** Writes a text and waits until it can be read back. A paste that came too early would bring what was there before. */
+/**
+ * Writes a text to the clipboard and waits until it can be read back. If the paste came too early, the old content
+ * would be pasted.
+ */
 async function put(clipboard: Clipboard, text: string): Promise<boolean> {
   if (!(await feedProgram(clipboard.write, text))) return false;
   for (const waitMs of [10, 50, 250]) {
@@ -64,15 +67,15 @@ async function put(clipboard: Clipboard, text: string): Promise<boolean> {
 }
 
 /**
- * Pastes a text into the program in front: typing it key by key is slow, and loses what the keyboard's layout
- * lacks. Returns the reason if the paste fails.
+ * Pastes a text into the program in front. Typing it key by key would be slow, and some characters aren't on the
+ * keyboard. Answers the reason if the paste fails.
  */
 export async function typeText(
   transcript: string,
   keys: Pick<KeyboardHook, "whenKeysAreUp" | "paste"> | undefined,
   deadline: AbortSignal,
 ): Promise<DictationNotice | undefined> {
-  // A terminal would run what ends in a line break.
+  // Line breaks are removed, since a terminal would run the text as a command.
   const text = transcript.replace(/[\p{Cc}\u2028\u2029]+/gu, " ");
   const all = clipboards();
   const keysAreUp = () => keys?.whenKeysAreUp(deadline).catch(() => {});
@@ -81,7 +84,7 @@ export async function typeText(
   const earlier = await Promise.all(all.map(remember));
   if ((await Promise.all(all.map((clipboard) => put(clipboard, text)))).includes(false)) return "noClipboard";
   try {
-    // The user may be holding the keys of the next dictation by now.
+    // The user may already be holding the shortcut for the next dictation.
     await keysAreUp();
     if (!keys || deadline.aborted) return "notPasted";
     await keys.paste();
