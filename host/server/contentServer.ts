@@ -9,22 +9,26 @@ import { sendFile } from "./sendFile";
 
 export interface ContentServer {
   origin: string;
-  /** what the window puts before a file's path to show the file */
+  /** the window puts this before a file's path to get the file's address */
   address: string;
-  /** An address that opens this file and its folder only, for pages that mustn't learn of `address`. */
+  /**
+   * Answers an address for one file, for pages that mustn't know `address`. It opens only files in the same project or
+   * media folder.
+   */
   addressOf(path: string, project: string | null): string | null;
-  /** Replaces this server's addresses in a text by the files they stand for, since each address holds a key. */
+  /** Replaces this server's addresses in a text by the paths of the files, since each address contains a secret key. */
   withoutKeys(text: string): string;
   close(): void;
 }
 
 /**
- * Shows files of open projects and media of chats. They come from an origin of their own, because a page
- * among them that shared the window's origin could use the window's bridge.
+ * Serves files of open projects and attachments of chats. This server has its own origin. If a web page among these
+ * files had the window's origin, its scripts could use the window's bridge.
  *
- * The window asks under an address that only it knows, and is sent on to one that opens a single folder:
- * the project, or the chat's media. So a page learns of that folder at most, and since it runs without an
- * origin, its scripts can't read what they load from there.
+ * The window asks for a file at an address that only the window knows. It's redirected to an address that opens a
+ * single folder: the project, or the chat's attachments. So a page among the files only learns the address of this
+ * folder. And since pages run in a sandbox without an origin, their scripts can't read the files that they load from
+ * there.
  */
 export async function startContentServer(openedProjects: () => string[]): Promise<ContentServer> {
   const windowKey = newKey();
@@ -96,7 +100,10 @@ const newKey = () => randomBytes(24).toString("base64url");
 
 const CHAT_MEDIA = /^(.*[/\\]\.vantre[/\\]chats(?:\.guest)?[/\\]chat-[^/\\]+[/\\]media)[/\\][^/\\]+$/;
 
-/** The folder from which a file is shown: the chat's media or an open project. Null for any other file. */
+/**
+ * Finds the folder from which a file is served: the chat's media folder or an open project. Answers null for any other
+ * file.
+ */
 function locate(
   path: string,
   project: string | null,
@@ -122,7 +129,8 @@ async function sendFrom(
   const type = contentType(file);
   await sendFile(request, response, file, {
     "Content-Type": type,
-    // Browsers don't show a PDF in a sandbox; its scripts can't reach anything anyway.
+    // Browsers don't show a PDF in a sandbox. It doesn't need one, since its scripts can't access anything outside the
+    // PDF.
     ...(type === "application/pdf" ? {} : { "Content-Security-Policy": SANDBOX }),
     "X-Content-Type-Options": "nosniff",
     "Referrer-Policy": "no-referrer",

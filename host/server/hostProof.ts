@@ -2,12 +2,16 @@ import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/proofText";
 
 /**
- * Answers a challenge as only the host of a data folder can. Otherwise windows and later starts would trust any
- * program that takes the port of a host that has ended.
+ * Proves that this is the host of a data folder, by answering a challenge with the folder's secret key. After a host
+ * has ended, another program could take its port. Without this proof, windows and later starts would trust that
+ * program.
  */
 export type ProveHost = (challenge: string) => string;
 
-/** The proof holds for one address only, so a program at another one can't get it here and pass it off as its own. */
+/**
+ * The proof contains this host's address. Otherwise a program at another address could get a proof from this host and
+ * use it as its own.
+ */
 export const createProof =
   (key: string, origin: string): ProveHost =>
   (challenge) =>

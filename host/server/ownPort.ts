@@ -5,15 +5,15 @@ import { join } from "node:path";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
- * Where a data folder's port is chosen: below the ports that systems give to outgoing connections, and above those
- * that local servers usually have.
+ * The range from which a data folder's port is chosen. Lower ports are often used by other local servers, and higher
+ * ones by the system for outgoing connections.
  */
 const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
- * Listens on the data folder's own port. The first start chooses it and later ones keep it, because
- * browsers store by address what a window remembers, such as its layout. Answers null when the port is
- * taken: by an earlier start on the same folder, or by another program.
+ * Listens on the data folder's own port. The first start chooses the port, and later starts use it again: browsers
+ * store data by address, so at another port a window would lose what it remembers, such as its layout. Answers null if
+ * the port is taken, by an earlier start on the same folder or by another program.
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
   const file = join(dataDir, "port");
@@ -33,7 +33,7 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
     return server;
   } catch (error) {
     server?.close();
-    // Another start on this data folder has chosen its port meanwhile.
+    // Another start on this data folder has chosen a port at the same time.
     if ((error as NodeJS.ErrnoException).code === "EEXIST") return null;
     throw error;
   }
@@ -41,7 +41,8 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 
 function listen(port: number): Promise<Server | null> {
   const server = createServer();
-  // The port is taken before the host can answer. Requests that come this early are kept until it can.
+  // The server listens before the host is ready. Early requests are kept until the host adds its own "request"
+  // listener.
   const early: [IncomingMessage, ServerResponse][] = [];
   const keep = (...asked: (typeof early)[number]) => void early.push(asked);
   server.on("request", keep);

@@ -1,12 +1,12 @@
 import type { WebSocket } from "ws";
 import type { PageSocket } from "../windows/windows";
 
-/** A large frame is sent in pieces of this size, since copying it all at once would hold the host's loop. */
+/** A large frame is sent in pieces of this size, since copying it at once would block the host. */
 const PIECE_BYTES = 1024 * 1024;
 
-/** Sends frames in their order, a large one piece by piece. */
+/** Sends frames in their order. Between the pieces of a large frame, the host can do other work. */
 export function pageWire(socket: Pick<WebSocket, "send" | "close">): PageSocket {
-  /** each sends a piece or closes the socket, and answers how many bytes it has sent */
+  /** each step sends a piece or closes the socket, and answers how many bytes it has sent */
   const steps: (() => number)[] = [];
   let isPausing = false;
 

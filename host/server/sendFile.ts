@@ -2,10 +2,16 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/** The size of the pieces in which a file is sent. Few large ones are faster: each waits for the host's other work. */
+/**
+ * Files are sent in pieces of this size. Each piece has to wait for the host's other work, so a few large ones are
+ * faster.
+ */
 const PIECE_BYTES = 512 * 1024;
 
-/** Streams a file, or the one range of it that a player asks for. Rejects when there is no such file. */
+/**
+ * Streams a file, or just a part of it if the request has a `Range` header, as those of media players do. Rejects if
+ * the file doesn't exist.
+ */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -39,7 +45,10 @@ export async function sendFile(
   }
 }
 
-/** The range that a request asks for; null for the whole file, which is also a valid answer to several ranges. */
+/**
+ * Reads a `Range` header. Answers null for the whole file, which is also a valid answer to a request for several
+ * ranges.
+ */
 function readRange(
   header: string | undefined,
   size: number,

@@ -5,7 +5,7 @@ import type { EarlyWindow } from "../windows/earlyWindow";
 
 export type WindowAddresses = ReturnType<typeof createWindowAddresses>;
 
-/** The addresses that lead to a window's page. Only who knows one can use the bridge behind it. */
+/** The secret addresses of the window's page. Only a browser that knows one can use the bridge. */
 export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow | null) {
   const { port } = server.address() as AddressInfo;
   const origin = `http://127.0.0.1:${port}`;
@@ -15,7 +15,7 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
   return {
     port,
     origin,
-    /** the secret path under which the window's page and its socket lie */
+    /** the secret path of the window's page and its socket */
     base,
     /** the full address of the window's page */
     whole: `${origin}${base}`,
@@ -25,7 +25,7 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
       unused.set(once, windowId);
       return `${origin}/${once}`;
     },
-    /** Answers which window a one-time address is for. The address leads nowhere afterwards. */
+    /** Answers which window a one-time address is for. After that, the address isn't valid any more. */
     redeem(once: string): string | Promise<string> | undefined {
       const windowId = unused.get(once);
       unused.delete(once);

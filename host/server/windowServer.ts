@@ -27,9 +27,9 @@ export interface WindowServerOptions {
   root: string;
   windows: Windows;
   content: ContentServer;
-  /** serves apps, which share the port under host names of their own */
+  /** serves apps, which use the same port with their own host names */
   gateway: {
-    /** Whether a request is an app's. The window's routes never see it then. */
+    /** Whether a request is for an app. The window's server doesn't handle such a request. */
     takes(request: IncomingMessage): boolean;
     serve(request: IncomingMessage, response: ServerResponse): void;
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
@@ -38,7 +38,7 @@ export interface WindowServerOptions {
   reportFailure(error: unknown): void;
   /** throws when the bytes aren't a frame */
   receive(caller: Caller, frame: Uint8Array): void;
-  /** stores an attachment in a chat's folder; answers where, or what is wrong with a picture */
+  /** stores an attachment in a chat's folder; answers its file name there, or why a picture can't be used */
   saveMedia(
     project: string,
     chatId: string,
@@ -46,12 +46,15 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /** opens what a second start of Vantre was asked to open; answers the address that this start prints */
+  /**
+   * called when Vantre is started again while it's running; opens what that start was asked to open, and answers the
+   * address that it prints
+   */
   open(request: string): Promise<string>;
 }
 
 export interface WindowServer {
-  /** lets the windows finish what they have to send */
+  /** asks the windows to end, and gives them time to send their last frames */
   close(): Promise<void>;
 }
 
@@ -64,17 +67,16 @@ const ROLES: readonly string[] = [
 const readRole = (value: string | null): WindowRole =>
   value && ROLES.includes(value) ? (value as WindowRole) : "main";
 
-/** Largest frame a window may send; pasted pictures and whole chats travel in one. */
+/** The largest frame that a window may send. Pasted pictures and whole chats are sent in one frame. */
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
 const TIME_TO_CLOSE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
-/** For built files, which a browser may keep: their names change with their content. */
+/** Headers for built files. Browsers may keep them, since a file's name changes with its content. */
 const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
- * Serves the window's page and its socket. The bridge behind the socket can run commands and hands out
- * keys, so a request needs the secret in its path, this server's own name as its host, and no other
- * page as its origin.
+ * Serves the window's page and its socket. The bridge behind the socket can run commands and read API keys. So a
+ * request needs the secret path and this server's own address as its host, and it mustn't come from another website.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
   const { server, addresses, root, windows, content, gateway, hostKey } = options;
@@ -92,7 +94,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     serve(request, response).catch((error: Error) => {
       options.reportFailure(error);
       if (response.headersSent) return void response.end();
-      // The error may be told, since only who knows the secret gets this far.
+      // The error's text can be sent, since only requests with the secret path get this far.
       response.writeHead(500, { ...SAFE, "Content-Type": "text/plain" }).end(error.message);
     });
   };
@@ -119,7 +121,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // Streamed, since the memory for whole files isn't given back, and each run of a routine loads the window anew.
+    // The file is streamed. If it were read whole, the process would keep the memory, and each run of a routine loads
+    // the window's files again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );
@@ -146,7 +149,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     }
     const record = { role, contentServer: content.address };
     const json = JSON.stringify(record).replaceAll("<", "\\u003c");
-    // The page is painted before its scripts run, so it is told its theme and language here.
+    // The browser shows the page before its scripts run, so the theme and language are written into the HTML.
     const { theme, language } = normalizePreferences(
       options.startReads(role)["store:getInitialState-sync"].preferences,
     );
@@ -157,16 +160,22 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  /** Sends what a page reads at its start, API keys too. Only a POST gets that, so no browser shows it as a page. */
+  /**
+   * Sends the data that a page reads at its start, including API keys. Only a POST request gets it, so that no browser
+   * shows it as a page.
+   */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
-    // The page that moves stored settings gets none of them to read.
+    // The page that moves old settings doesn't read any.
     const reads = role === "storage-migration" ? {} : options.startReads(role);
     response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "application/json" });
     response.end(JSON.stringify({ hostKey, reads }));
   }
 
-  /** Takes the last frame of a page that is being closed, since its socket may not deliver that any more. */
+  /**
+   * Receives the last frame of a page that is being closed. The page sends it as a request, since its socket may not
+   * deliver it any more.
+   */
   async function takeLastFrame(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const page = readPage(url);
     if (!page) return refuse(response);
@@ -219,8 +228,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   return {
     close: async () => {
-      // The server isn't closed, so that its port stays taken until the process ends. The next host waits for the port,
-      // and so begins only when nothing writes in the data folder any more.
+      // The server isn't closed, so that its port stays taken until the process ends. The next host waits for the port.
+      // So it only starts when this host can't write to the data folder any more.
       server.removeListener("request", answer).removeAllListeners("upgrade");
       for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + TIME_TO_CLOSE_MS;
@@ -233,7 +242,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 }
 
 const SAFE = {
-  // Browsers look up the hosts of links in advance, so a link that a model wrote could give away words of the chat.
+  // Browsers look up the hosts of links in advance. A link that a model wrote could contain words of the chat as its
+  // host, and the lookup would give them away.
   "X-DNS-Prefetch-Control": "off",
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",
@@ -265,8 +275,8 @@ function redirect(response: ServerResponse, location: string): void {
 }
 
 /**
- * Sends a page that leads on to the window. After a redirect, the browser would still name the local file that opened
- * the address as the origin, and the window would be refused.
+ * Sends a page that opens the window's address. A redirect wouldn't work if a local file opened the one-time address:
+ * the browser would still name that file as the origin, and the window would be refused.
  */
 function leadOn(response: ServerResponse, location: string): void {
   response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });

@@ -4,21 +4,36 @@ import { ScreenModes } from "./ScreenModes";
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 /**
- * How many full pieces of output may wait for the page to draw them. More pieces would be smaller and take longer in
- * all; fewer would be larger, and the page would stand still while it draws one.
+ * The output that may wait for the page is sent in this many pieces. Smaller pieces would take longer in total. Larger
+ * ones would block the page while it draws them.
  */
 const PIECES = 4;
-/** How many characters may wait for a slow page to draw them. With more, the program in the terminal is paused. */
+/**
+ * How many characters may wait until a slow page has drawn them. If there are more, the program in the terminal is
+ * paused.
+ */
 const LEAST_AHEAD = 256 * 1024;
-/** A paused program goes on when less than this share of what may wait is left, so the page always has some to draw. */
+/**
+ * A paused program goes on when the waiting output is below this share of the limit. The page then still has some
+ * output to draw.
+ */
 const RESUME_SHARE = 0.75;
-/** For a fast page, as much may wait as it draws in this time. Ctrl+C takes as long to show, so this is short. */
+/**
+ * For a fast page, the limit is what it draws in this time. The time is short, since output goes on for as long after
+ * the user presses Ctrl+C.
+ */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 
-/** Sends a terminal's output to a page, no faster than the page draws it. Keeps the end for a page that comes later. */
+/**
+ * Sends a terminal's output to a page, no faster than the page draws it. The end of the output is kept, for a page that
+ * shows the terminal later.
+ */
 export class OutputFlow {
-  /** The end of the output, in two pieces. A full `newer` replaces `older`, so that no long text is ever copied. */
+  /**
+   * The end of the output, in two parts. When `newer` is full, it replaces `older`, so that no long text has to be
+   * copied.
+   */
   private kept = { older: "", newer: "" };
   readonly modes = new ScreenModes();
   private gathered = "";
@@ -40,7 +55,10 @@ export class OutputFlow {
     return this.modes.before(tail) + tail;
   }
 
-  /** Takes new output. After a quiet moment it's sent at once, since it's usually the echo of a key. */
+  /**
+   * Called with new output. If there was none for a moment, it's sent at once, since it's usually a character that the
+   * user has just typed.
+   */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;
@@ -82,7 +100,7 @@ export class OutputFlow {
     this.source.resume();
   }
 
-  /** Counts all output as drawn, since some of it may never have arrived. */
+  /** Counts all output as drawn. Some of it may never have reached the page, which then can't acknowledge it. */
   forgive(): void {
     this.release(this.unacknowledged);
   }

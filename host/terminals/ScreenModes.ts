@@ -1,22 +1,22 @@
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
 const SWITCH = /\x1b\[\?([\d;]{1,40})([hl])/g;
 const LONGEST_SWITCH = 44;
-/** The modes to remember: arrow keys, the mouse and its forms, the second screen, and bracketed paste. */
+/** The terminal modes to remember: arrow keys, the mouse, the second screen, and bracketed paste. */
 const KEPT = new Set(["1", "1000", "1002", "1003", "1006", "47", "1047", "1049", "2004"]);
 
 /**
- * Remembers which modes of the terminal are on. A full-screen program switches them on only at its start, and of its
- * output only the end is kept.
+ * Remembers which modes of the terminal are on. A full-screen program switches them on at its start, and this part of
+ * the output is soon dropped.
  */
 export class ScreenModes {
   private readonly onSince = new Map<string, number>();
-  /** how much has been printed */
+  /** how many characters have been printed */
   length = 0;
-  /** the end of the last chunk, where a switch may have been cut in two */
+  /** the end of the last chunk, which may contain the first part of a sequence that switches a mode */
   private end = "";
 
   follow(chunk: string): void {
-    // Plain text is skipped, since copying a flood of it would take time.
+    // Plain text is skipped, since copying a lot of it would take time.
     const text = this.end || chunk.includes("\x1b") ? this.end + chunk : "";
     for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH))
       for (const mode of modes.split(";")) {
@@ -37,7 +37,7 @@ export class ScreenModes {
     return (this.onSince.get(mode) ?? -1) >= printed;
   }
 
-  /** The sequences for the modes that were switched on before `tail`, the kept end of the output. */
+  /** The sequences that switch on all modes that were set before `tail`, the kept end of the output. */
   before(tail: string): string {
     const earlier = [...this.onSince].filter(([, since]) => since < this.length - tail.length);
     return earlier.map(([mode]) => `\x1b[?${mode}h`).join("");

@@ -15,7 +15,7 @@ interface Terminal {
   id: number;
   shell: string;
   projectFolder?: () => string;
-  /** the page that shows the terminal, or showed it last; a reload of the window brings a new one */
+  /** the page that shows the terminal, or was the last to show it; a reloaded window has a new page */
   page: Caller;
   pty: IPty;
   flow: OutputFlow;
@@ -26,23 +26,26 @@ interface Terminal {
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
-  /** how much had been printed at the last key; undefined if that key sent or emptied the line */
+  /**
+   * how many characters had been printed when the user last pressed a key; undefined if this key has sent or emptied
+   * the line
+   */
   typedAt?: number;
 }
 
 const KILL_AFTER_MS = 2000;
 const LOOK_AGAIN_MS = 2000;
 
-/** The terminal mode "bracketed paste". Shells with a line editor have it on only while they wait at their prompt. */
+/** The terminal mode "bracketed paste". Shells with a line editor switch it on only while they wait for a command. */
 const PASTE_MODE = "2004";
-/** Enter, and the keys that empty the line. */
+/** Enter, Ctrl+C and Ctrl+U. Each of them leaves an empty line. */
 const SENDS_OFF = ["\r", "\x03", "\x15"];
 const SECOND_SCREENS = ["1049", "1047", "47"];
 
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
-/** Sets UTF-8 where the system names no language, since shells would show "ü" as two numbers there. */
+/** Sets UTF-8 if the system has no language set. Otherwise shells would show "ü" as two numbers. */
 function inUtf8(env: Record<string, string>): Record<string, string> {
   const { LC_ALL, LC_CTYPE, LANG } = env;
   if (process.platform !== "linux" || !/^(C|POSIX)?$/.test(LC_ALL || LC_CTYPE || LANG || "")) return env;
@@ -50,8 +53,8 @@ function inUtf8(env: Record<string, string>): Record<string, string> {
 }
 
 /**
- * The running shells. Each belongs to the window that made it and outlives that window's reloads. Once the window is
- * closed, the shell ends as soon as it runs no command.
+ * The running shells. Each belongs to the window that started it, and keeps running when the window is reloaded. After
+ * the window is closed, the shell ends as soon as it runs no command.
  */
 export class Terminals {
   private readonly running = new Map<number, Terminal>();
@@ -71,7 +74,7 @@ export class Terminals {
     });
   }
 
-  /** Answers the new terminal's id, or -1 if its folder or program is missing, which the library wouldn't notice. */
+  /** Answers the new terminal's id, or -1 if the folder or program doesn't exist. The library wouldn't notice that. */
   async create(
     page: Caller,
     shell: string,
@@ -149,10 +152,11 @@ export class Terminals {
     const terminal = this.own(caller, id);
     if (!terminal) return "program";
     const { prompt, flow, typedAt } = terminal;
-    // A full-screen program is open. A shell inside it, as in a multiplexer, can't be told from an editor.
+    // A full-screen program is open. It may be a terminal multiplexer with a shell in it, but that can't be told from
+    // an editor.
     if (SECOND_SCREENS.some((mode) => flow.modes.isOn(mode))) return "program";
-    // A half-typed command may stand at the prompt, and another one would join it. Only a prompt that came after the
-    // last key is surely empty.
+    // There may be an unfinished command at the prompt, and the new text would be added to it. Only a prompt that was
+    // printed after the last key is certainly empty.
     if (typedAt !== undefined && !flow.modes.wasSetAfter(PASTE_MODE, typedAt)) return "program";
     if (!prompt) return "newShell";
     if (prompt.isMarked && !flow.modes.isOn(PASTE_MODE)) return "program";
@@ -161,9 +165,10 @@ export class Terminals {
 
   private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {
     const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
-    // The shell itself reads the keys, and no program that it runs or that took its place.
+    // True if the shell itself reads the keys. False if they go to a program that it runs, or if another program has
+    // replaced it.
     const isAtPrompt = hasKeys && (!first || name === first.name);
-    // Programs from before the first command belong to the shell itself, such as a helper of its prompt.
+    // Programs that ran before the first command belong to the shell itself, for example to draw its prompt.
     const hasJobs = first !== undefined && children.some((child) => !first.children.includes(child));
     return { isAtPrompt, isIdle: isAtPrompt && !hasJobs };
   }
@@ -172,7 +177,7 @@ export class Terminals {
     try {
       if (isSize(cols) && isSize(rows)) this.own(caller, id)?.pty.resize(cols, rows);
     } catch {
-      // The shell has just ended, and its exit is on the way.
+      // The shell has just ended, which `onExit` reports.
     }
   }
 
@@ -186,8 +191,8 @@ export class Terminals {
   }
 
   /**
-   * Ends the terminals whose project's folder is gone. A folder that just can't be read now, such as on a sleeping
-   * drive, doesn't count as gone.
+   * Ends the terminals whose project folder doesn't exist any more. A folder that can't be read at the moment, such as
+   * one on a sleeping drive, still counts as existing.
    */
   async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
     const closed: number[] = [];
@@ -201,7 +206,7 @@ export class Terminals {
     return closed;
   }
 
-  /** Counts the terminals that run a command, also one that is stopped or in the background. */
+  /** Counts the terminals that run a command, even if it's stopped or in the background. */
   async countBusy(): Promise<number> {
     const looks = await Promise.all([...this.running.values()].map((terminal) => this.look(terminal)));
     return looks.filter(({ isIdle }) => !isIdle).length;
@@ -211,7 +216,10 @@ export class Terminals {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
   }
 
-  /** Ends a closed window's terminal once it runs no command, unless the window opens again before that. */
+  /**
+   * Ends the terminal of a closed window as soon as it runs no command. If the window is opened again before that, the
+   * terminal stays.
+   */
   private async endWhenIdle(terminal: Terminal): Promise<void> {
     while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
       if ((await this.look(terminal)).isIdle) return this.end(terminal);
@@ -219,7 +227,10 @@ export class Terminals {
     }
   }
 
-  /** Hangs up, so that the shell can save its history and end its jobs. One that doesn't end soon is killed. */
+  /**
+   * Asks the shell to end, so that it can save its history and end its programs. If it's still running after
+   * `KILL_AFTER_MS`, it's killed.
+   */
   private async end({ id, pty, flow, ended }: Terminal): Promise<void> {
     this.running.delete(id);
     flow.sendTo();

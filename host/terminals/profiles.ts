@@ -6,7 +6,7 @@ import type { TerminalProfile } from "../../contract";
 interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
-  /** where a program really lies; nothing when it can't be run */
+  /** the program's path without links; undefined if it can't be run */
   realProgram(path: string): Promise<string | undefined>;
   listedShells(): Promise<string>;
 }
@@ -39,7 +39,7 @@ const windowsShells = ({ env }: ShellSystem): Candidate[] => [
   { name: "PowerShell", path: "pwsh.exe", icon: "powershell" },
   { name: "Windows PowerShell", path: "powershell.exe", icon: "powershell" },
   { name: "Command Prompt", path: env.ComSpec ?? "cmd.exe", icon: "cmd" },
-  // Git may be installed for all users, or for one.
+  // Git can be installed for all users or for a single one.
   ...[env.ProgramFiles ?? "C:\\Program Files", `${env.LOCALAPPDATA}\\Programs`].map((folder) => ({
     name: "Git Bash",
     path: win32.join(folder, "Git", "bin", "bash.exe"),
@@ -52,12 +52,14 @@ async function unixShells(system: ShellSystem): Promise<Candidate[]> {
   const listed = (await system.listedShells()).split("\n").map((line) => line.trim());
   return [system.env.SHELL ?? "", ...listed, "/bin/sh"].filter(posix.isAbsolute).map((path) => {
     const name = posix.basename(path);
-    // On macOS the user's PATH is made by the files that only a login shell reads.
+    // On macOS, only a login shell reads the files that set the user's PATH.
     return { name, path, icon: name, ...(system.platform === "darwin" && { args: ["-l"] }) };
   });
 }
 
-/** The shells of the system, each once; the user's own comes first and so is the default. */
+/**
+ * The shells of the system, without duplicates. The user's own shell comes first, since the first one is the default.
+ */
 export async function detectProfiles(system = thisSystem): Promise<TerminalProfile[]> {
   const candidates = system.platform === "win32" ? windowsShells(system) : await unixShells(system);
   const byProgram = new Map<string, TerminalProfile>();

@@ -2,23 +2,26 @@ import { readFileSync } from "node:fs";
 import { runToEnd } from "../system/spawn";
 
 interface ShellProcess {
-  /** the name of the process's program, which is another one than the shell after `exec` */
+  /** the name of the program that the process runs; after `exec`, that isn't the shell any more */
   name: string;
-  /** whether the terminal's keys go to the shell itself, not to a program that it runs */
+  /** whether the terminal's keys go to the shell itself, and not to a program that it runs */
   hasKeys: boolean;
-  /** ids of the programs that the shell has started, also of stopped ones and those in the background */
+  /** ids of the programs that the shell has started, including stopped ones and those in the background */
   children: string[];
 }
 
 function readStat(pid: number | string) {
   const stat = readFileSync(`/proc/${pid}/stat`, "utf8");
-  // The name may hold blanks and brackets.
+  // The name can contain spaces and brackets.
   const nameEnd = stat.lastIndexOf(")");
   const [state, , group, , , foreground] = stat.slice(nameEnd + 2).split(" ");
   return { name: stat.slice(0, nameEnd), state, group, foreground };
 }
 
-/** A program that has ended stays listed as "Z" until its shell notices, which can take until the next prompt. */
+/**
+ * A program that has ended stays in the list with the state "Z" until its shell notices. That can take until the next
+ * prompt.
+ */
 function isRunning(pid: string): boolean {
   try {
     return readStat(pid).state !== "Z";
@@ -37,7 +40,9 @@ function childrenOnLinux(pid: number): string[] {
   }
 }
 
-/** Reads everything before it returns, since the caller's next write to the shell may start a program. */
+/**
+ * Reads everything before it returns. Right after that, the caller may write to the shell and start another program.
+ */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
   return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };
@@ -53,7 +58,7 @@ async function readUnix(pid: number): Promise<ShellProcess> {
   return { name: name.join(" "), hasKeys: group !== undefined && group === foreground, children };
 }
 
-/** Windows has no groups of processes, so there any program that the shell has started counts as having the keys. */
+/** Windows has no process groups, so every program that the shell has started counts as reading the keys. */
 async function readWindows(pid: number): Promise<ShellProcess> {
   const count = `@(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${pid}').Count`;
   const { stdout } = await runToEnd("powershell.exe", ["-NoProfile", "-Command", count]);

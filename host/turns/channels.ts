@@ -21,10 +21,12 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
-  // Ends what still works for a removed chat, since nobody could see or stop it.
+  // When a chat is removed, everything that still runs for it is stopped, since the user couldn't see or stop it any
+  // more.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
-    // A moved chat keeps its unsent messages. So does a chat without any sent one, since its tab can be opened again.
+    // A moved chat keeps its unsent messages. A chat in which nothing was ever sent keeps them too, since its tab can
+    // be opened again.
     if (!isMoved && !isUnsent) unsent.forget(chatId).catch(() => {});
     turns.withdrawAll(chatId);
     turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
@@ -34,7 +36,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
     ended: ({ project, chatId }) => void chats.clearRemains(project, chatId).catch(() => {}),
   });
 
-  /** Waits for the turn, and then answers what the chat holds at that moment. */
+  /** Waits for the turn, and then answers the chat's history at that moment. */
   async function admit<Answer>(
     caller: Caller,
     reservation: TurnReservation,
@@ -58,7 +60,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       const said = messages.filter(({ isUser }) => isUser);
       return ids.filter((id) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id))));
     } catch {
-      // The chat is gone or new, or the draft was written on a project's page and not in a chat.
+      // The chat has no history: it's new or deleted, or the draft was written on a project's page and not in a chat.
       return [];
     }
   }
@@ -91,8 +93,8 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
       await unsent.drop(chatId, [queueId]);
       return true;
     },
-    // Only the window that runs a turn can send a message into it. When another window asks, the turn is stopped and
-    // the message begins the next one.
+    // Only the window that runs a turn can add a message to it. If another window asks for that, the turn is stopped,
+    // and the message begins the next turn.
     "remote-session:send-queued-now": async (by, chatId, queueId, rest) => {
       const isRunning = turns.running(chatId) !== null;
       if (!turns.moveToHead(chatId, queueId, rest)) return false;

@@ -12,21 +12,23 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Windows hear of a turn once it has lasted this long, so that one that ends at once doesn't flash there. */
+/** Windows are told of a turn only after this time, so that they don't show a very short one for just a moment. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
   queueChanged(): void;
-  /** A message was taken back that the running turn was about to take up. */
+  /** The user has taken back a message that the running turn was about to use. */
   calledBack(token: string): void;
   admitted(turn: RunningTurn): void;
-  /** a turn still runs `ANNOUNCE_AFTER_MS` after it was admitted */
+  /** The turn is still running `ANNOUNCE_AFTER_MS` after it was admitted. */
   began(turn: RunningTurn): void;
-  /** `wasAnnounced`: `began` was called for the turn. `next`: the turn that follows at once, if any. */
+  /**
+   * `wasAnnounced` tells whether `began` was called for this turn. `next` is the chat's next turn if one was waiting.
+   */
   ended(turn: RunningTurn, wasAnnounced: boolean, next: RunningTurn | null): void;
 }
 
-/** The turns of one chat: one runs, the others wait in the order in which they came. */
+/** The turns of one chat. One is running, and the others wait in the order in which they came. */
 export class ChatTurns {
   running: RunningTurn | null = null;
   private waiting: WaitingTurn[] = [];
@@ -49,10 +51,10 @@ export class ChatTurns {
     }));
   }
 
-  /** Puts a turn into the queue at once, and resolves when it's admitted. */
+  /** Puts a turn into the queue at once. Resolves when the turn may begin. */
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
-      // Two turns with one token couldn't be told apart when one of them ends.
+      // If two turns had the same token, `release` couldn't tell them apart.
       const isKnown = [this.running, ...this.waiting].some((known) => known?.token === turn.token);
       if (isKnown) return withdraw(new Error("This turn was reserved already."));
       const waiting: WaitingTurn = { ...turn, prompt, progress: "waiting", admit, withdraw };
@@ -76,7 +78,7 @@ export class ChatTurns {
     admit();
   }
 
-  /** Ends the running turn, or takes a waiting one back. A turn that is neither is over already. */
+  /** Ends the turn if it's running. If it's still waiting, it's removed from the queue. */
   release(token: string): void {
     const ended = this.running;
     if (ended?.token !== token) return void this.withdraw(token);
@@ -101,13 +103,17 @@ export class ChatTurns {
     else this.listener.queueChanged();
   }
 
-  /** Takes back a waiting message, unless the model is being asked with it already. Answers whether it did. */
+  /**
+   * Removes a waiting message from the queue, unless it was sent to the model already. Answers whether it was removed.
+   */
   takeBack(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     return turn?.progress !== "given" && this.withdraw(token);
   }
 
-  /** Removes a waiting message from the queue, however far it has come. Answers whether it was still there. */
+  /**
+   * Removes a waiting message from the queue, whatever its progress is. Answers false if it wasn't waiting any more.
+   */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;
@@ -118,15 +124,15 @@ export class ChatTurns {
     return true;
   }
 
-  /** The user has stopped the chat: waiting messages stay in the queue until they're sent again. */
+  /** Called when the user stops the chat. Waiting messages stay in the queue until the user sends them again. */
   hold(): void {
     for (const turn of this.waiting) turn.isHeld = true;
     this.listener.queueChanged();
   }
 
   /**
-   * The user sends a waiting message: its turn comes next, and in an idle chat at once. The messages in `rest` aren't
-   * held any more either. Answers whether the message was still waiting.
+   * Called when the user sends a waiting message now. Its turn is the next one, and begins at once if no other is
+   * running. The messages in `rest` aren't held any more either. Answers false if the message wasn't waiting any more.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

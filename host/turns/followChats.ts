@@ -2,7 +2,7 @@ import type { Chats } from "../chats/chats";
 import type { Windows } from "../windows/windows";
 import type { Watchers } from "./watchers";
 
-/** Tells a chat's changes to the windows that didn't make them. */
+/** Tells all windows of a chat's changes, except the one that made them. */
 export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Windows, "list" | "send">): void {
   chats.onChange((change) => {
     const { project, chatId, by, title, historyRevision, permissionMode, isListChanged } = change;
@@ -14,7 +14,8 @@ export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Wind
         windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
     if (change.isRemoved) {
       const why = change.isMoved ? "moved" : change.isUnsent ? "unsent" : "deleted";
-      // The page that closed an unsent chat's tab is told too, since it doesn't know whether the chat went with it.
+      // If the chat was unsent, the page that closed its tab is told too, since it doesn't know whether the chat was
+      // removed.
       for (const page of change.isUnsent ? windows.list() : others())
         windows.send(page, "chat:removed", { projectPath: project.folder, chatId, why });
     }

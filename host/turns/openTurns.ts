@@ -1,6 +1,6 @@
 /**
- * One turn of a chat runs at a time, over all windows. The chat's other turns wait in the order in which they were
- * sent. A turn's token names it in every request that belongs to it. A page that goes away frees its chats.
+ * A chat runs one turn at a time, even if several windows show it. Its other turns wait in the order in which they were
+ * sent. Each turn has a token, which names it in all requests that belong to it. When a page is closed, its turns end.
  */
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
@@ -39,12 +39,12 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].filter(({ running }) => running).length;
   }
 
-  /** how many running turns belong to this page, and would end with it */
+  /** how many running turns belong to this page, and would end if it were closed */
   countOf({ pageId }: Caller): number {
     return [...this.chats.values()].filter(({ running }) => running?.page.pageId === pageId).length;
   }
 
-  /** Resolves when the turn is admitted, and rejects when it's taken back before. */
+  /** Resolves when the turn may begin. Rejects if it's taken back before that. */
   reserve(
     project: Project,
     { chatId, token, prompt, files = [], sentByUser }: Omit<TurnReservation, "cwd">,
@@ -129,13 +129,15 @@ export class OpenTurns implements Turns {
     return { kind: "queue" as const, data: { messages: this.chats.get(chatId)?.queue ?? [] } };
   }
 
-  /** Withdraws all that waits in a chat that is gone, or it would begin the chat anew. */
+  /** Removes all waiting turns of a deleted chat. Otherwise they would make the chat again. */
   withdrawAll(chatId: string): void {
     const turns = this.chats.get(chatId);
     for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
   }
 
-  /** Withdraws the page's waiting turns: it has given up its requests for them, so nobody would run them. */
+  /**
+   * Removes the page's waiting turns. The page was closed or has lost its connection, so it wouldn't run them any more.
+   */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())
       for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);
@@ -159,7 +161,7 @@ export class OpenTurns implements Turns {
   async stop(chatId: string, options: StopOptions): Promise<void> {
     const { by, keepBackgroundTasks } = options;
     const page = this.running(chatId)?.page;
-    // The page is told first, or it would take the end of its request for the end of the answer.
+    // The page is told before its request ends. Otherwise it would take the unfinished answer for a complete one.
     if (page && page.pageId !== by?.pageId)
       this.windows.send(page, "chat:stopped", { chatId, keepBackgroundTasks });
     await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));

@@ -4,7 +4,7 @@ import type { Windows } from "../windows/windows";
 
 /** The pages that show a chat, and the numbered events that keep them up to date. */
 export class Watchers {
-  /** by chat: the pages that show it, each listed once for every view that does */
+  /** by chat: the pages that show it; a page is listed once for each of its views that shows the chat */
   private readonly pages = new Map<string, Caller[]>();
   private readonly lastNumbers = new Map<string, number>();
 
@@ -45,15 +45,15 @@ export class Watchers {
     for (const page of pages) this.windows.send(page, "remote-session:event", { chatId, seq, event });
   }
 
-  /** Sends an event to one page, which accepts it whatever its number is. */
+  /** Sends an event to one page, which accepts it regardless of its number. */
   resync(page: Caller, chatId: string, event: SessionEvent): void {
     const seq = this.nextNumber(chatId);
     this.windows.send(page, "remote-session:event", { chatId, seq, resync: true, event });
   }
 
   /**
-   * The number of the chat's next event. Windows drop events with lower numbers than before, so the numbers follow the
-   * clock: they must grow even when the host restarts.
+   * The number of the chat's next event. Windows ignore events with lower numbers than before. The numbers are taken
+   * from the clock, so that they keep growing when the host restarts.
    */
   private nextNumber(chatId: string): number {
     const next = Math.max((this.lastNumbers.get(chatId) ?? 0) + 1, Date.now());
