@@ -1,7 +1,6 @@
 import { create } from "zustand";
 import { chatStore, isSameProjectPath } from "../../chat";
 import { LogCategory, logger } from "../../logger";
-import { snapshotHost } from "../review/snapshotHost";
 import { addDiff, findBlockDiff, findToolDiff, hasPath, obtainMessageState } from "./chatDiffs";
 import { createDiffActions } from "./diffActions";
 import { createDiffMemory } from "./diffMemory";
@@ -11,7 +10,9 @@ import type { FileStateStore } from "./types";
 
 export const fileStateStore = create<FileStateStore>()((set, get, api) => {
   const memory = createDiffMemory(api);
-  snapshotHost()?.onDecided?.((_event, { chatId }) => void memory.follow(chatId));
+  globalThis.window?.hostAPI?.fileChangeSnapshots.onDecided(
+    (_event, { chatId }) => void memory.follow(chatId),
+  );
   return {
     _chatToDiffMap: new Map(),
     _currentPath: null,

@@ -32,7 +32,7 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
     // Only files of the project are read: the text is stored with the chat, where the model could see it unasked.
     if (
       projectPath &&
-      (await window.hostAPI?.ipc?.invoke("chat:staysInProject", projectPath, fullPath)) === false
+      (await window.hostAPI.ipc.invoke("chat:staysInProject", projectPath, fullPath)) === false
     )
       return { error: refusal(`"${filepath}" lies outside the project.`, MergeErrorType.OUTSIDE_PROJECT) };
     fileText = await readFileContent(fullPath);

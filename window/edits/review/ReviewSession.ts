@@ -325,7 +325,7 @@ export class ReviewSession implements SaveManager {
   private storeCompletion(filePath: string, completed: boolean): void {
     const { chatId } = this;
     snapshotHost()
-      ?.setCompleted?.({ chatId, filePath, completed, projectDir: this.resolveProjectDir() })
+      .setCompleted({ chatId, filePath, completed, projectDir: this.resolveProjectDir() })
       .catch((error) =>
         logReview(
           "warn",

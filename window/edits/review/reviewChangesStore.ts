@@ -48,7 +48,7 @@ function followReverts(chatId: string): void {
   const session = findReviewSession(chatId);
   if (!session) return;
   snapshotHost()
-    ?.reverts?.(requestFor(chatId))
+    .reverts(requestFor(chatId))
     .then((reverts) => {
       session.followReverts(reverts);
       const calls = reverts.flatMap(({ calls }) => calls);
@@ -93,13 +93,12 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set) => {
     revertedCallsByChatId: new Map(),
 
     loadForChat: async (chatId) => {
-      const list = snapshotHost()?.list;
-      if (!chatId || !list) return;
+      if (!chatId) return;
       return share(lists, chatId, async () => {
         logReview("info", `store loadForChat chat=${chatId}`);
         set({ loadingChatId: chatId });
         try {
-          const { entries, knownPaths } = await list(requestFor(chatId));
+          const { entries, knownPaths } = await snapshotHost().list(requestFor(chatId));
           findReviewSession(chatId)?.followDecisions(entries);
           followReverts(chatId);
           set((state) => ({
@@ -117,12 +116,11 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set) => {
     },
 
     loadStatsForChat: async (chatId) => {
-      const askStats = snapshotHost()?.stats;
-      if (!chatId || !askStats) return;
+      if (!chatId) return;
       return share(totals, chatId, async () => {
         logReview("info", `store loadStatsForChat chat=${chatId}`);
         try {
-          const stats = await askStats(requestFor(chatId));
+          const stats = await snapshotHost().stats(requestFor(chatId));
           followReverts(chatId);
           set(({ statsByChatId }) => ({ statsByChatId: new Map(statsByChatId).set(chatId, stats) }));
         } catch (error) {
@@ -170,10 +168,8 @@ export const useIsReverted = ({ chatId, toolCallId }: FileDiffId): boolean =>
 
 /** Lets the host forget the files that the user has reviewed, and forgets them here. */
 export async function clearCompletedReviewSnapshots(chatId: string): Promise<void> {
-  const host = snapshotHost();
-  if (!chatId || !host?.clearCompleted) return;
   try {
-    const paths = await host.clearCompleted(requestFor(chatId));
+    const paths = await snapshotHost().clearCompleted(requestFor(chatId));
     await useReviewChangesStore.getState().loadForChat(chatId);
     findReviewSession(chatId)?.clearCompletedFiles(paths);
   } catch (error) {
@@ -193,19 +189,9 @@ async function reload(chatId: string): Promise<void> {
   await loadStatsForChat(chatId);
 }
 
-/** Keeps the store current with the host's events. */
-function followHost(): void {
-  const host = snapshotHost();
-  host?.onUpdated?.((_event, change) => {
-    const { chatId } = change ?? {};
-    if (!chatId) return;
-    logReview("info", `store received update chat=${chatId}`);
-    void reload(chatId);
-  });
-  host?.onCaptured?.((_event, change) => {
-    const { chatId, filePath, reason } = change ?? {};
-    if (!chatId || !filePath || !["currentChatWrite", "externalChange"].includes(reason)) return;
-    findReviewSession(chatId)?.invalidateFile(filePath);
-  });
-}
-followHost();
+const host = globalThis.window?.hostAPI?.fileChangeSnapshots;
+host?.onUpdated((_event, { chatId }) => {
+  logReview("info", `store received update chat=${chatId}`);
+  void reload(chatId);
+});
+host?.onCaptured((_event, { chatId, filePath }) => findReviewSession(chatId)?.invalidateFile(filePath));

@@ -111,8 +111,7 @@ function useReviewedFiles(chatId: string, session: ReviewSession, hasBlocks: boo
 
   useEffect(() => {
     session.setProjectDir(projectDir);
-    const { startWatch, stopWatch } = snapshotHost() ?? {};
-    if (!startWatch || !stopWatch) return;
+    const { startWatch, stopWatch } = snapshotHost();
     const ignore = () => {};
     startWatch({ chatId, projectDir: projectDir || undefined }).catch(ignore);
     return () => void stopWatch({ chatId }).catch(ignore);

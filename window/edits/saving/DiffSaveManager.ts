@@ -97,9 +97,8 @@ async function writeDecided(
   const { chatId, messageId } = files[0].edits[0].diffId;
   const isEphemeral = isEphemeralChat(project, chatId);
   try {
-    const write = snapshotHost()?.writeDecided;
-    if (!write) throw new Error("The host can't be reached.");
-    const errors = await write({ project, chatId, messageId, isEphemeral, _actionStack, files });
+    const decided = { project, chatId, messageId, isEphemeral, _actionStack, files };
+    const errors = await snapshotHost().writeDecided(decided);
     return files.flatMap(({ filePath }, place) => {
       const error = errors[place];
       return error === null ? [] : [[filePath, error]];

@@ -21,7 +21,6 @@ interface TaskRegistryStore {
   reconcileTaskFromMain(taskId: string): Promise<void>;
 }
 
-const hostIpc = () => (typeof window === "undefined" ? undefined : window.hostAPI?.ipc);
 const isTask = (value: unknown): value is BackgroundTask => isRecord(value) && typeof value.id === "string";
 
 let stopListening: (() => void) | undefined;
@@ -66,29 +65,26 @@ export const useTaskRegistryStore = create<TaskRegistryStore>()((set, get) => {
 
     initListener: () => {
       if (stopListening) return stopListening;
-      const ipc = hostIpc();
-      const stops = ipc
-        ? [
-            ipc.on("task:registered", takeTask),
-            ipc.on("task:status-changed", takeTask),
-            ipc.on("task:removed", (_event, change: unknown) => {
-              if (isRecord(change) && typeof change.taskId === "string") remove(change.taskId);
-            }),
-          ]
-        : [];
+      const { ipc } = window.hostAPI;
+      const stops = [
+        ipc.on("task:registered", takeTask),
+        ipc.on("task:status-changed", takeTask),
+        ipc.on("task:removed", (_event, change: unknown) => {
+          if (isRecord(change) && typeof change.taskId === "string") remove(change.taskId);
+        }),
+      ];
       stopListening = () => {
         for (const stop of stops) stop();
-        if (ipc) stopListening = undefined;
+        stopListening = undefined;
       };
       return stopListening;
     },
 
     reconcileTaskFromMain: async (taskId) => {
       const known = get().getTask(taskId);
-      const ipc = hostIpc();
-      if (!known || !ipc || TERMINAL_TASK_STATUSES.includes(known.status)) return;
+      if (!known || TERMINAL_TASK_STATUSES.includes(known.status)) return;
       try {
-        const task: unknown = await ipc.invoke("task:get", taskId);
+        const task: unknown = await window.hostAPI.ipc.invoke("task:get", taskId);
         if (!get().getTask(taskId)) return;
         if (isTask(task)) upsert(task);
         else remove(taskId);

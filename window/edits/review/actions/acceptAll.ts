@@ -2,37 +2,17 @@ import { ALL_FILES, showSaveFailedToast } from "../../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";
 import type { ReviewUndoItem } from "../undoStack";
-import { type AcceptedMerge, computeAcceptedMerge, writeAcceptedFile } from "./acceptFile";
+import { type AcceptedMerge, computeAcceptedMerge } from "./acceptFile";
 
 export async function acceptAll(session: ReviewSession): Promise<void> {
-  const host = snapshotHost();
-  if (!host) {
-    logReview("warn", "acceptAll skipped — fileChangeSnapshots API not bridged");
-    return showSaveFailedToast(ALL_FILES);
-  }
   const paths = [...session.frozen.keys()];
   if (!paths.length) return;
-  const items = host.writeReviewMergedBatch
-    ? await writeAllAtOnce(session, paths, host.writeReviewMergedBatch)
-    : await writeEach(session, paths);
+  const items = await writeAll(session, paths);
   if (items.length) session.pushUndo({ kind: "bulk", action: "acceptAll", items });
   else showSaveFailedToast(ALL_FILES);
 }
 
-async function writeEach(session: ReviewSession, paths: readonly string[]): Promise<ReviewUndoItem[]> {
-  const items: ReviewUndoItem[] = [];
-  for (const path of paths) {
-    const item = await writeAcceptedFile(session, path);
-    if (item) items.push(item);
-  }
-  return items;
-}
-
-async function writeAllAtOnce(
-  session: ReviewSession,
-  paths: readonly string[],
-  write: Window["hostAPI"]["fileChangeSnapshots"]["writeReviewMergedBatch"],
-): Promise<ReviewUndoItem[]> {
+async function writeAll(session: ReviewSession, paths: readonly string[]): Promise<ReviewUndoItem[]> {
   const { chatId } = session;
   const merges = new Map(paths.map((path) => [path, computeAcceptedMerge(session, path) as AcceptedMerge]));
   const files = [...merges].map(([filePath, { merged, mapping, previousMapping, version }]) => ({
@@ -43,7 +23,11 @@ async function writeAllAtOnce(
     version,
   }));
   try {
-    const answers = await write({ chatId, files, projectDir: session.resolveProjectDir() });
+    const answers = await snapshotHost().writeReviewMergedBatch({
+      chatId,
+      files,
+      projectDir: session.resolveProjectDir(),
+    });
     const items = answers.flatMap(({ written, filePath = "", previousOnDiskContent }): ReviewUndoItem[] => {
       const merge = merges.get(filePath);
       return written && merge

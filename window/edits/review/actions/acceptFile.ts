@@ -43,20 +43,13 @@ export async function writeAcceptedFile(
   filePath: string,
 ): Promise<ReviewUndoItem | null> {
   const { chatId } = session;
-  const host = snapshotHost();
-  if (!filePath) return null;
-  if (!host?.writeReviewMerged) {
-    logReview("warn", "writeAcceptedFile skipped — fileChangeSnapshots API not bridged");
-    showSaveFailedToast(filePath);
-    return null;
-  }
   const accepted = computeAcceptedMerge(session, filePath);
   if (!accepted) {
     showSaveFailedToast(filePath);
     return null;
   }
   try {
-    const { written, previousOnDiskContent } = await host.writeReviewMerged({
+    const { written, previousOnDiskContent } = await snapshotHost().writeReviewMerged({
       chatId,
       filePath,
       content: accepted.merged,

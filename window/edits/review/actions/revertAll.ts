@@ -16,18 +16,9 @@ export interface RevertOptions {
 
 export async function revertAll(session: ReviewSession, options: RevertOptions): Promise<RevertResult[]> {
   const { chatId } = session;
-  const host = snapshotHost();
-  if (!host?.revertAll) {
-    logReview(
-      "warn",
-      "revertAll skipped — fileChangeSnapshots.revertAll API not bridged (restart dev server)",
-    );
-    showSaveFailedToast(ALL_FILES);
-    return [];
-  }
   let answers: RevertResult[];
   try {
-    answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir(), ...options });
+    answers = await snapshotHost().revertAll({ chatId, projectDir: session.resolveProjectDir(), ...options });
   } catch (error) {
     logReview("warn", `revertAll failed chat=${chatId} err=${errorText(error)}`);
     showSaveFailedToast(ALL_FILES);

@@ -9,18 +9,16 @@ import { decideRest } from "./acceptFile";
 /** Takes back the changes that the user hasn't accepted; the whole file when none is decided. */
 export async function revertFile(session: ReviewSession, filePath: string): Promise<RevertResult | null> {
   const { chatId } = session;
-  const host = snapshotHost();
-  if (!filePath) return null;
-  if (!host?.revertFile) {
-    logReview("warn", "revertFile skipped — fileChangeSnapshots API not bridged");
-    return null;
-  }
   if (Object.keys(session.decisionsOf(filePath)).length && session.frozen.has(filePath)) {
     await rejectRest(session, filePath);
     return null;
   }
   try {
-    const answer = await host.revertFile({ chatId, filePath, projectDir: session.resolveProjectDir() });
+    const answer = await snapshotHost().revertFile({
+      chatId,
+      filePath,
+      projectDir: session.resolveProjectDir(),
+    });
     if (!answer.reverted) return answer;
     const item = revertedItem(session, filePath, answer);
     if (item) session.pushUndo({ kind: "single", ...item });

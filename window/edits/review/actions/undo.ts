@@ -18,9 +18,7 @@ async function restore(
   };
   const restored = new Set<string>();
   try {
-    const undo = snapshotHost()?.undoReview;
-    if (!undo) throw new Error("undoReview not bridged");
-    const answers = await undo({
+    const answers = await snapshotHost().undoReview({
       chatId,
       projectDir: session.resolveProjectDir(),
       items: items.map(({ filePath, previousOnDiskContent, previousMapping, deletedSnapshot }) => ({
@@ -51,18 +49,12 @@ async function restore(
   return restored;
 }
 
-const isBridged = (operation: Operation): boolean => {
-  if (snapshotHost()) return true;
-  logReview("warn", `${operation} skipped — fileChangeSnapshots API not bridged`);
-  return false;
-};
-
 export async function undoFile(session: ReviewSession, filePath: string): Promise<void> {
   const items = itemsOfFile(session.undoStack, filePath);
   // Decisions from another window or from before a reload aren't on the stack, but the host can undo them.
   const isDecided = session.completeByPath.has(filePath) || filePath in session.saveFileStates;
   const oldest = items[0] ?? (isDecided && { filePath, previousMapping: {} });
-  if (!oldest || !isBridged("undoFile")) return;
+  if (!oldest) return;
   // A later revert may have removed the file's snapshot; the host needs it back before it can write the file.
   const deletedSnapshot = items.findLast((item) => item.deletedSnapshot)?.deletedSnapshot;
   const restored = await restore(session, "undoFile", [{ ...oldest, deletedSnapshot }]);
@@ -72,7 +64,7 @@ export async function undoFile(session: ReviewSession, filePath: string): Promis
 /** Files that couldn't be restored stay on the stack, which has the only copy of their text. */
 export async function undoLastAction(session: ReviewSession): Promise<void> {
   const entry = session.undoStack.at(-1);
-  if (!entry || !isBridged("undoLastAction")) return;
+  if (!entry) return;
   session.setUndoStack(session.undoStack.slice(0, -1));
   const restored = await restore(session, "undoLastAction", itemsOf(entry));
   const failed = itemsOf(entry).filter(({ filePath }) => !restored.has(filePath));

@@ -11,16 +11,9 @@ export async function writeMerged(
   mapping: AcceptedMap,
 ): Promise<boolean> {
   const { chatId } = session;
-  const host = snapshotHost();
-  if (!filePath) return false;
-  if (!host?.writeReviewMerged) {
-    logReview("warn", "writeMerged skipped — fileChangeSnapshots API not bridged");
-    showSaveFailedToast(filePath);
-    return false;
-  }
   const previousMapping = session.decisionsOf(filePath);
   try {
-    const { written, previousOnDiskContent } = await host.writeReviewMerged({
+    const { written, previousOnDiskContent } = await snapshotHost().writeReviewMerged({
       chatId,
       filePath,
       content,
