@@ -19,7 +19,7 @@ import { createTellUser } from "./windows/tellUser";
 import { openWindowProjects } from "./windows/windowProjects";
 import { Windows } from "./windows/windows";
 
-/** The folder of the program itself: this file is built into its dist/host/. */
+/** The program's folder. The built version of this file is in its dist/host/. */
 export const PROGRAM = join(dirname(fileURLToPath(import.meta.url)), "..", "..");
 
 export type Ground = Awaited<ReturnType<typeof openGround>>;

@@ -42,7 +42,7 @@ export interface Services {
   shippedCommandsDir: string;
   known: KnownProjects;
   windows: Windows;
-  /** where a browser finds the window's page; known once the host serves it */
+  /** the address of the window's page; known once the host serves it */
   windowAddress(): string;
   /** opens the window with this id, or prints its address if the host was started without opening windows */
   showWindow(windowId: string): Promise<void>;

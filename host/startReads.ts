@@ -13,7 +13,7 @@ interface StartServices {
   skillsDir: string;
   commandsDir: string;
   docsDir: string;
-  /** the program was started with a file or folder to open */
+  /** whether the program was started with a file or folder to open */
   hasTarget: boolean;
 }
 

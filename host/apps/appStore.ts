@@ -29,7 +29,9 @@ export interface Owner {
 
 /** What is stored for an app's id. Like the app's data, it stays after the app is uninstalled. */
 interface AppState {
-  /** the secret random name of the app's origin, to which its storage in the browser belongs */
+  /**
+   * a secret random name that is part of the app's web address; the browser stores the app's data under that address
+   */
   label: string;
   owner?: Owner;
   disabled?: boolean;

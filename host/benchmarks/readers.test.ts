@@ -58,9 +58,9 @@ it.each([
   ],
   ["rust", "error[E0308]: mismatched types\nerror: could not compile `bob`", 101, "build"],
   ["rust", "error: failed to get `rand` as a dependency of package `bob`", 101, "couldn't be fetched"],
-  // The solution has printed without a line's end.
+  // The solution printed a text without a newline.
   ["go", "=== RUN   TestBob\ndebug--- PASS: TestBob (0.00s)\nPASS\nok  \tbob\t0.002s\n", 0, "passed"],
-  // It has ended the program in its second test.
+  // The solution ended the program during the second test.
   ["go", "=== RUN   TestA\n--- PASS: TestA (0.00s)\n=== RUN   TestB\nok  \tbob\t0.002s\n", 0, "test"],
   [
     "cpp",
@@ -75,7 +75,7 @@ it.each([
     "build",
   ],
   ["java", "BobTest > shouting PASSED\n\nTests ended: 2 passed\n\nBUILD SUCCESSFUL in 19s\n", 0, "passed"],
-  // It has ended the program in its second test.
+  // The solution ended the program during the second test.
   ["java", "BobTest > shouting PASSED\n\nTests ended: 0 passed\n\nBUILD SUCCESSFUL in 19s\n", 0, "test"],
   ["java", `${GRADLE}...10%...20%.`, null, "couldn't be fetched"],
   [

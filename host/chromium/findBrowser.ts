@@ -23,7 +23,7 @@ const usualPlaces = ({ LOCALAPPDATA, ProgramFiles = "C:\\Program Files" }: NodeJ
   "/Applications/Brave Browser.app/Contents/MacOS/Brave Browser",
   "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
   "/Applications/Vivaldi.app/Contents/MacOS/Vivaldi",
-  // Each may be installed for all users, or for one.
+  // These browsers may be installed for all users, or for one.
   ...[ProgramFiles, LOCALAPPDATA ?? ProgramFiles].flatMap((folder) =>
     [
       "Google\\Chrome\\Application\\chrome",
@@ -35,7 +35,7 @@ const usualPlaces = ({ LOCALAPPDATA, ProgramFiles = "C:\\Program Files" }: NodeJ
   "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
 ];
 
-/** The user's choice in VANTRE_BROWSER, else the first that is installed. */
+/** Returns the browser that the user has set in VANTRE_BROWSER, or else the first that is installed. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   if (env.VANTRE_BROWSER) return env.VANTRE_BROWSER;
   return findProgram([...COMMANDS, ...usualPlaces(env)], env);

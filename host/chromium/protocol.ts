@@ -8,7 +8,7 @@ type Events = ProtocolMapping.Events;
 
 /** A conversation in the DevTools protocol, with the browser itself or with one of its pages. */
 export interface Session {
-  /** Fails with the browser's refusal, or when the session ends before the answer. */
+  /** Rejects if the browser refuses the command, or if the session ends before the answer. */
   send<M extends keyof Commands>(
     method: M,
     ...params: Commands[M]["paramsType"]
@@ -38,7 +38,7 @@ interface Message {
 
 const BROWSER_ITSELF = "";
 
-/** Speaks the protocol over a browser's pipes, where each message is JSON ended by a zero byte. */
+/** Exchanges messages with a browser over its pipes. Each message is JSON, followed by a zero byte. */
 export function connect(toBrowser: Writable, fromBrowser: Readable): Connection {
   const sessions = new Map<string, ReturnType<typeof createSession>>();
   let lastId = 0;

@@ -77,7 +77,7 @@ it("adds what a command printed whatever its end, and goes on after one that fai
   const [input, long, last] = await added(list, prompt);
   expect(JSON.parse(input)).toEqual({ event: "user_message_submitted", prompt });
   expect([long.length, last]).toEqual([9999, "{{.Names}} {{other}} last"]);
-  // Each broken hook is told only once, however often it runs.
+  // Each broken hook is reported only once, however often it runs.
   await added(list, prompt);
   expect(told).toEqual([expect.stringContaining("too long"), expect.stringContaining("never")]);
   expect(await added([runs("sleep 600", 0), says("after")], "", AbortSignal.timeout(100))).toEqual([]);
@@ -104,9 +104,9 @@ it.each<[HookMatch[], string, boolean]>([
   [[{ field: "file_path", pattern: ".css" }], "Read .css\n", true],
   [[{ field: "command", pattern: "^never$", isRegex: true }], "", false],
   [[tool("mcp__")], "mcp__notes__find \n", true],
-  // A tool of a server that isn't connected can be tried too.
+  // A tool can be tested while its server isn't connected.
   [[tool("mcp__other")], "mcp__other \n", true],
-  // No tool takes both.
+  // No tool fits both conditions.
   [[tool("Bash"), { field: "file_path", pattern: "a" }], "", false],
 ])("tests a hook on %j with a call that it may get", async (matches, output, matched) => {
   const hook = { ...runs("echo {{toolName}} {{file_path}}"), enabled: false, event: "tool_after" } as const;

@@ -36,7 +36,7 @@ export function settingsChannels({ settings, vault, known, windows, startCommand
     },
     "store:delete": (_caller, key) => settings.delete(key),
     "store:getAll": () => settings.getAll(),
-    // The settings have always been kept here; there is no older place to move them from.
+    // There are no older settings to move, since they have always been stored here.
     "store:getMigrationVersion": () => 1,
     "migration:getProgress": () => ({ overallPercent: 100, steps: [] }),
     "migration:retry": () => {},

@@ -34,8 +34,8 @@ export async function openSkillRecords(
   const locks = new Map(Object.entries((stored.locks ?? {}) as Record<string, SkillLockEntry>));
 
   /**
-   * A skill's name in `skills.json`: the path of its folder. If that lies in a project, it begins with the project's
-   * id instead of its folder, because the folder can be renamed.
+   * A skill's name in `skills.json`: the path of its folder. For a skill in a project, the project's id replaces the
+   * path of the project's folder, because that can be renamed.
    */
   function nameOf(skill: string): string {
     const around = known.all().filter(({ folder }) => isInside(skill, folder));

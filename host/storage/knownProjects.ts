@@ -21,10 +21,10 @@ export interface Project {
 }
 
 /**
- * Decides which project a folder is:
+ * Decides which project a folder is. A mark is a file in a folder that says which project it is.
  * - The folder has the inode number of a known project's folder: it's that project, perhaps under a new name.
- * - The folder holds the sealed mark of a project whose own folder is gone: it's that project, moved to another disk
- *   or restored from a backup.
+ * - The folder holds the mark of a project whose own folder is gone: it's that project, moved to another disk or
+ *   restored from a backup.
  * - The folder holds the mark of a project whose own folder still exists: it's a copy, and a new project.
  * - The folder holds no mark: it's a new project, even if another project was there before.
  *
@@ -54,7 +54,10 @@ export interface KnownProjects {
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
-/** The project in a folder, for a separate program that only reads and has no list of projects. */
+/**
+ * The project in a folder. This is for the command that searches chats, a separate program without a list of
+ * projects.
+ */
 export function projectIn(path: string): Project {
   const folder = realFolder(path);
   return { id: folder, folder };

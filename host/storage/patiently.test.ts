@@ -5,7 +5,7 @@ import { makeFolder } from "../../tests/support/vantre";
 import { writeProjectFile } from "../disk/writeFile";
 import { replaceFile } from "./replaceFile";
 
-/** Opens a file so that nobody else can, as some programs do. */
+/** A flag of `open` on Windows. While the file is open, no other program can open it. */
 const ALONE = 0x10000000;
 
 it.runIf(process.platform === "win32").each([

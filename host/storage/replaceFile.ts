@@ -20,7 +20,7 @@ export async function replaceFile(
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
   // The content is first written to a temporary file in the same folder, which then replaces the old file in one
-  // step. Its name isn't made from the file's own, because that may already have the greatest possible length.
+  // step. The temporary name doesn't contain the file's own, which may already be as long as names can be.
   const next = join(dirname(path), `${UNFINISHED}${process.pid}-${threadId}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);

@@ -11,7 +11,7 @@ export interface PathWatch {
 }
 
 interface Options {
-  /** how many levels of folders below a watched one count too; linked folders are followed */
+  /** how many levels of subfolders are watched too; linked folders are followed */
   depth?: number;
   quietMs?: number;
 }

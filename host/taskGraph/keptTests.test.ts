@@ -21,7 +21,7 @@ async function openTests() {
       return { ...(await lookAgain()), rawOutput: await read("run-tests.sh") } as DagTestResult;
     });
   const read = (name: string) => readFile(join(testDir, name), "utf8");
-  /** a command that ends when the answer is called */
+  /** Starts a command, and returns a function that ends it. */
   const begin = (run: (work: () => Promise<void>) => Promise<unknown>) => {
     let end = () => {};
     const work = new Promise<void>((resolve) => {

@@ -10,7 +10,7 @@ import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 
-/** Streams a request to an app's server, and its answer back under the app's policy. */
+/** Streams a request to an app's server, and its answer back with the app's security policy. */
 export function passRequest(
   socketPath: string,
   request: IncomingMessage,

@@ -4,7 +4,7 @@ import type { AppProcess } from "./startProcess";
 
 export interface AppServerNeeds {
   launch(): Promise<AppProcess>;
-  /** the server keeps running while nobody uses it */
+  /** whether the server keeps running while nobody uses it */
   runsOn: boolean;
   changed(): void;
 }
@@ -17,7 +17,7 @@ const PROBE_MS = 3000;
 /** Runs one app's server. It's started when it's needed, started again if it exits, and stopped when it isn't used. */
 export class AppServer {
   runtime: AppRuntime = "idle";
-  /** why the server isn't started any more */
+  /** the error after which the server isn't started again by itself */
   failure?: string;
   /** the start that is under way or has succeeded */
   private current?: Promise<AppProcess>;

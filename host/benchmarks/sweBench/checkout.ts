@@ -1,3 +1,8 @@
+/**
+ * The agent's checkout of an instance, which is one task of the benchmark. Git runs only in containers, because the
+ * agent can change the checkout's git settings, and those can start programs.
+ */
+
 import { shellQuote } from "../../system/quote";
 import {
   assertImage,
@@ -10,11 +15,6 @@ import {
 } from "../docker";
 import type { ProgramCall } from "../runProgram";
 import type { Instance } from "./catalogue";
-
-/**
- * The agent's checkout of an instance, which is one task of the benchmark. Git runs only in containers, because the
- * agent can change the checkout's git settings, and those can start programs.
- */
 
 const PLATFORM = ["--platform", "linux/amd64"];
 const STEP_MS = 10 * 60_000;

@@ -7,7 +7,7 @@ import { readSources } from "../sources/readSources";
 import { linkSources } from "./linkSources";
 import { EDGE_KINDS, EDGE_SIZE, type FileGraph } from "./mapData";
 
-/** After the last of these states of a project, each of which is linked. */
+/** Links these states of a project one after another, and returns the edges after the last. */
 async function edgesOf(...states: Record<string, string>[]): Promise<string[]> {
   const store = await realpath(await mkdtemp(join(tmpdir(), "map-")));
   onTestFinished(() => rm(store, { recursive: true }));
@@ -29,7 +29,7 @@ async function edgesOf(...states: Record<string, string>[]): Promise<string[]> {
   }).sort();
 }
 
-// In each project a file "other" defines the same names without being imported.
+// In each project, a file "other" defines the same names, but isn't imported.
 it.each<[string, Record<string, string>, string[]]>([
   [
     "TypeScript",

@@ -1,14 +1,16 @@
+/**
+ * Stores the facts about a project's source files: their definitions, imports and uses. Worker threads write a file
+ * for each batch, since all facts would be too much for the host's event loop. `linkSources` combines them in one
+ * large file. If only a few source files change later, their facts go into a small file beside it, so that the large
+ * one needn't be written again.
+ */
+
 import { randomUUID } from "node:crypto";
 import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { readStored, toStored } from "../storedFile";
 import type { Facts, FileFacts } from "./facts";
-
-// Stores the facts about a project's source files: their definitions, imports and uses. Worker threads write a file
-// for each batch, since all facts would be too much for the host's event loop. `linkSources` combines them in one
-// large file. If only a few source files change later, their facts go into a small file beside it, so that the large
-// one needn't be written again.
 
 const MOST_AMENDED = 100;
 

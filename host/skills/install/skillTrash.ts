@@ -27,7 +27,7 @@ async function move(from: string, to: string): Promise<void> {
 
 export type SkillTrash = ReturnType<typeof createSkillTrash>;
 
-/** Removed and replaced skills, each with its old place and its lock entry. */
+/** Keeps removed and replaced skills for a while, each with its old path and its lock entry. */
 export function createSkillTrash(dataDir: string, records: SkillRecords) {
   const trash = join(dataDir, "skills-trash");
   const ids = (): Promise<string[]> => readdir(trash).catch(() => []);

@@ -37,7 +37,7 @@ async function findSubmodules(root: string): Promise<Submodule[]> {
     index.includes(`\t${path}\0`) &&
     // In a folder without a repository of its own, git would answer for the outer one.
     (await isThere(join(root, path, ".git"))) &&
-    // A link could lead back here, and the search would never end.
+    // Links are left out, since one could lead back here, and the search would never end.
     (await realpath(join(root, path))) === join(folder, path);
   const areOwn = await Promise.all(submodules.map(isOwn));
   return submodules.filter((_submodule, place) => areOwn[place]);

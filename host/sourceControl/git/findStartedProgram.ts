@@ -26,7 +26,7 @@ const SETTINGS = {
 /** Finds a remote that lies inside the repository. A push would run its hooks, which came with the repository. */
 async function findRemoteInside(root: string, settings: Setting[]): Promise<string | undefined> {
   const [remotes, branch] = await Promise.all([readRemotes(root), readBranch(root)]);
-  // These settings may hold an address instead of a name, and git doesn't list such a remote.
+  // These settings may hold an address instead of a remote's name. Git doesn't list such remotes.
   const choosers = ["remote.pushdefault", `branch.${branch}.remote`, `branch.${branch}.pushremote`];
   const unlisted = settings.find(
     ({ name, value }) => choosers.includes(name) && !remotes.includes(value) && !isOnNetwork(value),

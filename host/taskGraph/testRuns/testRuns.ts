@@ -18,7 +18,7 @@ interface TestRun {
 }
 
 export interface TestRuns {
-  /** Never rejects because of the script: its failures are in the result's `error`. */
+  /** Resolves even if the script fails. The result's `error` then says why. */
   run(run: TestRun): Promise<DagTestResult>;
   stop(fits: (run: TestRun) => boolean): void;
 }

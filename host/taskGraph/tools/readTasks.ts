@@ -1,9 +1,9 @@
-import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
-import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
-
 /**
  * Reads tasks from a tool's arguments. `checkArguments` doesn't check what is inside lists and objects, so this does.
  */
+
+import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
+import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
 
 export const TEXTS: ArgumentType = { type: "array", items: { type: "string" } };
 

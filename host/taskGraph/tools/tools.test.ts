@@ -155,7 +155,7 @@ it("tells the model what became of a decision", async () => {
     return answer;
   };
   expect(await decide([])).toMatch(/Applied/);
-  // The task waits without a diagnosis for a moment: the window first runs its tests, and then goes on.
+  // At first, the reason for waiting stays the same, since the window still runs the task's tests.
   expect(await decide([{ taskId: "a", xml: "<reason>Stuck</reason><evidence/>" }], [])).toMatch(/Applied/);
   await expect(decide([{ taskId: "a", xml: "<reason>Too deep</reason>" }])).rejects.toThrow(
     /refused: Too deep/,
