@@ -4,11 +4,11 @@ import type { Project } from "../storage/knownProjects";
 import type { Seal } from "../storage/seals";
 import type { ChatFolder } from "./chatFolder";
 
-/** What is kept about a chat beside its messages. */
+/** What is stored about a chat, apart from its messages. */
 export interface ChatRecord extends ChatMetadata {
   isOpen: boolean;
   permissionMode: PermissionMode;
-  /** what the user allowed for the rest of the chat; commands stand in `allowedCommands` */
+  /** what the user allowed for the rest of the chat, except commands, which are in `allowedCommands` */
   grants?: ChatGrant[];
   /** shows that this program stored the mode and the grants */
   seal?: string;
@@ -59,14 +59,14 @@ export interface Chats {
    * them
    */
   seal(project: Project): Seal;
-  /** answers null if the chat has no record */
+  /** returns null if the chat has no record */
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
   records(project: Project): Promise<ListedChat[]>;
   /** Makes a chat. If it exists already, nothing changes. */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
   /**
-   * Marks a chat as closed, so that a window without saved tabs doesn't open it. Answers false if the chat doesn't
+   * Marks a chat as closed, so that a window without saved tabs doesn't open it. Returns false if the chat doesn't
    * exist.
    */
   close(project: Project, chatId: string): Promise<boolean>;
@@ -81,10 +81,10 @@ export interface Chats {
    * allows something for the rest of the chat; for the kind "bash", `value` is the beginning of the allowed commands
    */
   grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
-  /** answers null if the chat doesn't exist */
+  /** returns null if the chat doesn't exist */
   setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
 
-  /** answers an empty history with revision 0 if the chat doesn't exist */
+  /** returns an empty history with revision 0 if the chat doesn't exist */
   history(project: Project, chatId: string): Promise<ConversationSnapshot>;
   /** replaces the chat's whole history; mustn't be called while a window runs a turn of the chat */
   writeHistory(
@@ -94,7 +94,7 @@ export interface Chats {
     activeBranchPath: string[],
   ): Promise<ConversationSnapshot>;
 
-  /** Has `removeFolder` remove a project's folder, and tells listeners that the chats in it are removed. */
+  /** Removes a project's folder by calling `removeFolder`, and tells listeners that its chats are removed. */
   removeWithFolder(project: Project, removeFolder: () => Promise<unknown>): Promise<void>;
 
   onChange(listener: (change: ChatChange) => void): void;

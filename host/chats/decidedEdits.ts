@@ -50,21 +50,18 @@ export const readEdits = (chats: Chats, project: Project, chatId: string): Promi
 };
 
 interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
-  /**
-   * `hash` belongs to the file's new content. It's null if the file is deleted, and undefined if the file isn't
-   * changed.
-   */
+  /** the hash of the file's new content: null if the file is deleted, undefined if it isn't changed */
   files: (Pick<DecidedFile, "filePath" | "edits"> & { hash?: string | null })[];
 }
 
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** Ignores that a record couldn't be written, since the window stores its decisions too. */
+/** Used when a record can't be written. The error is ignored, since the window stores its decisions too. */
 const leaveToWindow = () => {};
 
 /**
- * Writes the files of a decision and records it. The answer has an entry for each file: null, or why it couldn't be
+ * Writes the files of a decision and records it. The result has an entry for each file: null, or why it couldn't be
  * written.
  */
 export const recordDecision = (

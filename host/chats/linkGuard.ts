@@ -28,7 +28,7 @@ export function createLinkGuard(tellUser: (what: string) => void): LinkGuard {
     lookedAt.set(folder, performance.now());
   };
 
-  /** Removes `path` if it's a link. Answers whether it's a real folder. */
+  /** Removes `path` if it's a link. Returns whether it's a real folder. */
   function removeIfLink(path: string): boolean {
     const found = lstatSync(path, { throwIfNoEntry: false });
     if (!found?.isSymbolicLink()) return found?.isDirectory() ?? false;

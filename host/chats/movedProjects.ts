@@ -19,9 +19,9 @@ import { INDEX_FILE } from "./records/recordIndex";
 import { changeRecord } from "./sideRecords/sideRecords";
 
 /**
- * Keeps the ids of chats unique over all projects. Chats are stored in their project's folder, so a copy of the folder
- * contains the same ids. The copied chats get new ids before they are read. If the folder was only moved, its chats
- * keep their ids, and the paths in them are corrected.
+ * Makes sure that no two projects contain chats with the same ids. Chats are stored in their project's folder, so a
+ * copy of the folder contains the same ids. The copied chats get new ids before they are read. If the folder was only
+ * moved, its chats keep their ids, and the paths in them are corrected.
  */
 export interface MovedProjects {
   /** Corrects the chats of a project that was moved or copied. Call it before they are read. */
@@ -106,7 +106,8 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
       await renameIn(layoutsIn(chats), changeOwn);
       await moved?.(ids, from, to);
     }
-    // On a full or read-only disk the mark can't be written, but the project can still be read.
+    // The mark is a file that names the project. On a full or read-only disk it can't be written, but the project can
+    // still be read.
     await known.leaveMark(project).catch(() => {});
   }
 
@@ -189,8 +190,8 @@ export async function recordsIn(folder: string): Promise<string[]> {
 const LOCAL_PAGES = ["file://", "vantre-file://local"];
 
 /**
- * Makes a function for texts of JSON. It replaces paths in the folder `from` by paths in `to`, also in the addresses of
- * local pages.
+ * Makes a function that replaces paths in a text of JSON: paths in the folder `from` become paths in `to`. It also
+ * corrects the addresses of local pages.
  */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);

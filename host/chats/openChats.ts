@@ -304,7 +304,7 @@ export class OpenChats implements Chats {
     await (await this.of(project)).clearRemains(chatId);
   }
 
-  /** Removes a chat in which nothing was ever sent, unless another window needs it. Answers whether it was removed. */
+  /** Removes a chat in which nothing was ever sent, unless another window needs it. Returns whether it was removed. */
   async removeUnsent(project: Project, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);
     if (!records.get(chatId) || (await this.unsent.isNeeded(chatId, by?.windowId))) return false;
@@ -338,7 +338,8 @@ export class OpenChats implements Chats {
 
   /**
    * Moves chats to another project. All are copied before any is removed, so a failure loses nothing. The user's grants
-   * aren't copied, since they were given for the old folder. `rename` replaces the old names of files that move too.
+   * aren't copied, since they were given for the old folder. Files can move along with the chats. `rename` then
+   * replaces their old names in a text.
    */
   async move(chatIds: string[], from: Project, to: Project, rename = (text: string) => text): Promise<void> {
     const records = await this.of(to);
@@ -355,7 +356,8 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // An agent's chat is removed before the chat that started the agent. Otherwise it would count as left behind.
+    // An agent's chat is removed before the chat that started the agent. Otherwise, if the host were killed in between,
+    // the agent's chat would be left without its parent.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -371,8 +373,8 @@ export class OpenChats implements Chats {
     const [records, record] = [await this.of(to), await this.record(from, id)];
     if (!record) throw new Error(`There is no chat ${id} in ${from.folder}.`);
     const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
-    // The record and the history are written anew below. So they aren't copied, nor are files whose names begin with
-    // theirs, such as "history.jsonl.next".
+    // The record and the history are written again below, so they aren't copied. Files whose names begin with theirs,
+    // such as "history.jsonl.next", aren't copied either.
     const madeAnew = [HISTORY_FILE, "chat.json"].map((name) => join(source, name));
     await makeFolder(target);
     await cp(source, target, {

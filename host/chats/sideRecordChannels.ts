@@ -106,7 +106,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
 
   /**
    * Saves and reads a record that could do harm if somebody else had written it. If its seal doesn't show that this
-   * program wrote it, only the part that `harmless` answers is read.
+   * program wrote it, only the part that `harmless` returns is read.
    */
   const sealed = <Value>(path: string, seal: Seal, harmless: (value: unknown) => Value | Promise<Value>) => ({
     save: (value: unknown) => records.write(path, value, seal),
@@ -115,7 +115,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return isOwn ? (value as Value) : harmless(value);
     },
   });
-  /** Sealed, since a plan names test scripts to run, and its tasks run with every permission. */
+  /** The plan of a chat. It's sealed, since it names test scripts to run, and its tasks run with every permission. */
   const taskGraph = (project: Project, chatId: string) =>
     sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), chats.seal(project), () => null);
 
@@ -124,7 +124,9 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
       : at(project, key, "plan.json");
   const workflows = (project: Project, chatId: string) => at(project, chatId, "workflows.json");
-  /** The files that the user selected for the chat. Sealed, since their text goes to the model. */
+  /**
+   * The files that the user selected for the chat. The list is sealed, since the text of these files goes to the model.
+   */
   const selectedPaths = (project: Project, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
@@ -132,8 +134,8 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return paths.filter((_path, index) => inside[index]);
     });
   /**
-   * Sealed, since most tabs start something as soon as they are restored: they run a page's scripts, build a map or
-   * read a file.
+   * The tabs of the project's windows. They are sealed, since most tabs start something as soon as they are restored:
+   * they run a page's scripts, build a map or read a file.
    */
   const layout = (project: Project, mode = "code") =>
     sealed<Partial<SavedTabState> | null>(
@@ -179,7 +181,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       return true;
     },
     "chat:get-dag-state": async (_caller, project, chatId) => {
-      // If the project was moved, this first corrects the paths in the record.
+      // If the project was moved, `of` first corrects the paths in the record.
       await chats.of(project);
       return taskGraph(project, chatId).read();
     },
@@ -208,7 +210,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
     "chat:get-workflow-state": async (_caller, project, chatId, messageId) =>
       ((await records.read(workflows(project, chatId))) as WorkflowStates | null)?.[messageId] ?? null,
     "chat:get-tab-state": async (_caller, project, mode) => {
-      // If the project was copied, this first gives its chats new ids, also in the layout.
+      // If the project was copied, `settle` first gives its chats new ids, also in the layout.
       await chats.settle(project);
       const stored = soundLayout(await layout(project, mode).read());
       if (!stored?.tabs) return stored;

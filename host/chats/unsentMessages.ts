@@ -78,13 +78,13 @@ export class UnsentMessages {
   }
 
   /**
-   * Marks a message as sent, and answers its id. For an unchanged copy of another window's draft, the draft's id is
-   * answered too.
+   * Marks a message as sent, and returns its id. For an unchanged copy of another window's draft, the draft's id is
+   * returned too.
    */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {
-      // An unchanged original is sent too. If it was changed, the user may have gone on writing it in its own window.
+      // The original in the other window counts as sent too, unless the user has changed it there.
       if (copyOf && messages[copyOf.id]?.modifiedAt === copyOf.modifiedAt) sent.push(copyOf.id);
       const includes = [...(message.includes ?? []), ...sent];
       put(messages, { ...message, includes }, { isSent: true, ...page });
@@ -99,7 +99,7 @@ export class UnsentMessages {
     });
   }
 
-  /** Makes a sent message a draft of the calling page, and answers that draft. */
+  /** Makes a sent message a draft of the calling page, and returns that draft. */
   async takeBack(chatId: string, id: string, { windowId, pageId }: Caller): Promise<MessageDraft | null> {
     let draft: MessageDraft | null = null;
     await this.change(chatId, (messages) => {
@@ -112,7 +112,7 @@ export class UnsentMessages {
   }
 
   /**
-   * Answers the messages that closed pages left behind (`left`), which the calling page then owns, and the latest draft
+   * Returns the messages that closed pages left behind (`left`), which the calling page then owns, and the latest draft
    * of another page (`elsewhere`). `findInChat` tells which messages are in the chat already, since a crash can leave
    * their records behind.
    */

@@ -1,6 +1,6 @@
 /**
- * The windows' access to the user's files. In `project/`, a thread keeps the file tree of each open project up to date.
- * Windows are told of a few changes one by one. After many changes, they get the whole tree again as text
+ * Gives the windows access to the user's files. In `project/`, a thread keeps the file tree of each open project up to
+ * date. A window is told of a few changes one by one. After many changes, it gets the whole tree again as text
  * (`contract/treeText.ts`). Existing files are only overwritten through `disk/writeFile.ts`.
  */
 
@@ -115,7 +115,7 @@ export function filesChannels({
     },
     "open-folder-dialog": (caller) => picker.pick(caller),
     "folder-picker:list": (_caller, path, files) => listFolders(path ?? undefined, files),
-    // Windows needn't ask for this: all files of an open project are watched.
+    // Nothing to do here: all files of an open project are watched anyway.
     "watch-file": () => {},
 
     createFile: (_caller, path, content) => createFile(fullPath(path), content),

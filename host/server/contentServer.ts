@@ -12,7 +12,7 @@ export interface ContentServer {
   /** the window puts this before a file's path to get the file's address */
   address: string;
   /**
-   * Answers an address for one file, for pages that mustn't know `address`. It opens only files in the same project or
+   * Returns an address for one file, for pages that mustn't know `address`. It opens only files in the same project or
    * media folder.
    */
   addressOf(path: string, project: string | null): string | null;
@@ -101,7 +101,7 @@ const newKey = () => randomBytes(24).toString("base64url");
 const CHAT_MEDIA = /^(.*[/\\]\.vantre[/\\]chats(?:\.guest)?[/\\]chat-[^/\\]+[/\\]media)[/\\][^/\\]+$/;
 
 /**
- * Finds the folder from which a file is served: the chat's media folder or an open project. Answers null for any other
+ * Finds the folder from which a file is served: the chat's media folder or an open project. Returns null for any other
  * file.
  */
 function locate(

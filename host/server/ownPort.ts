@@ -12,7 +12,7 @@ const PORT_RANGE = [20_000, 32_000] as const;
 
 /**
  * Listens on the data folder's own port. The first start chooses the port, and later starts use it again: browsers
- * store data by address, so at another port a window would lose what it remembers, such as its layout. Answers null if
+ * store data by address, so at another port a window would lose what it remembers, such as its layout. Returns null if
  * the port is taken, by an earlier start on the same folder or by another program.
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {

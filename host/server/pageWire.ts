@@ -6,7 +6,7 @@ const PIECE_BYTES = 1024 * 1024;
 
 /** Sends frames in their order. Between the pieces of a large frame, the host can do other work. */
 export function pageWire(socket: Pick<WebSocket, "send" | "close">): PageSocket {
-  /** each step sends a piece or closes the socket, and answers how many bytes it has sent */
+  /** each step sends a piece or closes the socket, and returns how many bytes it has sent */
   const steps: (() => number)[] = [];
   let isPausing = false;
 

@@ -46,7 +46,7 @@ export async function sendFile(
 }
 
 /**
- * Reads a `Range` header. Answers null for the whole file, which is also a valid answer to a request for several
+ * Reads a `Range` header. Returns null for the whole file, which is also a valid answer to a request for several
  * ranges.
  */
 function readRange(

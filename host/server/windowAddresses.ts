@@ -25,7 +25,7 @@ export function createWindowAddresses(server: Server, earlyWindow: EarlyWindow |
       unused.set(once, windowId);
       return `${origin}/${once}`;
     },
-    /** Answers which window a one-time address is for. After that, the address isn't valid any more. */
+    /** Returns which window a one-time address is for. After that, the address isn't valid any more. */
     redeem(once: string): string | Promise<string> | undefined {
       const windowId = unused.get(once);
       unused.delete(once);

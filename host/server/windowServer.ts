@@ -38,7 +38,7 @@ export interface WindowServerOptions {
   reportFailure(error: unknown): void;
   /** throws when the bytes aren't a frame */
   receive(caller: Caller, frame: Uint8Array): void;
-  /** stores an attachment in a chat's folder; answers its file name there, or why a picture can't be used */
+  /** stores an attachment in a chat's folder; returns its file name there, or why a picture can't be used */
   saveMedia(
     project: string,
     chatId: string,
@@ -47,7 +47,7 @@ export interface WindowServerOptions {
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
   /**
-   * called when Vantre is started again while it's running; opens what that start was asked to open, and answers the
+   * called when Vantre is started again while it's running; opens what that start was asked to open, and returns the
    * address that it prints
    */
   open(request: string): Promise<string>;
@@ -166,7 +166,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
    */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
-    // The page that moves old settings doesn't read any.
+    // The page that moves old settings needs no data.
     const reads = role === "storage-migration" ? {} : options.startReads(role);
     response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "application/json" });
     response.end(JSON.stringify({ hostKey, reads }));

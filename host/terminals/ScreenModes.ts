@@ -1,4 +1,4 @@
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the expression looks for control characters
 const SWITCH = /\x1b\[\?([\d;]{1,40})([hl])/g;
 const LONGEST_SWITCH = 44;
 /** The terminal modes to remember: arrow keys, the mouse, the second screen, and bracketed paste. */

@@ -74,7 +74,7 @@ export class Terminals {
     });
   }
 
-  /** Answers the new terminal's id, or -1 if the folder or program doesn't exist. The library wouldn't notice that. */
+  /** Returns the new terminal's id, or -1 if the folder or program doesn't exist. The library wouldn't notice that. */
   async create(
     page: Caller,
     shell: string,

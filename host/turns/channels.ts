@@ -36,7 +36,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
     ended: ({ project, chatId }) => void chats.clearRemains(project, chatId).catch(() => {}),
   });
 
-  /** Waits for the turn, and then answers the chat's history at that moment. */
+  /** Waits for the turn, and then returns the chat's history at that moment. */
   async function admit<Answer>(
     caller: Caller,
     reservation: TurnReservation,

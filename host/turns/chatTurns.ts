@@ -12,7 +12,7 @@ interface WaitingTurn extends RunningTurn {
   withdraw(reason: Error): void;
 }
 
-/** Windows are told of a turn only after this time, so that they don't show a very short one for just a moment. */
+/** The windows are told of a turn only after this time, so that they don't show a very short one for just a moment. */
 const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
@@ -104,7 +104,7 @@ export class ChatTurns {
   }
 
   /**
-   * Removes a waiting message from the queue, unless it was sent to the model already. Answers whether it was removed.
+   * Removes a waiting message from the queue, unless it was sent to the model already. Returns whether it was removed.
    */
   takeBack(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
@@ -112,7 +112,7 @@ export class ChatTurns {
   }
 
   /**
-   * Removes a waiting message from the queue, whatever its progress is. Answers false if it wasn't waiting any more.
+   * Removes a waiting message from the queue, whatever its progress is. Returns false if it wasn't waiting any more.
    */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
@@ -131,8 +131,8 @@ export class ChatTurns {
   }
 
   /**
-   * Called when the user sends a waiting message now. Its turn is the next one, and begins at once if no other is
-   * running. The messages in `rest` aren't held any more either. Answers false if the message wasn't waiting any more.
+   * Called when the user sends a waiting message again. Its turn is the next one, and begins at once if no other is
+   * running. The messages in `rest` aren't held any more either. Returns false if the message wasn't waiting any more.
    */
   moveToHead(token: string, rest: readonly string[] = []): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);

@@ -89,7 +89,7 @@ export class OpenTurns implements Turns {
     this.chats.get(chatId)?.release(token);
   }
 
-  /** Answers whether the message could still be taken back. */
+  /** Returns whether the message could still be taken back. */
   takeBack(chatId: string, token: string): boolean {
     return this.chats.get(chatId)?.takeBack(token) ?? false;
   }

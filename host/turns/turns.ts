@@ -38,7 +38,7 @@ export interface Turns {
   /** stops the chat as the user would */
   stop(chatId: string, options: StopOptions): Promise<void>;
   pagesThatShow(chatId: string): Caller[];
-  /** Called when a page begins to show a chat. Answers a function that removes the listener. */
+  /** Called when a page begins to show a chat. Returns a function that removes the listener. */
   onShown(listener: (chatId: string) => void): () => void;
   /** called when the user answers a permission request in another window than the one that runs the turn */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;

@@ -52,7 +52,7 @@ export class Watchers {
   }
 
   /**
-   * The number of the chat's next event. Windows ignore events with lower numbers than before. The numbers are taken
+   * The number of the chat's next event. A window ignores events with lower numbers than before. The numbers are taken
    * from the clock, so that they keep growing when the host restarts.
    */
   private nextNumber(chatId: string): number {

@@ -5,7 +5,7 @@ import type { HistoryFile } from "./historyFile";
 import { changeBetweenHistories, type HistoryContent, type HistoryState } from "./historyState";
 import { type StoredChange, toStoredChange } from "./storedChange";
 
-/** Answers the new content of the history, or undefined to change nothing. */
+/** Returns the new content of the history, or undefined to change nothing. */
 export type HistoryEdit = (now: HistoryState) => HistoryEditResult | undefined;
 
 interface HistoryEditResult extends HistoryContent {
@@ -20,8 +20,8 @@ const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES", ...DISK_IS_AWAY];
 const TRY_AGAIN_MS = 2000;
 
 /**
- * One chat's history in memory. An edit is written to the file before it counts. Edits and reads run one after another,
- * in the order in which they were asked for.
+ * One chat's history in memory. An edit takes effect only after it's written to the file. Edits and reads run one after
+ * another, in the order in which they were asked for.
  *
  * There is one exception: if the disk is full, read-only or disconnected, changes of existing messages wait in memory,
  * so that a running reply isn't lost. The user is told.
@@ -55,7 +55,7 @@ export class History {
   }
 
   /**
-   * Called after the file was moved to `path`. Changes that still wait are written there. Answers false if none wait.
+   * Called after the file was moved to `path`. Changes that still wait are written there. Returns false if none wait.
    */
   follow(path: string): boolean {
     if (!this.isBusy) return false;
@@ -63,7 +63,7 @@ export class History {
     return true;
   }
 
-  /** Whether another program has replaced the history's file. Answers false while changes wait to be written. */
+  /** Whether another program has replaced the history's file. Returns false while changes wait to be written. */
   async isReplaced(): Promise<boolean> {
     return !this.isBusy && (await this.file.isReplaced()) && !this.isBusy;
   }
@@ -111,7 +111,7 @@ export class History {
   }
 
   /**
-   * Has `step` remove the history's file. If `step` answers true, all later reads and edits fail, so that none of them
+   * Has `step` remove the history's file. If `step` returns true, all later reads and edits fail, so that none of them
    * makes the file again.
    */
   end(step: (now: HistoryState) => Promise<boolean>): Promise<void> {

@@ -39,7 +39,9 @@ interface Head {
   messages: number;
 }
 
-/** Where a message stands in the tree and in the file, so that the messages needn't be parsed to open a chat. */
+/**
+ * A message's place in the tree and in the file. With the places, a chat can be opened without parsing its messages.
+ */
 export interface Place extends TreeNode {
   bytes: number;
   /** the checksum of the message's line */
@@ -118,7 +120,7 @@ export class HistoryFile {
         else {
           if ("change" in line) {
             history = { ...applyHistoryChange(history, line.change), revision: line.revision };
-            // The file is rewritten in the present format after its next change.
+            // With this count, the file is rewritten in the present format after its next change.
             this.changes = MANY_CHANGES;
           } else {
             history = applyStoredChange(history, line);
@@ -250,8 +252,7 @@ export class HistoryFile {
   }
 
   /**
-   * Writes `history` to a second file. Then `takePlace` replaces this file with it, or `drop` deletes it if there were
-   * new changes meanwhile.
+   * Writes `history` to a second file. The caller then replaces this file with it (`takePlace`) or deletes it (`drop`).
    */
   async prepareRewrite(history: HistoryState): Promise<Rewrite> {
     const { revision, activeBranchPath, messages } = history;

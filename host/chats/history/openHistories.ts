@@ -93,7 +93,7 @@ export class OpenHistories {
   }
 
   /**
-   * Has `step` remove a chat's folder. If `step` answers true, all work that still waits for the history fails, so that
+   * Has `step` remove a chat's folder. If `step` returns true, all work that still waits for the history fails, so that
    * it doesn't make the folder again. `step` gets null if the history can't be read.
    */
   async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {

@@ -18,7 +18,7 @@ export async function salvage(file: Buffer): Promise<HistoryState> {
   const pause = createPause();
   let history = EMPTY_HISTORY;
   let isWhole = true;
-  /** the ids of parents by the ids of their children, as far as the shown branches tell them */
+  /** maps a message's id to its parent's id, as far as it's known from the branches that were shown */
   const above = new Map<string | null, string | null>();
   for (let start = 0, end = 0; start < file.length; start = end) {
     end = file.indexOf(LINE_END, start) + 1 || file.length;

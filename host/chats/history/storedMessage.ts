@@ -1,7 +1,7 @@
 import type { ChatMessage } from "../../../contract";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 
-/** A message's place in the tree of its chat, with what is needed to choose a branch. */
+/** A message's place in the tree of its chat, without its content. */
 export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "isUser"> & {
   /** milliseconds */
   time: number;

@@ -57,7 +57,7 @@ export class ChatRecords {
   }
 
   /**
-   * Answers a chat's record. The rights in it are checked here and not when the list is read, since checking thousands
+   * Returns a chat's record. The rights in it are checked here and not when the list is read, since checking thousands
    * of chats would take long.
    */
   get(chatId: string): ChatRecord | undefined {
@@ -126,7 +126,7 @@ export class ChatRecords {
     };
   }
 
-  /** Answers null if the chat doesn't exist. */
+  /** Returns null if the chat doesn't exist. */
   async change(
     chatId: string,
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,
@@ -172,7 +172,7 @@ export class ChatRecords {
 
   /**
    * Called when a chat's history has changed. The time of the change is stored a moment later. If the list lacks the
-   * chat, it's stored at once, and the answer is true.
+   * chat, it's stored at once, and true is returned.
    */
   async touch(chatId: string): Promise<boolean> {
     const record = this.content.chats.get(chatId);
@@ -213,7 +213,7 @@ export class ChatRecords {
       this.unstored.delete(chatId);
       this.content.chats.delete(chatId);
       if (this.content.current === chatId) this.content.current = null;
-      // The whole index is written anew, since its earlier lines hold the deleted chat's title.
+      // The whole index is rewritten, since its earlier lines contain the deleted chat's title.
       await this.index.replace(this.content);
       rm(removed, { recursive: true, force: true }).catch(() => {});
     });

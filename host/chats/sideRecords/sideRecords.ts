@@ -35,7 +35,7 @@ export class SideRecords {
 
   constructor(private readonly reportDamage: (what: string) => void = () => {}) {}
 
-  /** answers null for a record that doesn't exist or is damaged */
+  /** returns null for a record that doesn't exist or is damaged */
   read(path: string, shape?: Fields): Promise<unknown> {
     return this.inOrder(path, async (path) => {
       const value = await this.load(path);

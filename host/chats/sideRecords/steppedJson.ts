@@ -19,7 +19,8 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  // Lists and small values are written as plain JSON, and a formatter may have indented the file.
+  // This text doesn't have one field on each line. Lists and small values are written as plain JSON, and a formatter
+  // may have changed the file.
   if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];

@@ -6,7 +6,7 @@ import type { Media } from "../media/media";
 import { fileTasks } from "../threadTasks";
 
 /**
- * Reads an attached document and stores its text with the chat. If that fails, the answer says why. No error is thrown.
+ * Reads an attached document and stores its text with the chat. If that fails, the result says why. No error is thrown.
  */
 export async function extractAttachment(
   { data, sourcePath, ext, fileName, renderPdfPages, save }: ExtractionRequest,

@@ -10,7 +10,7 @@ const LARGEST_PART = 100 * 1024 * 1024;
 /** The XML parts of an office document. A part is unpacked when `part` is called. */
 export interface OfficeFile {
   names: string[];
-  /** answers an empty text if the document has no such part */
+  /** returns an empty text if the document has no such part */
   part(name: string): string;
 }
 
@@ -68,7 +68,10 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
   parser.write(xml).close();
 }
 
-/** The parts that a part refers to: maps the ids that it uses to the names of the parts. */
+/**
+ * Reads to which other parts a part refers, such as a slide to its notes. Maps the ids in its XML to the names of those
+ * parts.
+ */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;
   const folder = part.slice(0, at);
@@ -83,7 +86,7 @@ export function readRelations(file: OfficeFile, part: string): Map<string, strin
   return targets;
 }
 
-/** A sentence that says how many pictures and charts are missing from the text. The list is empty if there are none. */
+/** A warning that says how many pictures and charts are missing from the text, if there are any. */
 export function countPictures({ names }: OfficeFile): string[] {
   const count = names.filter((name) => /\/(media\/[^/]+|charts\/chart[^/]*\.xml)$/.test(name)).length;
   if (count === 0) return [];

@@ -3,7 +3,7 @@ import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } fr
 
 /** Later pages are left out, since the user has to wait until the pages are drawn. */
 const MOST_PAGES = 30;
-/** px; providers scale larger pictures down */
+/** In px. Providers scale larger pictures down. */
 const LONG_SIDE = 1568;
 
 // Node 20 lacks this method. Without it, pages with embedded fonts can't be drawn.

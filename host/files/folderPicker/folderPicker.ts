@@ -7,9 +7,9 @@ import type { Windows } from "../../windows/windows";
 
 /** Lets a user choose a folder or files. The window shows the dialog. */
 export interface FolderPicker {
-  /** Answers null if the user cancels or closes the window. */
+  /** Returns null if the user cancels or closes the window. */
   pick(page: Caller): Promise<string | null>;
-  /** Answers an empty list if the user cancels. */
+  /** Returns an empty list if the user cancels. */
   pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
   /** Called with the user's choice. */
   picked(answer: { requestId: string; path: string | string[] | null }): void;

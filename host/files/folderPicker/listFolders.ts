@@ -10,7 +10,7 @@ const LONGEST_WAIT_MS = 10_000;
 
 /**
  * Lists the folders in a folder. With a `choice`, it also lists the files that the user can choose. Hidden ones are
- * left out. If the path can't be read, the answer says why.
+ * left out. If the path can't be read, the result says why.
  */
 export async function listFolders(given = "~", choice?: FileChoice): Promise<FolderListing | FolderFailure> {
   const path = resolve(fromHome(inFormOfSystem(given.trim())) || sep);

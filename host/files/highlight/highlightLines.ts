@@ -7,7 +7,7 @@ const LONGEST_TEXT = 500_000;
 
 loadLanguages.silent = true;
 
-/** Answers each line as HTML, with the CSS classes of Prism. A text in an unknown language isn't coloured. */
+/** Returns each line as HTML, with the CSS classes of Prism. A text in an unknown language isn't coloured. */
 export function highlightLines(lines: string[], language: string): string[] {
   const text = lines.map((line) => line.replace(/\r?\n/g, " ")).join("\n");
   const isKnown = () => Object.hasOwn(Prism.languages, language);

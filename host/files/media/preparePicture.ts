@@ -55,7 +55,7 @@ function* chunksOf(png: Buffer): Generator<PngChunk> {
   }
 }
 
-/** Whether the file has an end, and its pixels match their checksums. */
+/** Whether the file is complete, and its pixels match their checksums. */
 function isWholePng(bytes: Buffer): boolean {
   for (const { type, content, checksum } of chunksOf(bytes)) {
     if (type === "IEND") return true;

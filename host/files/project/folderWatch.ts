@@ -8,7 +8,7 @@ import { basename, dirname, join } from "node:path";
 export type OnFolderEvent = (folder: string | null, name: string | null) => void;
 
 export interface FolderWatch {
-  /** Answers a function that ends the watch, or null if the system can't watch more folders. */
+  /** Returns a function that ends the watch, or null if the system can't watch more folders. */
   add(folder: string): (() => void) | null;
 }
 
@@ -18,7 +18,7 @@ export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderW
     if (process.platform === "linux") return start(folder, false, (name) => onEvent(folder, name));
     if (folder !== root) return () => {};
     return start(root, true, (path) => {
-      // Windows gives no names if very many files change at once.
+      // Microsoft Windows gives no names if very many files change at once.
       if (path === null) return onEvent(null, null);
       const changed = join(root, path);
       onEvent(dirname(changed), basename(changed));

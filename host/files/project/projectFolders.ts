@@ -11,7 +11,7 @@ import { fileTasks } from "../threadTasks";
 import { type OpenProject, openProject } from "./openProject";
 import { createThrottle, type Throttle } from "./throttle";
 
-/** Keeps which project each page has open, and tells each page of changes in its project's tree. */
+/** Remembers which project each page has open, and tells each page of changes in its project's tree. */
 export interface ProjectFolders {
   /** Makes the folder the page's project. */
   open(caller: Caller, path: string): Promise<void>;

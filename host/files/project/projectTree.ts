@@ -7,12 +7,9 @@ import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignor
 import { type EntryKind, listFolder } from "./listFolder";
 
 export interface ProjectEvents {
-  /**
-   * called with changes of single entries; if a folder is deleted, it's listed without its content, even if it's the
-   * project's own
-   */
+  /** called with changes of single files and folders; a deleted folder is reported without its content */
   onChanges(changes: FileChange[]): void;
-  /** called when the tree has changed in a way that `onChanges` can't tell, such as very many changes at once */
+  /** called when the tree has changed in a way that `onChanges` can't report, such as very many changes at once */
   onTreeChange(): void;
   /** called when the system can't watch more folders, so that some changes show late */
   onWatchLimit(): void;
@@ -30,7 +27,7 @@ interface Folder {
   depth: number;
   rules: IgnoreRules;
   entries: Map<string, Entry>;
-  /** differs from that of a later folder with the same path */
+  /** distinguishes the folder from a later one with the same path */
   identity: string;
   unwatch(): void;
 }

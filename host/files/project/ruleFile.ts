@@ -11,7 +11,7 @@ export interface RuleFile {
 }
 
 /**
- * Answers null if the file doesn't exist or has no rules. Only regular files are read: a link could lead to a pipe or
+ * Returns null if the file doesn't exist or has no rules. Only regular files are read: a link could lead to a pipe or
  * device, and reading that might never end.
  */
 export function readRuleFile(path: string): RuleFile | null {

@@ -11,7 +11,7 @@ const ALWAYS = [
 const LONGEST_SEARCH_MS = 30_000;
 
 /**
- * Searches a folder. Answers false if the search took too long. `begin` returns a function that gets the output piece
+ * Searches a folder. Returns false if the search took too long. `begin` returns a function that gets the output piece
  * by piece. This function returns the rest of the piece that it can't use yet, or null to end the search.
  */
 export async function ripgrep(

@@ -6,7 +6,7 @@ import { countTokens } from "./countTokens";
 const LARGEST_COUNTED = 2 * 1024 * 1024;
 const BYTES_PER_TOKEN = 4;
 
-/** How many tokens a file would add to a prompt. The answer is 0 if it isn't a text file or can't be read. */
+/** How many tokens a file would add to a prompt. The result is 0 if it isn't a text file or can't be read. */
 export function countFileTokens(path: string): number {
   try {
     const stats = statsOf(path);

@@ -114,7 +114,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /**
-     * Answers the window's own text or, if there is none, the newest text of another window. `older` is the window's
+     * Returns the window's own text or, if there is none, the newest text of another window. `older` is the window's
      * own older text, or a different text from a closed window.
      */
     async read(

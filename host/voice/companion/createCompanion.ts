@@ -107,7 +107,7 @@ export function createCompanion(
     /** true after the window has asked for the recap; it then ends the conversation */
     isEnding: false,
     /**
-     * Answers a summary of the conversation. If nothing was said or the model is too slow, it's the summary of the
+     * Returns a summary of the conversation. If nothing was said or the model is too slow, it's the summary of the
      * earlier conversation.
      */
     async recap(): Promise<string> {

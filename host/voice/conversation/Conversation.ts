@@ -105,7 +105,7 @@ export class Conversation {
     this.takeUpNews();
   }
 
-  /** Gives a waiting tool call its result. Answers false if the call isn't waiting any more. */
+  /** Gives a waiting tool call its result. Returns false if the call isn't waiting any more. */
   settleCall(callId: string, output: unknown): boolean {
     const settle = this.waitingCalls.get(callId);
     settle?.(output);

@@ -22,7 +22,7 @@ export function createListener(speech: Speech, signal: AbortSignal) {
 
   return {
     clear,
-    /** Answers true if the turn has to end, since the user has been quiet or has spoken for too long. */
+    /** Returns true if the turn has to end, since the user has been quiet or has spoken for too long. */
     append(audio: string): boolean {
       const pcm = decodeChunk(audio);
       const level = levelOf(pcm);

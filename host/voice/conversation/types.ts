@@ -40,7 +40,7 @@ export interface ConversationOptions {
   tools(): ConversationTool[];
   /** the voice for the next answer; undefined if the answer isn't spoken */
   voice(wasSpoken: boolean): string | undefined;
-  /** answers true if the user's words are dealt with, so that the model isn't asked */
+  /** returns true if the user's words are dealt with, so that the model isn't asked */
   takeWords?(text: string): Promise<boolean> | boolean;
   afterAnswer?(outcome: "answered" | "failed" | "cancelled"): void;
 }

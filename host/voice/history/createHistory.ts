@@ -55,7 +55,7 @@ export function createHistory(services: HistoryServices) {
       return entry && step(store, entry);
     }).catch(report);
 
-  /** Ends a hold with its text. Answers false if it's too late to type the text. */
+  /** Ends a hold with its text. Returns false if it's too late to type the text. */
   function close(id: string, text: string): boolean {
     const isInTime = typists.get(id)?.(text) ?? false;
     typists.delete(id);

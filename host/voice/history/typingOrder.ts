@@ -6,7 +6,7 @@ export const TYPING_LIMIT_MS = 30_000;
 /**
  * Types dictated texts in the order in which they were spoken, even if a later one is transcribed first. Call the
  * returned function when the user has finished speaking. It returns another function, which takes the text (or "" if
- * there is none) and answers whether it came in time.
+ * there is none) and returns whether it came in time.
  */
 export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
   let last = Promise.resolve();

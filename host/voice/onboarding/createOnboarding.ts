@@ -34,7 +34,7 @@ const isQuestion = (value: unknown): value is OnboardingQuestion =>
 type Stage =
   /** The user hasn't asked for a workspace. If the model wants to make one, the user is asked first. */
   | "asking"
-  /** The user was asked on screen whether they want a workspace. */
+  /** The user is being asked on screen whether they want a workspace. */
   | "offered"
   /** The user has said or clicked that they want a workspace. */
   | "wanted"
@@ -70,7 +70,10 @@ export function createOnboarding(
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
   let stage: Stage = "asking";
-  /** The user's last words. They are only used if the model has no tools. */
+  /**
+   * If the model has no tools, the program itself offers the user a workspace. For this it needs the user's last words,
+   * and an id for each call.
+   */
   let lastWords = "";
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
@@ -89,7 +92,7 @@ export function createOnboarding(
     stage = "offered";
     askUser(callId, [start.workspaceOffer]);
   }
-  /** Takes the user's answer to the question whether they want a workspace. Answers whether it was a yes. */
+  /** Takes the user's answer to the question whether they want a workspace. Returns whether it was a yes. */
   function takeAnswer(result: unknown): boolean {
     const yes = `"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`;
     stage = JSON.stringify(result ?? null).includes(yes) ? "wanted" : "refused";

@@ -10,7 +10,7 @@ import type { Unopened } from "./unopened";
 
 /**
  * How long the model may take to name the folder. This is enough for slow local models and for models that think first.
- * The answer also says whether the work is programming, which can't be found out without a model.
+ * The model also says whether the work is programming, which can't be found out without a model.
  */
 const NAMING_MS = 30_000;
 

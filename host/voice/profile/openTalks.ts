@@ -23,8 +23,8 @@ export function openTalks(
 ) {
   const inOrder = createQueues();
   /**
-   * When the user deleted conversations: by the project's file, or under the key `undefined` for all projects. Older
-   * messages may still arrive after that, and aren't stored.
+   * The times at which the user deleted conversations, by the project's file. The key `undefined` stands for all
+   * projects. Older messages may still arrive after that, and aren't stored.
    */
   const forgottenAt = new Map<string | undefined, number>();
   const pathOf = (project: Project) =>

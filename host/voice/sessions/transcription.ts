@@ -55,7 +55,7 @@ export function startTranscription({ speech, signal, retryWaitsMs, isLive, onTex
   return {
     result,
     add: cutter.add,
-    /** answers whether there was speech */
+    /** returns whether there was speech */
     end(): boolean {
       cutter.end();
       settle(text);

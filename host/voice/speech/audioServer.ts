@@ -1,4 +1,4 @@
-// The two requests of OpenAI's audio protocol. Local speech servers use it too.
+// The two requests of OpenAI's audio protocol. Local speech servers use this protocol too.
 import { hostText, type SpeakRequest, VoiceErrorCode } from "../../../contract";
 import { callFailure } from "../../models/callFailure";
 import type { Checked } from "../../models/localServers";

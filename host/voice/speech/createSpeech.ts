@@ -23,7 +23,7 @@ export interface Speech {
   status(): SpeechStatus;
   onChange(listener: (status: SpeechStatus) => void): void;
   /**
-   * Answers what was said, or an empty text for silence. Silence isn't sent to a server, since speech recognition
+   * Returns what was said, or an empty text for silence. Silence isn't sent to a server, since speech recognition
    * invents words for it.
    */
   transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
@@ -55,7 +55,7 @@ export function createSpeech(settings: Settings, vault: Vault, localServers: Loc
       localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
   });
 
-  /** Answers the checked server, or undefined for the voice of the operating system. */
+  /** Returns the checked server, or undefined for the voice of the operating system. */
   async function serverFor(use: SpeechUse): Promise<Checked<AudioServer> | undefined> {
     const service = chooseService(use, settings, vault);
     if (!service) throw noSpeechService();

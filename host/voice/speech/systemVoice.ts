@@ -43,7 +43,7 @@ export const hasSystemVoice = (language: UiLanguage): boolean =>
   (language !== "ja" && Boolean(findProgram(["espeak-ng"])));
 
 /**
- * Speaks a text and answers a WAV file. The text is sent through standard input. As an argument, it could be taken for
+ * Speaks a text and returns a WAV file. The text is sent through standard input. As an argument, it could be taken for
  * an option.
  */
 export async function systemVoice(input: string, language: UiLanguage, signal: AbortSignal): Promise<Buffer> {

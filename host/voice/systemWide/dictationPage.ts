@@ -10,7 +10,7 @@ interface PageOptions {
   gaveUp(reason: string): void;
 }
 
-/** Keeps a hidden page running that records dictations into other programs. Answers a function that ends it. */
+/** Keeps a hidden page running that records dictations into other programs. Returns a function that ends it. */
 export function keepDictationPage({ profileDir, address, after, gaveUp }: PageOptions): () => Promise<void> {
   let isWanted = true;
   let browser: Chromium | undefined;

@@ -13,9 +13,7 @@ export type HelperOrder =
 export type HelperNews =
   KeyNews | { type: "ready" | "not-allowed" | "idle" } | { type: "pasted"; isDone: boolean };
 
-/**
- * The hook also hears the keys that this program presses to paste. They are ignored until this time after the paste.
- */
+/** The hook also hears the keys that this program presses to paste. They are ignored for this long after a paste. */
 const OWN_KEYS_MS = 100;
 
 const tell = (news: HelperNews) => process.send?.(news);

@@ -65,8 +65,8 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       recorded = isOn ? [] : null;
     },
     /**
-     * Whether the keys for pasting can be pressed now. If the user is holding Ctrl, for example, they would have
-     * another effect.
+     * Whether this program can press the keys for pasting now. If the user is holding Ctrl, for example, these keys
+     * would do something else.
      */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {

@@ -9,7 +9,7 @@ const RECORDING_LIMIT_MS = 10_000;
 
 interface HookListener {
   hold(news: "start" | "stop" | "discard"): void;
-  /** called when the answer of `status()` or `isListening()` has changed */
+  /** called when the result of `status()` or `isListening()` has changed */
   changed(): void;
 }
 

@@ -1,5 +1,5 @@
 /**
- * Makes a function to call after each crash. It answers whether to restart, which is false after the third crash in a
+ * Makes a function to call after each crash. It returns whether to restart, which is false after the third crash in a
  * minute.
  */
 export function createRestartLimit(): () => boolean {

@@ -68,7 +68,7 @@ async function put(clipboard: Clipboard, text: string): Promise<boolean> {
 
 /**
  * Pastes a text into the program in front. Typing it key by key would be slow, and some characters aren't on the
- * keyboard. Answers the reason if the paste fails.
+ * keyboard. Returns the reason if the paste fails.
  */
 export async function typeText(
   transcript: string,
