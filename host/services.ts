@@ -37,7 +37,6 @@ export interface Services {
   /** the user's own skills and slash commands */
   skillsDir: string;
   commandsDir: string;
-  /** the skills and slash commands that come with the program */
   shippedSkillsDir: string;
   shippedCommandsDir: string;
   known: KnownProjects;

@@ -5,7 +5,6 @@ export const DOCS_INDEX = "INDEX.md";
 
 type DocsPage = { ok: true; content: string } | { ok: false; error: string };
 
-/** Reads a page of the documentation that comes with the program. All pages are in one folder. */
 export async function readDocsPage(folder: string, name: string): Promise<DocsPage> {
   if (!/^[\w.-]+\.md$/.test(name)) return { ok: false, error: `"${name}" isn't the name of a page.` };
   try {

@@ -5,7 +5,6 @@ import type { AppStore } from "./appStore";
 
 export type AppRoutines = ReturnType<typeof createAppRoutines>;
 
-/** Keeps each app's routines the same as in its manifest. They work in the app's data folder. */
 export function createAppRoutines(store: AppStore, routines: Routines) {
   const inOrder = createQueues();
   const of = (appId: string) =>

@@ -34,7 +34,6 @@ export const NO_MAP: MapState = {
 export const mapPath = (store: string) => join(store, "map.json");
 export const draftPath = (store: string) => join(store, "draft.json");
 
-/** Opens the small files of a map, which the host keeps in memory. */
 export async function openStoredMap(store: string) {
   const [state, names, draftNames, positions, descriptions] = await Promise.all([
     openStored(join(store, "state.json"), NO_MAP),

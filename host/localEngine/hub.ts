@@ -10,7 +10,6 @@ export interface HubFile {
 
 const LISTING_LIMIT_MS = 60_000;
 
-/** Asks Hugging Face for the address, size and checksum of a model's file. Fails for a file without a checksum. */
 export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
   const { repository, primaryFile } = model;
   const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");

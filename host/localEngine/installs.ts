@@ -107,7 +107,6 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
   return {
     progress: () => progress,
     cancel,
-    /** Starts the model. If it isn't installed, it's downloaded first, provided that `mayDownload` is true. */
     install(modelId: string, mayDownload: boolean): Promise<LocalInstallProgress> {
       if (running?.modelId === modelId) return running.done;
       if (running) throw new Error(hostText("modelInstallBusy"));

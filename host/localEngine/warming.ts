@@ -95,7 +95,6 @@ export function createWarming({ tools, chats, known, callModel, onChange }: Warm
       warmPrompt = next;
       if (Date.now() >= inUseUntil) void warm();
     },
-    /** sets the model that the engine runs, or undefined for none */
     setServed(next: Served | undefined): void {
       served = next;
       inUseUntil = 0;

@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 
-/** Linux's lists of connections, for IPv4 and IPv6. Both are needed, as localhost can mean either. */
+/** Linux's lists of connections, for IPv4 and IPv6. Both are read, since localhost can mean either. */
 const TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const LISTENS = "0A";
 const NO_SINGLE_ONE = -1;

@@ -23,9 +23,7 @@ export interface Vault {
   setServiceKey(service: string, key: string): Promise<void>;
   /** the secrets or sign-in tokens of one MCP server */
   mcpSecrets(owner: string): Record<string, string>;
-  /** replaces all secrets of this server */
   setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
-  /** the passwords of a project's database */
   databaseSecrets(project: string): Record<string, string>;
   setDatabaseSecrets(project: string, secrets: Record<string, string>): Promise<void>;
   /** all keys and other secrets, to keep them out of the log */

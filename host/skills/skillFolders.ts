@@ -16,7 +16,6 @@ export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
 export interface OwnSkillFolders {
   /** the user's own skills */
   skillsDir: string;
-  /** the skills that come with the program */
   shippedSkillsDir: string;
 }
 

@@ -27,7 +27,6 @@ async function hasTurnMovedHead(root: string, before: string | null): Promise<bo
   );
 }
 
-/** Makes the automatic commits and pushes after a chat's turn. */
 export function createTurnCommits({ chats, windows, hostModels, callModel }: AutoCommitServices) {
   /**
    * Throws when git would start hooks or filters of the project, since nobody can be asked once the turn is over.

@@ -1,6 +1,5 @@
 import { type ReplaceOptions, replaceFile } from "./replaceFile";
 
-/** The unfinished writes of all files. */
 const underWay = new Set<Promise<void>>();
 
 /** Resolves when all writes have ended, so that the process can end. */

@@ -92,7 +92,6 @@ export class Plan {
     if (this.hasEnded) tell("dag:all-complete", {});
   }
 
-  /** The other tasks whose tests have been reported. */
   othersWithTests(taskId: string): { id: string; testDir: string }[] {
     return [...this.tasks.values()].flatMap(({ id, testDir }) =>
       testDir && id !== taskId ? { id, testDir } : [],

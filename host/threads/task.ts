@@ -3,7 +3,6 @@
  * the task takes longer than its limit, the thread is ended.
  */
 export interface Task<Work = unknown> {
-  /** the thread finds the task by this name */
   name: string;
   load(): Promise<Work>;
   limitMs: number;

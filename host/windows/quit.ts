@@ -18,7 +18,6 @@ interface Unsaved {
   files: string[];
 }
 
-/** How long a window may take to answer a request. */
 const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const LOADING_MS = 5000;

@@ -63,7 +63,6 @@ const containerBash = (container: string, exports: string[]): Tool => ({
   }),
 });
 
-/** The tools that a chat in a session's folder gets instead of the usual ones. */
 export const sessionTools = (
   tools: Tool[],
   workDir: string,

@@ -31,7 +31,6 @@ async function locate(folder: string): Promise<Repository> {
 
 const [writes, talks] = [createQueues(), createQueues()];
 
-/** Runs changes to a repository one after another. */
 export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
   stoppable(root, () => writes(root, write));
 
