@@ -248,21 +248,6 @@ describe("changing files", () => {
     expect(sh("git stash pop -q; ls; tail -n 1 moved")).toBe("moved\nmore");
   });
 
-  it("stages, shows and deletes files whose names are no text", async () => {
-    sh("touch a $(printf 'caf\\351') $(printf 'th\\351')");
-    const paths = (await data(ask("git:working-changes"))).map(({ path }) => path);
-    sh("echo text > $(printf 'caf\\351')");
-    const patchOf = (untracked: boolean) =>
-      data(ask("git:file-patch", { path: paths[1], untracked, staged: false }));
-    expect(await patchOf(true)).toContain("+text");
-    await data(ask("git:stage", paths.slice(0, 2)));
-    sh("echo more >> $(printf 'caf\\351')");
-    expect(await patchOf(false)).toContain("+more");
-    expect(sh("git diff --cached --name-only")).toBe('a\n"caf\\351"');
-    await data(ask("git:discard", [], paths.slice(2)));
-    expect(status()).toEqual(["A  a", 'AM "caf\\351"']);
-  });
-
   it.each<[string, string, string[], string[], string, string, (string | string[])?]>([
     [
       "a staged and an unstaged change",

@@ -2,7 +2,6 @@ import { unlink } from "node:fs/promises";
 import { join } from "node:path";
 import type { GitDiscardAnswer } from "../../../contract";
 import { GitFailure } from "../../system/git/GitFailure";
-import { encodePaths } from "../../system/git/pathBytes";
 import { findObstacle } from "./findObstacle";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
@@ -61,7 +60,7 @@ export async function discard(
   const undeleted: string[] = [];
   for (const { path } of deleted)
     if (!isNew.has(path)) undeleted.push(`${path} is ignored again, and was left alone.`);
-    else await unlink(encodePaths(join(root, path))).catch((error) => undeleted.push(error.message));
+    else await unlink(join(root, path)).catch((error) => undeleted.push(error.message));
   if (
     restored.length > 0 &&
     remarks.length === 0 &&

@@ -19,7 +19,7 @@ const isThere = (path: string) =>
 async function findSubmodules(root: string): Promise<Submodule[]> {
   if (!(await isThere(join(root, ".gitmodules")))) return [];
   const [listed, settings] = await Promise.all([
-    runGit("unasked", root, ["config", "-f", ".gitmodules", "--list", "-z"], { listsPaths: true }),
+    runGit("unasked", root, ["config", "-f", ".gitmodules", "--list", "-z"]),
     readSettings(root),
   ]);
   const values = new Map(settings.map(({ name, value }) => [name, value]));

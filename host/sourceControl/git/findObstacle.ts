@@ -1,6 +1,5 @@
 import { lstat, readdir } from "node:fs/promises";
 import { join, posix } from "node:path";
-import { encodePaths } from "../../system/git/pathBytes";
 import type { Change } from "./readChanges";
 
 /**
@@ -8,9 +7,8 @@ import type { Change } from "./readChanges";
  * file.
  */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
-  const onDisk = (at: string) => encodePaths(join(root, at));
-  const entry = (at: string) => lstat(onDisk(at)).catch(() => null);
-  if ((await entry(path))?.isDirectory()) return (await readdir(onDisk(path))).length > 0;
+  const entry = (at: string) => lstat(join(root, at)).catch(() => null);
+  if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;
   for (let folder = posix.dirname(path); folder !== "."; folder = posix.dirname(folder))
     if ((await entry(folder))?.isDirectory() === false) return true;
   return false;

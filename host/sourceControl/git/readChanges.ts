@@ -17,7 +17,7 @@ const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 export async function readChanges(root: string): Promise<Change[]> {
   const args = ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"];
   const [status, submodules] = await Promise.all([
-    runGit("unasked", root, args, { listsPaths: true }),
+    runGit("unasked", root, args),
     findChangedSubmodules(root).catch(() => []),
   ]);
   const records = status.split("\0");

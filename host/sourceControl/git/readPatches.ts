@@ -33,9 +33,7 @@ export const readCommitPatch = (root: string, sha: string): Promise<string> =>
   runGit("unasked", root, show(sha, ["--patch"]), PATCH);
 
 export async function readCommitFiles(root: string, sha: string): Promise<GitCommitFile[]> {
-  const fields = (
-    await runGit("unasked", root, show(sha, ["--raw", "--numstat", "-z"]), { listsPaths: true })
-  ).split("\0");
+  const fields = (await runGit("unasked", root, show(sha, ["--raw", "--numstat", "-z"]))).split("\0");
   const files: GitCommitFile[] = [];
   let at = 0;
   while (fields[at].startsWith(":")) {

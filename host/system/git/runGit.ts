@@ -3,7 +3,6 @@ import { signalGroup } from "../signalGroup";
 import { userEnvironment } from "../userEnvironment";
 import { GitFailure } from "./GitFailure";
 import { harmlessArguments, LIST_SETTINGS, parseSettings, type Setting } from "./harmlessArguments";
-import { commandLine, decodePaths, encodePaths } from "./pathBytes";
 import { shareRuns } from "./shareRuns";
 import { stopSignal } from "./stoppable";
 
@@ -15,8 +14,6 @@ export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
-  /** the output names files, separated with zero bytes */
-  listsPaths?: boolean;
   /** for unasked calls: the folder whose settings could start programs, if it isn't the one that git runs in */
   settingsOf?: string;
   /** exit codes besides 0 that are no failure */
@@ -66,7 +63,7 @@ async function start(
 ): Promise<string> {
   if (stopped?.aborted) throw new GitFailure("STOPPED");
   const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
-  const git = startPatiently(...commandLine("git", args), {
+  const git = startPatiently("git", args, {
     cwd: folder,
     env: {
       ...userEnvironment(),
@@ -103,8 +100,7 @@ async function start(
     const finish = (code: number | null) => {
       settle();
       if (stoppedFor) return reject(stoppedFor);
-      const bytes = Buffer.concat(output);
-      const text = call.listsPaths ? decodePaths(bytes) : bytes.toString();
+      const text = Buffer.concat(output).toString();
       if (code === 0 || (code && accepts.includes(code))) resolve(text);
       else reject(new GitFailure("GIT_FAILED", `${text}${Buffer.concat(errors)}`));
     };
@@ -120,6 +116,6 @@ async function start(
     git.on("close", finish);
     git.stdout.on("data", call.take ?? collectIn(output));
     git.stderr.on("data", collectIn(errors));
-    git.stdin.on("error", () => {}).end(encodePaths(input));
+    git.stdin.on("error", () => {}).end(input);
   });
 }
