@@ -1,5 +1,4 @@
 import type { SpawnOptions } from "node:child_process";
-import { randomUUID } from "node:crypto";
 import type { Socket } from "node:net";
 import { spawn } from "./spawn";
 
@@ -9,18 +8,15 @@ const isWindows = process.platform === "win32";
  * The script of the guard, a tiny process that ends the host's programs if the host is killed or crashes. It notices
  * that by the end of its input. Then it ends all processes in the programs' sessions, again and again, since one may
  * start another while the list is read.
- *
- * A program's process id is known only once it runs. So the guard is first told a mark that the program will carry in
- * its environment, and searches for that mark if the id never comes.
  */
 const GUARD = `
 trap '' HUP INT TERM
 prompt=' ' patient=' '
-while read -r change value; do
+while read -r change id; do
   case $change in
-    starts) kind=\${value% *} mark=\${value#* };;
-    started) printf -v "$kind" %s "\${!kind}\${value:+$value }"; mark=;;
-    ended) prompt=\${prompt/ $value / } patient=\${patient/ $value / };;
+    prompt) prompt+="$id ";;
+    patient) patient+="$id ";;
+    ended) prompt=\${prompt/ $id / } patient=\${patient/ $id / };;
   esac
 done
 
@@ -41,18 +37,8 @@ send() {
   return $found
 }
 insist() { for ((try = 0; try < $3; try++)); do send "$1" "$2" || return 0; sleep 0.1; done; return 1; }
-marked() {
-  if [ -r /proc/self/stat ]; then grep -lsF "$mark" /proc/[0-9]*/environ | cut -d/ -f3
-  else ps -AEww -o pid=,command= | grep "=[\${mark:0:1}]\${mark:1}" | awk '{ print $1 }'; fi
-}
 
 insist KILL "$prompt" 20
-# Searches repeatedly: while a process turns into another program, its environment reads as empty.
-[ -z "$mark" ] || for _ in {1..10}; do
-  for id in $(marked); do printf -v "$kind" %s "\${!kind}$id "; mark=; done
-  [ -z "$mark" ] && { insist KILL "$prompt" 20; break; }
-  sleep 0.1
-done
 insist 0 "$patient" 30 || { send TERM "$patient"; insist 0 "$patient" 20; } || insist KILL "$patient" 20
 `;
 
@@ -81,7 +67,7 @@ function startGuard(): Socket | undefined {
   };
   guard.on("error", gone).once("exit", gone).unref();
   pipe?.on("error", () => {}).unref();
-  for (const [pid, ending] of watched) pipe?.write(`starts ${ending} known\nstarted ${pid}\n`);
+  for (const [pid, ending] of watched) pipe?.write(`${ending} ${pid}\n`);
   return pipe;
 }
 
@@ -101,26 +87,19 @@ export function prepareGuard(): void {
 }
 
 /**
- * Starts a program that never outlives the host. `start` must add `mark` to its environment and give it a
- * session of its own (`detached`). Call `unguard` once it has ended.
+ * Has a program end with the host. It must have a session of its own (`detached`). Call `unguard` once it has ended.
  */
 export function guarded<Program extends { pid?: number }>(
-  start: (mark: Record<string, string>) => Program,
+  program: Program,
   ending: Ending = "prompt",
 ): Program {
-  const mark = randomUUID();
+  const { pid } = program;
+  if (!pid) return program;
   input ??= startGuard();
-  input?.write(`starts ${ending} ${mark}\n`);
-  let pid: number | undefined;
-  try {
-    const program = start({ STARTED_BY_VANTRE: mark });
-    pid = program.pid;
-    return program;
-  } finally {
-    input?.write(`started ${pid ?? ""}\n`);
-    if (pid) watched.set(pid, ending);
-    restIfIdle();
-  }
+  input?.write(`${ending} ${pid}\n`);
+  watched.set(pid, ending);
+  restIfIdle();
+  return program;
 }
 
 /**
@@ -129,10 +108,7 @@ export function guarded<Program extends { pid?: number }>(
  */
 const startWith = (ending: Ending) =>
   ((command: string, args: string[], options: SpawnOptions) =>
-    guarded((mark) => {
-      const env = { ...(options.env ?? process.env), ...mark };
-      return spawn(command, args, { ...options, env, detached: !isWindows });
-    }, ending)) as typeof spawn;
+    guarded(spawn(command, args, { ...options, detached: !isWindows }), ending)) as typeof spawn;
 export const startGuarded = startWith("prompt");
 export const startPatiently = startWith("patient");
 

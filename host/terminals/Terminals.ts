@@ -91,13 +91,13 @@ export class Terminals {
       import("@lydell/node-pty"),
     ]);
     if (!program || !folder?.isDirectory()) return -1;
-    const pty = guarded((mark) =>
+    const pty = guarded(
       spawn(program, args, {
         name,
         cwd,
         cols: isSize(cols) ? cols : 80,
         rows: isSize(rows) ? rows : 24,
-        env: { ...inUtf8({ ...userEnvironment(), COLORTERM: "truecolor", ...options.env }), ...mark },
+        env: inUtf8({ ...userEnvironment(), COLORTERM: "truecolor", ...options.env }),
       }),
     );
     const id = ++this.lastId;
