@@ -21,7 +21,6 @@ export const chatsChannels = ({ chats, known }: { chats: OpenChats; known: Known
   messages: ignore([]),
 });
 
-/** The channels for a project's list of chats. */
 function listChannels(chats: OpenChats, known: KnownProjects) {
   const list = async (project: Project, choose = (all: ListedChat[]) => all): Promise<ChatMetadata[]> => {
     const records = await chats.of(project);

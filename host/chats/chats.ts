@@ -4,7 +4,6 @@ import type { Project } from "../storage/knownProjects";
 import type { Seal } from "../storage/seals";
 import type { ChatFolder } from "./chatFolder";
 
-/** What is stored about a chat, apart from its messages. */
 export interface ChatRecord extends ChatMetadata {
   isOpen: boolean;
   permissionMode: PermissionMode;
@@ -31,7 +30,6 @@ export interface NewChat {
   permissionMode?: PermissionMode;
 }
 
-/** What listeners of `Chats.onChange` are told about a chat. */
 export interface ChatChange {
   project: Project;
   chatId: string;
@@ -40,7 +38,6 @@ export interface ChatChange {
   title?: string;
   historyRevision?: number;
   permissionMode?: PermissionMode;
-  /** the list of the project's chats has changed */
   isListChanged?: boolean;
   isRemoved?: boolean;
   /** nothing was ever sent in the removed chat */
@@ -59,7 +56,6 @@ export interface Chats {
    * them
    */
   seal(project: Project): Seal;
-  /** returns null if the chat has no record */
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
   records(project: Project): Promise<ListedChat[]>;
@@ -81,7 +77,6 @@ export interface Chats {
    * allows something for the rest of the chat; for the kind "bash", `value` is the beginning of the allowed commands
    */
   grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
-  /** returns null if the chat doesn't exist */
   setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
 
   /** returns an empty history with revision 0 if the chat doesn't exist */

@@ -22,7 +22,6 @@ import { checkLineage, pathForSelections, selectionsOn } from "./history/lineage
 import { StoredMessage } from "./history/storedMessage";
 import type { OpenChats } from "./openChats";
 
-/** The channels that read and change a chat's messages. */
 export function historyChannels(chats: OpenChats, known: KnownProjects) {
   const append = async (by: Caller, request: AppendConversationNodeRequest) => {
     const { projectPath, chatId, message } = request;

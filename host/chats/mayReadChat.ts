@@ -7,7 +7,6 @@ import type { ChatFolder } from "./chatFolder";
 export const mayReadChat = async (helper: ModelPreset, chat: ChatFolder): Promise<boolean> =>
   isLocalEndpoint(helper.apiEndpoint) || !(await isLocalChat(chat));
 
-/** Whether the chat's model runs on this machine. */
 export async function isLocalChat(chat: ChatFolder): Promise<boolean> {
   const config: ChatModelConfig | null = await readFile(
     join(chat.path, "records", "model-config.json"),

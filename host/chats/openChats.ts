@@ -51,7 +51,6 @@ export interface ChatsOptions {
   movedProjects?: Pick<MovedProjectsOptions, "path" | "known" | "moved">;
 }
 
-/** Keeps the chats of every project in the project's own folder. */
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
   readonly plans = new PlanOwners();
@@ -416,7 +415,6 @@ export class OpenChats implements Chats {
     this.listeners.push(listener);
   }
 
-  /** The listener is called each time a project's chats have been opened. */
   onOpen(listener: (project: Project) => void): void {
     this.openListeners.push(listener);
   }

@@ -4,7 +4,6 @@ import { staysInside } from "../disk/followLinks";
 import type { KnownProjects } from "../storage/knownProjects";
 import type { OpenChats } from "./openChats";
 
-/** A chat's permission mode, and what the user has allowed for the rest of the chat. */
 export function permissionChannels(chats: OpenChats, known: KnownProjects) {
   return inProject(known, {
     "chat:loadPermissions": async (_caller, project, chatId) => {

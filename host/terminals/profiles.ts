@@ -2,7 +2,6 @@ import { access, constants, readFile, realpath, stat } from "node:fs/promises";
 import { posix, win32 } from "node:path";
 import type { TerminalProfile } from "../../contract";
 
-/** The parts of the operating system that the search for shells uses. */
 interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;

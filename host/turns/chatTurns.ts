@@ -3,7 +3,6 @@ import type { Progress } from "../chats/unsentMessages";
 import type { RunningTurn } from "./turns";
 
 interface WaitingTurn extends RunningTurn {
-  /** what the user wrote */
   prompt: string;
   progress: Progress;
   /** the user has stopped the chat, so this message waits until they send it again */

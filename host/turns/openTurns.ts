@@ -12,7 +12,6 @@ import { ChatTurns } from "./chatTurns";
 import type { RunningTurn, StopOptions, TurnListener, Turns } from "./turns";
 import { Watchers } from "./watchers";
 
-/** Admits the turns of all chats and tells the windows about them. */
 export class OpenTurns implements Turns {
   readonly watchers: Watchers;
   private readonly chats = new Map<string, ChatTurns>();
@@ -89,7 +88,6 @@ export class OpenTurns implements Turns {
     this.chats.get(chatId)?.release(token);
   }
 
-  /** Returns whether the message could still be taken back. */
   takeBack(chatId: string, token: string): boolean {
     return this.chats.get(chatId)?.takeBack(token) ?? false;
   }

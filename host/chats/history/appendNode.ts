@@ -32,9 +32,8 @@ export function appendNode(
 }
 
 /**
- * The parent's id for a new message. If an empty reply was removed, the shown branch ends with a question, and the
- * window sends the next question without a parent. The new question then gets the same parent as the last one. Without
- * a parent, it would begin an empty branch, and the chat so far would disappear.
+ * The parent's id for a new message. After an empty reply was removed, the window sends the next question without a
+ * parent. This question is placed beside the last one. As a new root, it would hide the whole chat.
  */
 function placeOf(
   now: HistoryState,

@@ -59,7 +59,6 @@ const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString(
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 10_000;
 
-/** The id of the message in a line; undefined when the line is damaged. */
 function idIn(line: Buffer): { id?: string } | undefined {
   try {
     return { id: JSON.parse(line.toString())?.id };

@@ -71,7 +71,6 @@ function applyMessagesChange(messages: StoredMessage[], change: ValueChange): St
   return [...next.slice(0, at), ...added, ...next.slice(at + removed)];
 }
 
-/** Each message as the line of JSON that is stored for it. */
 export async function linesOf({ messages }: HistoryContent): Promise<Uint8Array[]> {
   return readEach(messages, ({ line }) => line);
 }

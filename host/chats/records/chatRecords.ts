@@ -126,7 +126,6 @@ export class ChatRecords {
     };
   }
 
-  /** Returns null if the chat doesn't exist. */
   async change(
     chatId: string,
     changeIn: (record: ChatRecord) => Partial<ChatRecord>,

@@ -11,7 +11,6 @@ export interface FolderPicker {
   pick(page: Caller): Promise<string | null>;
   /** Returns an empty list if the user cancels. */
   pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
-  /** Called with the user's choice. */
   picked(answer: { requestId: string; path: string | string[] | null }): void;
 }
 

@@ -12,7 +12,6 @@ import { fileTasks } from "../threadTasks";
 
 type Bytes = Uint8Array | Readable;
 
-/** The attachments of chats. Each chat has its own media folder. */
 export interface Media {
   /**
    * Stores a file, given as its path or its content. A picture is converted to a format that models accept, or refused.

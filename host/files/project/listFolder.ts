@@ -6,7 +6,6 @@ import { isShown } from "./ignoreRules";
 /** "link" is a link to a folder. Its content isn't read, since the link may lead back to a folder that contains it. */
 export type EntryKind = "file" | "folder" | "link";
 
-/** The entries of a folder by name, or null if it can't be read. */
 export function listFolder(path: string): Map<string, EntryKind> | null {
   try {
     const entries = new Map<string, EntryKind>();

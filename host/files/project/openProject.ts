@@ -8,7 +8,6 @@ export interface OpenProject {
   readonly path: string;
   /** The tree of a folder in the project, as text. */
   readTree(path: string): Promise<Uint8Array>;
-  /** Reads the whole tree again from the disk. */
   reread(): Promise<Uint8Array>;
   close(): void;
 }

@@ -13,7 +13,6 @@ import { createThrottle, type Throttle } from "./throttle";
 
 /** Remembers which project each page has open, and tells each page of changes in its project's tree. */
 export interface ProjectFolders {
-  /** Makes the folder the page's project. */
   open(caller: Caller, path: string): Promise<void>;
   /**
    * Stops watching a folder. Call it before the folder is removed: a new folder in the same place needs a new watch.
@@ -45,7 +44,6 @@ interface PageState {
   page: Caller;
   project: string | null;
   opening: string | null;
-  /** the tree that was last sent to the page */
   sent?: Uint8Array;
 }
 

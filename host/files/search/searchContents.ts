@@ -15,7 +15,6 @@ export interface SearchQuery {
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 
-/** Finds lines that contain the text, or match it as a regular expression. */
 export function searchContents(
   { root, text, caseSensitive }: SearchQuery,
   isRegex: boolean,

@@ -4,7 +4,6 @@ import type { Windows } from "../../windows/windows";
 import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";
 
-/** Counts the tokens of projects for the pages that show them. */
 export interface TokenCounts {
   /**
    * Sends the page the counts while they are made, and a message when they are complete. With `anew`, all files are

@@ -21,7 +21,6 @@ export function writeWav(pcm: Pcm, rate: number): Buffer {
   return Buffer.concat([head, bytesOfPcm(pcm)]);
 }
 
-/** Reads a WAV file as mono audio. The sample rate stays the same. */
 export function readWav(file: Buffer): { pcm: Pcm; rate: number } {
   const isWav = file.toString("latin1", 0, 4) === "RIFF" && file.toString("latin1", 8, 12) === "WAVE";
   let format: Buffer | undefined;
