@@ -29,9 +29,7 @@ export interface Owner {
 
 /** What is stored for an app's id. Like the app's data, it stays after the app is uninstalled. */
 interface AppState {
-  /**
-   * a secret random name that is part of the app's web address; the browser stores the app's data under that address
-   */
+  /** the secret random part of the app's web address, under which the browser stores the app's data */
   label: string;
   owner?: Owner;
   disabled?: boolean;
@@ -90,6 +88,7 @@ export const ownerOf = ({ name, version, detail }: Manifest): Owner => ({
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 
+/** Opens the list of apps. An installation or removal takes effect when the list is stored in `apps.json`. */
 export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
   const root = join(await realpath(dataDir), "apps");
   const file = join(root, "apps.json");
@@ -112,10 +111,7 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
     trash: (trashId: string) => join(root, "trash", trashId),
   };
 
-  /**
-   * Returns the app with this id. If it's both installed and in `apps/local/` of the data folder, the local one
-   * counts.
-   */
+  /** Returns the app with this id: the one in the data folder's `apps/local/`, or else the installed one. */
   function get(id: string): App | undefined {
     const state = states.get(id);
     const installed = state?.installation && {
@@ -155,8 +151,8 @@ export async function openAppStore(dataDir: string, reportDamage: (what: string)
   }
 
   /**
-   * Moves an app's data to the trash when another app takes its id. The entry in the trash is stored first, so that
-   * the data can be found if the host ends before it's moved.
+   * Moves an app's data to the trash when another app takes its id. The entry in the trash is stored first. Without it,
+   * the data would be lost if the host ended right after the move.
    */
   async function putDataAside(appId: string, label: string): Promise<void> {
     const trashId = randomUUID();

@@ -12,10 +12,7 @@ import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
 
-/**
- * Offers the tools of enabled apps to the agent. The list of tools is stored, so an app's server only has to run once
- * for the list, and then for calls.
- */
+/** Offers the tools of enabled apps to the agent. They are stored, so a server needn't run just to list them again. */
 export function createAppToolSource(
   store: AppStore,
   servers: AppServers,

@@ -5,10 +5,7 @@ import type { Ending } from "../windows/ending";
 import type { AppsNeeds } from "./openApps";
 import { MANIFEST_FILE } from "./package/manifest";
 
-/**
- * The part of the local apps that every start needs. The rest is loaded when there is an app or when the gallery
- * opens.
- */
+/** The part of the local apps that every start needs. The rest is loaded once there is an app or the gallery opens. */
 export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
   const { store, agent, windowPort } = needs;
   const apps = firstUse(async () => {

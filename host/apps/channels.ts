@@ -22,10 +22,7 @@ interface Services {
 
 const PACKAGE = { extension: ".vtr" };
 
-/**
- * The options for the file picker. If agents have made apps in this project, it starts in the hidden folder where
- * they put them.
- */
+/** The options for the file picker. If agents have made apps, it starts in the hidden folder that holds them. */
 async function findMadeApps(project: string | null): Promise<FileChoice> {
   const folder = join(project ?? "", ".vantre", "artifacts");
   const names = project ? await readdir(folder).catch(() => []) : [];

@@ -66,8 +66,7 @@ export function createInstaller(needs: InstallerNeeds) {
     const { owner, installation } = states.get(id) ?? {};
     const isShadowed = store.get(id)?.isLocal;
     if (owner && !isAppOf(owner, manifest)) {
-      // An app in `apps/local/` of the data folder uses the data of this id, which the installation would move to the
-      // trash.
+      // An app in `apps/local/` uses this id's data, which the installation would move to the trash.
       if (isShadowed) throw new Error(hostText("appLocalCopyInTheWay", { name: owner.name, id }));
       if (installation || (await isFolder(folders.data(id)))) return "id-collision";
     }
@@ -77,9 +76,7 @@ export function createInstaller(needs: InstallerNeeds) {
     return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
   }
 
-  /**
-   * Checks a package and calls `work` with it. Both use a copy of the file, so that nobody can change it in between.
-   */
+  /** Checks a package and calls `work` with it. Both use a copy of the file, which nobody can change in between. */
   async function withPackage<Result>(
     path: string,
     work: (manifest: Manifest, hash: string, place: (isUpdate?: boolean) => Promise<void>) => Promise<Result>,

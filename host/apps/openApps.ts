@@ -145,10 +145,7 @@ export function openApps({
         ).body?.cancel();
       return true;
     },
-    /**
-     * Called when a page has left the app. The call can come late or twice, so the server isn't stopped at once but
-     * after an idle time.
-     */
+    /** Called when a page has left the app, perhaps late or twice. So the server only stops after an idle time. */
     release: (id: string) => servers.peek(id)?.touch(),
     close: servers.close,
   };

@@ -7,10 +7,7 @@ const shipped = (path: string) => fileURLToPath(new URL(`../../apps/${path}`, im
 
 export const APP_PRELOAD = shipped("preload.cjs");
 
-/**
- * Writes the command that packs apps. Returns the environment variables that tell an agent's shell where this command
- * and the app template are.
- */
+/** Writes the command that packs apps. The returned variables tell an agent's shell where it and the template are. */
 export async function appBuildingVariables(dataDir: string): Promise<Record<string, string>> {
   const packer = join(dataDir, "bin", "pack-app");
   await writeLauncher(packer, [fileURLToPath(new URL("./packCommand.js", import.meta.url))]);

@@ -66,10 +66,7 @@ async function limits(): Promise<string[]> {
   ];
 }
 
-/**
- * Functions that end the `GUARD` of a container, by the container's name. Unless `isRemoved` is true, the guard first
- * removes the container.
- */
+/** Functions that end a container's `GUARD`, by its name. Unless `isRemoved`, the guard first removes the container. */
 const guards = new Map<string, (isRemoved: boolean) => void>();
 
 /** Ends and removes a container. Ending only Docker's client would leave it running. */
@@ -140,9 +137,7 @@ export interface ContainerEnd extends ProgramEnd {
   wroteTooMuch: boolean;
 }
 
-/**
- * Runs a container's command. If the command ends by itself, `exitCode` is its own and not that of Docker's client.
- */
+/** Runs a container's command. If it ends by itself, `exitCode` is the command's, and not that of Docker's client. */
 export async function runContainer(
   name: string,
   { mostDisk, ...call }: ProgramCall & { mostDisk: number },

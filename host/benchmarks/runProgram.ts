@@ -20,7 +20,7 @@ export interface ProgramEnd {
   timedOut: boolean;
 }
 
-/** The most characters of an output that are kept. A longer output loses its beginning, since the end says more. */
+/** An output may be endless, so only its end is kept: at least this many characters. */
 const MOST_KEPT = 1_000_000;
 const append = (kept: string, text: string) =>
   kept.length > 2 * MOST_KEPT ? kept.slice(-MOST_KEPT) + text : kept + text;

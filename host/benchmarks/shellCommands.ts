@@ -3,9 +3,7 @@ import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 import { runProgram } from "./runProgram";
 
-/**
- * Runs the commands with which a window prepares the machine: building the Docker image, and cloning the exercises.
- */
+/** Runs the commands with which a window builds the Docker image and clones the exercises. */
 export function createShellCommands(windows: Windows) {
   const jobs = new Map<string, AbortController>();
   return {

@@ -15,10 +15,7 @@ export interface Session {
   ): Promise<Commands[M]["returnType"]>;
   /** Returns the function that stops listening. */
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): () => void;
-  /**
-   * Resolves when the page is closed or the browser has ended, but not when the page crashes. For that, listen to
-   * "Inspector.targetCrashed".
-   */
+  /** Resolves when the page is closed or the browser has ended. A crash only sends "Inspector.targetCrashed". */
   ended: Promise<void>;
 }
 

@@ -25,10 +25,7 @@ export interface Chromium extends Connection {
   pid: number | undefined;
   /** Opens a page in a window of its own. Otherwise it could count as hidden behind other pages. */
   openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage>;
-  /**
-   * Whether `openPage` made this page. This waits for running calls of `openPage`, because the browser reports a new
-   * page before they return.
-   */
+  /** Whether `openPage` made this page. Waits for running calls, since the browser reports pages before they return. */
   isOurs(targetId: string): Promise<boolean>;
   /** Ends the browser, and resolves when its process is gone and its profile can be used again. */
   end(): Promise<void>;

@@ -13,10 +13,7 @@ export const QUIET_MS = 5000;
 const STALL_MS = 15_000;
 const TELL_PAUSE_MS = 250;
 
-/**
- * Manages one project's map: it builds the map, updates it after changes, and reports the status. Only one build runs
- * at a time.
- */
+/** Builds one project's map, updates it after changes, and reports the status. Only one build runs at a time. */
 export class ProjectMap {
   view?: MapView;
   /** source files that changed since the map was made */
@@ -113,7 +110,7 @@ export class ProjectMap {
     this.quiet = setTimeout(() => void this.update(), QUIET_MS).unref();
   }
 
-  /** Whether an update may start. It mustn't replace a paused rebuild that the user can resume. */
+  /** Whether an update may start. It mustn't replace an unfinished rebuild that the user can resume. */
   private mayUpdate(): boolean {
     const { build } = this.state;
     return (
@@ -216,8 +213,7 @@ export class ProjectMap {
         { state: "failed", resumable: true },
         { curationReason: "failed", curationFailure: error.failure },
       );
-    // The window shows the failure in a banner if the map has names. Otherwise it shows a card for builds that can be
-    // resumed.
+    // The window shows the failure in a banner if the map has names, or else on the card for resuming the build.
     return this.end({ state: "failed", resumable: !this.state.curated }, { brokenBy: kind });
   }
 

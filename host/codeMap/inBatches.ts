@@ -1,4 +1,4 @@
-/** Processes a list in batches, with `atOnce` batches at the same time. After a failure, no new batch starts. */
+/** Processes a list, `atOnce` batches at a time. After a failure, it only waits for the running ones, and rejects. */
 export async function inBatches<Item>(
   items: Item[],
   { size, atOnce }: { size: number; atOnce: number },

@@ -1,8 +1,8 @@
 /**
- * Code maps. A build (`runBuild.ts`) runs in threads. It reads the project's files (`sources/`, with one file for
- * each language), links and groups them (`graph/`), and lets a model name the areas (`naming/`). `ProjectMap` decides
- * when builds run, and `MapView` answers questions about the finished map. The threads write their results into files
- * in the map's folder, so that the host's own thread stays free and a stopped build can be continued.
+ * Code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, with one file for each language), and links
+ * and groups them (`graph/`). Then a model names the areas (`naming/`). `ProjectMap` decides when builds run, and
+ * `MapView` answers questions about the finished map. Files are read and linked in threads, which write their results
+ * into the map's folder. So the host's own thread stays free, and a stopped build can be continued.
  */
 import { constants } from "node:fs";
 import { access, mkdir } from "node:fs/promises";
@@ -77,8 +77,7 @@ export async function openMaps(services: Services): Promise<MapHandlers> {
   }
 
   windows.onPageGone(({ pageId }) => viewers.delete(pageId));
-  // When a page opens a project, any of its files may have changed, since nothing watches them while no page shows
-  // the project.
+  // When a page opens a project, any file may have changed, since nothing watches a project that no page shows.
   folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
   folders.onChanges((project, changes) => {
     const map = byPath.get(project);

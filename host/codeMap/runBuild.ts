@@ -64,9 +64,7 @@ function enter({ signal, report }: Build, phase: CodeMapPhase) {
     });
 }
 
-/**
- * Builds or updates the map. Every step stores its results on disk, so a paused build continues when this runs again.
- */
+/** Builds or updates the map. Each step stores its results, so a paused build continues when this runs again. */
 export async function runBuild(build: Build): Promise<void> {
   const { services, place, stored, kind } = build;
   let files = await readProject(build, build.sources);

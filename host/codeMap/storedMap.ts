@@ -9,9 +9,7 @@ export interface MapState
     CodeMapStatus,
     "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
   > {
-  /**
-   * the kind of the build that failed last, until another one succeeds; a failure in naming the areas doesn't count
-   */
+  /** the kind of the last failed build, until another one succeeds; a failure to name the areas doesn't count */
   brokenBy: "full" | "update" | null;
   /** files that were last read before this time are read again */
   since: number;

@@ -21,16 +21,10 @@ export function databasesChannels({ known, folders, projects, vault, localServer
   const addresses = new Map<string, Address>();
   folders.onPageProject(({ pageId }) => addresses.delete(pageId));
 
-  /**
-   * "<page's id> <server>" for each page that was warned that another account of this machine listens on the server's
-   * port
-   */
+  /** "<page's id> <server>" for each refusal by `check`; if the user connects again, the server is accepted */
   const warnings = new Set<string>();
 
-  /**
-   * Refuses a server if another account of this machine listens on its port. If the user then connects again, it's
-   * accepted.
-   */
+  /** Refuses a server if another account of this machine listens on its port, until the user connects once more. */
   async function check(
     { pageId }: Caller,
     address: Address,

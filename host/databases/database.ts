@@ -7,10 +7,7 @@ export interface Address {
   host: string;
   port: number;
   database?: string;
-  /**
-   * set for an encrypted connection; the certificate isn't checked, since the user can't say which authority has
-   * signed it
-   */
+  /** set for an encrypted connection; the certificate isn't checked, since the user isn't asked who has signed it */
   ssl?: { rejectUnauthorized: false };
 }
 

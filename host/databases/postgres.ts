@@ -31,8 +31,7 @@ const TABLES = `
 export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
   const client = new pg.Client({
     user,
-    // This is a function because the driver would replace an empty password with one from the host's environment or
-    // ~/.pgpass.
+    // A function, since the driver would replace an empty password with one from the environment or ~/.pgpass.
     password: () => password,
     host,
     port,
@@ -47,8 +46,7 @@ export function openDatabase({ user, password, host, port, database, ssl }: Addr
     return [await client.query(sql, parameters)].flat().at(-1);
   };
   return {
-    // PostgreSQL can't print CREATE statements, so they are written here. Each column has its own line, as the window
-    // expects.
+    // PostgreSQL can't print CREATE statements. They're written here, one line for each column, as the window expects.
     readStructure: async () =>
       Object.fromEntries(
         ((await query(TABLES))?.rows ?? []).map(({ name, quoted, lines }) => [

@@ -7,10 +7,7 @@ const ALL_MS = 30_000;
 
 const DRIVERS = { postgres: () => import("./postgres"), mysql: () => import("./mysql") };
 
-/**
- * Opens a connection, runs `work` and closes the connection. Errors always have a message, in which the password is
- * replaced by "***".
- */
+/** Opens a connection for `work`, and closes it. Errors always have a message, in which the password is hidden. */
 export async function withDatabase<Result>(
   address: Checked<Address>,
   work: (database: Database) => Promise<Result>,

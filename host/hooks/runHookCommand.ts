@@ -20,8 +20,7 @@ export interface CommandPlace {
 }
 
 /**
- * Reads a stream to its end, but keeps only the beginning. That is one character more than the limit, which shows
- * that there was more.
+ * Reads a stream to its end. Only its beginning is kept: one character above the limit, to show that there was more.
  */
 async function beginningOf(stream: Readable): Promise<string> {
   let text = "";

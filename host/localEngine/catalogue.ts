@@ -55,10 +55,7 @@ const largestFor = (memoryBytes: number): CatalogueModel | undefined =>
 export const recommendedFor = (memoryBytes: number): CatalogueModel =>
   largestFor(memoryBytes) ?? CATALOGUE[0];
 
-/**
- * Lists the models for this computer and recommends one. `presentBytes` holds how much of each is already downloaded,
- * by its id.
- */
+/** Lists the models and recommends one. `presentBytes` holds how much of each is already downloaded, by its id. */
 export function selectModels(memoryBytes: number, presentBytes: Record<string, number>): LocalModelSelection {
   const { id, displayName, quant } = recommendedFor(memoryBytes);
   const isBelowRequirements = !largestFor(memoryBytes);

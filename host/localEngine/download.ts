@@ -72,7 +72,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
-      // The server has no bytes after those in the partial file. It's deleted, or every further try would fail too.
+      // The server has nothing beyond the partial file. Every further try would fail too, so that file is deleted.
       if (status === 416) await rm(part, { force: true });
       throw new Error(hostText("downloadRefused", { status }));
     }

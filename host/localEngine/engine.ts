@@ -39,7 +39,7 @@ export function createEngine({ onChange, onEnd }: EngineListener): Engine {
 
   /**
    * Runs a model's server, and restarts it if it crashes. Resolves when the server was stopped, and throws when it
-   * crashes too often.
+   * can't start or crashes too often.
    */
   async function serve(program: string, model: ModelOnDisk, signal: AbortSignal, onReady: () => void) {
     const names = { modelId: model.modelId, displayName: model.displayName };

@@ -83,8 +83,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
     const known = inCatalogue(modelId);
     if (known && mayDownload && !(await files.find(modelId))) await fetchModel(known, signal);
     const model = await files.find(modelId);
-    // If the model was removed, this isn't an error. The windows then read the list of models again, and say that
-    // it's gone.
+    // If the model was removed, this isn't an error: the windows then read the list again, and say that it's gone.
     if (!model && !mayDownload) return IDLE;
     if (!model) throw new Error(hostText("modelUninstalled", { model: known?.displayName ?? modelId }));
     signal.throwIfAborted();
@@ -128,8 +127,7 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       return done;
     },
     async uninstall(modelId: string): Promise<void> {
-      // A model of the catalogue can always be removed, since there may be a partial download, which `find` doesn't
-      // see.
+      // A model of the catalogue can always be removed, since there may be a partial download that `find` doesn't see.
       if (!inCatalogue(modelId) && !(await files.find(modelId)))
         throw new Error(`There is no installed model "${modelId}".`);
       if (running?.modelId === modelId) await cancel();

@@ -7,10 +7,7 @@ import { readProfile } from "./profile";
 
 const PROGRAM = process.platform === "win32" ? "llama-server.exe" : "llama-server";
 
-/**
- * Finds the user's `llama-server`. It searches at each call, so that nobody has to restart Vantre after installing
- * it.
- */
+/** Finds the user's `llama-server`. It searches at each call, so that nobody has to restart after installing it. */
 export function findEngineProgram(dataDir: string): { path: string; isThere: boolean } {
   const named = process.env.VANTRE_LLAMA_SERVER;
   const own = join(dataDir, "engine", PROGRAM);

@@ -95,10 +95,7 @@ export function startServer(
   return { isUp: waitForHealth(port, over.signal), ended, logTail };
 }
 
-/**
- * Waits until the model is loaded. There is no time limit, since a large model on a slow disk takes minutes, and the
- * user can cancel.
- */
+/** Waits until the model is loaded, without a time limit: that can take minutes, and the user can cancel. */
 async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean> {
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);

@@ -28,9 +28,7 @@ export async function ownerOf(port: number): Promise<number | undefined> {
 /** Whether this is the user's id. Root's counts too, since the ports of containers belong to root. */
 const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
 
-/**
- * Whether the port doesn't clearly belong to the user: another account listens on it, or nobody does, or several do.
- */
+/** Whether the port isn't clearly the user's: another account listens on it, or nobody does, or several do. */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);
   return owner !== undefined && !isUsers(owner);

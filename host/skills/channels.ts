@@ -29,10 +29,7 @@ interface SkillServices extends OwnSkillFolders {
   ending: Pick<Ending, "before">;
 }
 
-/**
- * The channels for skills. Windows can only show and remove skills that are in the list, whatever name or path they
- * send.
- */
+/** The channels for skills. Windows can only show or remove listed skills, whatever name or path they send. */
 export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);

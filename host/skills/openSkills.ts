@@ -135,7 +135,7 @@ export async function openSkills({
     records,
     list,
     rescan,
-    /** the skill with this name that the agent gets if there are several, even if it's switched off */
+    /** the skill that counts if several have this name, even if it's switched off */
     winner: async (project: string | null, name: string) =>
       (await list(project)).find((skill) => skill.name === name),
     failed: async (project: string | null): Promise<FailedSkill[]> =>

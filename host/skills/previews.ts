@@ -6,10 +6,7 @@ import { checkSource, remoteOf } from "./install/skillSource";
 
 const KEPT_MS = 5 * 60_000;
 
-/**
- * Reads the SKILL.md files of marketplace results. Many results lie in the same repository, so its clone is kept for
- * a while.
- */
+/** Reads the SKILL.md of marketplace results. Many lie in the same repository, so its clone is kept for a while. */
 export function createPreviews() {
   const clones = new Map<string, { repository: Promise<Repository>; drop(): Promise<void> }>();
 

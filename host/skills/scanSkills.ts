@@ -5,10 +5,7 @@ import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
 import { skillTasks } from "./threadTasks";
 
-/**
- * Lists the files and folders in these folders. Links count too, since other installers link one skill into several
- * folders.
- */
+/** Lists what is in these folders. Links count too, since other installers link one skill into several folders. */
 async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {

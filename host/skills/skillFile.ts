@@ -46,8 +46,7 @@ function readFieldByField(head: string, read: (text: string) => unknown): unknow
     } catch (error) {
       const [, name] = NEEDED.exec(field) ?? [];
       if (!name) return {};
-      // A text such as "[Beta] Draws charts" or "`pdf` files" isn't valid YAML. Its meaning is still clear unless it
-      // contains a colon.
+      // A text such as "[Beta] Draws charts" isn't valid YAML. Its meaning is still clear unless it contains a colon.
       const written = field
         .slice(name.length + 1)
         .replace(/\s+/g, " ")
@@ -115,10 +114,7 @@ export async function parseSkillFile(content: string): Promise<SkillText> {
   };
 }
 
-/**
- * Throws unless this is a file of a usual size. A link in a cloned project could lead to a device file without an
- * end.
- */
+/** Throws unless this is a file of a usual size. A link in a cloned project could lead to an endless device file. */
 export function checkSkillFile(found: Stats): void {
   if (!found.isFile() || found.size > LARGEST_SKILL_FILE) throw new Error(hostText("skillFileOdd"));
 }

@@ -6,10 +6,7 @@ import { SkillError } from "./skillError";
 
 export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
   path: string;
-  /**
-   * the project that the folder belongs to, if any. Links that lead out of the project aren't followed, since what is
-   * read goes to the model.
-   */
+  /** the folder's project, if any; links out of it aren't followed, since what is read goes to the model */
   project?: string;
 }
 
@@ -21,9 +18,7 @@ export interface OwnSkillFolders {
 
 const OTHER_TOOLS = ["agents", "claude", "cursor"] as const;
 
-/**
- * A project's skill folders. If a skill of the project has the same name as one of the user's, the project's is used.
- */
+/** A project's skill folders. They come before the user's: of several skills with the same name, the first counts. */
 export const projectSkillFolders = (project: string): SkillFolder[] =>
   (["vantre", ...OTHER_TOOLS] as const).map((source) => ({
     source,

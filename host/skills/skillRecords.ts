@@ -5,10 +5,7 @@ import { createSaver } from "../storage/createSaver";
 import type { KnownProjects } from "../storage/knownProjects";
 import { readRecordFile } from "../storage/readRecordFile";
 
-/**
- * Which skills and sources are switched off, and where installed skills came from. This is stored in the data folder
- * and never in a project.
- */
+/** Which skills and sources are switched off, and where installed skills came from. Never stored in a project. */
 export interface SkillRecords {
   sourceEnabled: SkillSourceSwitches;
   isOff(folder: string): boolean;

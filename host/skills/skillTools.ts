@@ -11,9 +11,7 @@ const MOST_FOUND = 10;
 /** Instructions are cut after this many characters, so that the model has room left to follow them. */
 const LONGEST_BODY = 60_000;
 
-/**
- * The text of a skill for the model. The user's view of it hides the paragraphs that begin with ACTIVE and IMPORTANT.
- */
+/** The text of a skill for the model. The user's view hides the paragraphs that begin with ACTIVE and IMPORTANT. */
 export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
   const [{ body, bodyLine }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
   const lines = body.slice(0, LONGEST_BODY).split("\n");

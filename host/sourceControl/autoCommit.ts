@@ -19,7 +19,7 @@ export interface AutoCommitServices {
   callModel: CallModel;
 }
 
-/** Commits the files that a turn wrote when the turn ends, and pushes the commit, if the user has switched this on. */
+/** When a turn ends, commits the files that it wrote, and then pushes, if the user has switched these on. */
 export function commitAfterTurns(services: AutoCommitServices): void {
   const { settings, turns, fileChanges } = services;
   const git = firstUse(async () => (await import("./commitTurns")).createTurnCommits(services));

@@ -1,7 +1,7 @@
 /**
  * Source control with the user's own git. `git/` always calls it through `runGit`, with a reason: only what the user
  * asked for may start the repository's hooks and other programs. Changes to a repository wait in one queue; pushes,
- * pulls and fetches wait in another. `autoCommit.ts` commits the files that a turn wrote when the turn ends.
+ * pulls and fetches wait in another. `autoCommit.ts` commits a turn's files when the turn ends.
  */
 
 import type { RequestHandlers } from "../channels";

@@ -56,7 +56,7 @@ export async function writeCommitMessage(root: string, compared: string[], write
   return message;
 }
 
-/** Suggests a message for the next commit. It contains the staged changes, or else all changes of tracked files. */
+/** Suggests a message for a commit of the staged changes, or if there are none, of all changes in tracked files. */
 export async function suggestCommitMessage(
   root: string,
   preset: ModelPreset | null,

@@ -66,8 +66,7 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    // Takes the new files out of git's index again. This runs as "unasked", because a stop by the user would end an
-    // "asked" command.
+    // Takes the new files out of git's index again. It's "unasked", since a stop by the user ends "asked" commands.
     await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }

@@ -15,10 +15,7 @@ import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./
 
 const MESSAGE_MS = 10_000;
 
-/**
- * Whether HEAD has moved because an agent committed. The user's own commits in the panel and a change of branch don't
- * count.
- */
+/** Whether an agent has committed. The user's commits in the panel, and changes of the branch, don't count. */
 async function hasTurnMovedHead(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
@@ -43,10 +40,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       );
   }
 
-  /**
-   * Commits the `written` files and returns the repository. Does nothing during a merge or when no branch is checked
-   * out.
-   */
+  /** Commits the `written` files and returns the repository. Does nothing during a merge or on a detached HEAD. */
   async function commitTurn(turn: RunningTurn, written: string[]) {
     const { chatId, project, page } = turn;
     const repository = await findRepository(project.folder).catch(() => undefined);

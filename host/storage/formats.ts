@@ -14,9 +14,7 @@ import type { Seal } from "./seals";
 const DATA_FORMAT = 3;
 export const CHATS_FORMAT = 2;
 
-/**
- * Each step converts the data folder from its number to the next. An interrupted step runs again at the next start.
- */
+/** Each step converts the data folder from its number to the next. If it's interrupted, it runs again. */
 const STEPS: Record<number, (dataDir: string) => Promise<void>> = {
   1: nameProjectsById,
   // Nothing to do: `HistoryFile` reads both forms of a chat's history, and converts it at the chat's next change.

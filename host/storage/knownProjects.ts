@@ -13,10 +13,9 @@ import { isUsersProject } from "./usersProjects";
 
 /** A folder that the user works on. */
 export interface Project {
-  /**
-   * Stays the same when the folder is renamed or moved. The program stores what belongs to the project under this id.
-   */
+  /** Stays the same when the folder is renamed or moved. What the program stores for the project is kept under it. */
   readonly id: string;
+  /** Where the project is now. The host changes this when the folder is renamed or moved. */
   readonly folder: string;
 }
 
@@ -47,17 +46,11 @@ export interface KnownProjects {
   /** the project that is named by the mark in this folder */
   readMark(folder: string): Project | undefined;
   leaveMark(project: Project): Promise<void>;
-  /**
-   * Calls the listener when a project was renamed or moved, or when another one has taken its place. `folder` is
-   * where it was.
-   */
+  /** Calls the listener when a project is no longer at `folder`: it was renamed or moved, or another took its place. */
   onLeft(listener: (project: Project, folder: string) => void): void;
 }
 
-/**
- * The project in a folder. This is for the command that searches chats, a separate program without a list of
- * projects.
- */
+/** The project in a folder, for the command that searches chats. It has no list of projects. */
 export function projectIn(path: string): Project {
   const folder = realFolder(path);
   return { id: folder, folder };
@@ -99,8 +92,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
     for (const listener of listeners) listener(project, folder);
   };
 
-  // The owner of these seals is the disk's root. If it were the data folder, the marks would be invalid once that is
-  // moved.
+  // The owner of these seals is the disk's root. With the data folder as owner, moving that would break all marks.
   const seal = seals(parse(dataDir).root);
 
   function readMark(folder: string): Project | undefined {
@@ -196,8 +188,7 @@ export async function openKnownProjects(options: Options): Promise<KnownProjects
         throw new Error(hostText("projectSilent", { folder: given }));
       const folder = realFolder(given);
       const project = decide(folder);
-      // Checked after `decide`, because that can discover that the last project here was renamed, and a listener then
-      // reserves its old path.
+      // Checked after `decide`: if that finds that the last project here was renamed, a listener reserves this path.
       if (reserved.includes(folder)) throw new Error(hostText("projectNameInUse", { folder }));
       for (const name of [given, project.folder]) opened.set(name, project);
       return project;

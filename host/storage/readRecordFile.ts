@@ -44,10 +44,7 @@ export async function readRecordFile(
   return sound;
 }
 
-/**
- * Reads a JSON object that can't be used with a field missing. If it doesn't fit `shape`, the file counts as damaged
- * and is renamed.
- */
+/** Reads a JSON object that is only of use as a whole. If it doesn't fit `shape`, the file is renamed as damaged. */
 export async function readWholeRecord<Stored>(
   path: string,
   reportDamage: (what: string) => void,

@@ -10,7 +10,7 @@ export type Fields = { [field: string]: Shape };
 
 /**
  * Returns the record without the fields that have another shape than expected. In a list or table, only the damaged
- * entries are left out. A nested object is left out if one of its required fields is damaged.
+ * entries are left out. A nested object with a damaged field is left out as a whole.
  */
 export function soundFields(
   record: Record<string, unknown>,

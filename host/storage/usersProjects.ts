@@ -1,10 +1,7 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 
-/**
- * A file with this name marks a folder in which the program makes projects for its own work, such as a routine's
- * worktree.
- */
+/** A file with this name marks a folder of projects that the program makes for its own work, such as worktrees. */
 export const OWN_FOLDER_MARK = ".vantre-session";
 
 /**

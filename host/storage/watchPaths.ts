@@ -65,8 +65,7 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
     }
   }
 
-  // A watch follows a folder even when it's renamed, and doesn't see a new one at the old path. So each change renews
-  // all watches.
+  // A watch follows a renamed folder, and doesn't see a new one at the old path. So each change renews all watches.
   function lay() {
     laying = laying.then(async () => {
       const old = watchers;

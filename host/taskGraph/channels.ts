@@ -1,8 +1,8 @@
 /**
  * Task graphs: plans of tasks that child chats carry out. This room keeps each chat's plan in memory and says which
- * tasks may start. It gives the planning chat its tools, limits every child chat to the tools of its role, protects
- * the tasks' tests, and runs the test scripts. The window starts the child chats and saves the plan. A saved plan is
- * only valid with the user's seal, and never starts without a click.
+ * tasks may start. It gives the planning chat its tools, limits every child chat to the tools of its role, protects the
+ * tasks' tests, and runs the test scripts. The window starts the child chats and saves the plan. A saved plan only
+ * counts if this program has stored it, and never starts without a click.
  */
 
 import { rmdir } from "node:fs/promises";

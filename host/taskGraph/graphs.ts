@@ -103,10 +103,7 @@ export class Graphs {
   }
 }
 
-/**
- * A saved task without the fields that only the window keeps up to date. Events would overwrite those with old
- * values.
- */
+/** A saved task without the fields that only the window keeps. Events would overwrite those with old values. */
 function plannedPart(task: DagTask): PlannedTask {
   const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
   return { id, title, description, dependencies, status, splitGeneration, testDir, testScript };

@@ -36,10 +36,7 @@ export class KeptTests {
     }
   }
 
-  /**
-   * Runs a command of the agent that has to make the tests in this folder pass. Its changes in the folder are undone,
-   * and returned as lists.
-   */
+  /** Runs a command of the agent that has to pass this folder's tests. Its changes there are undone and returned. */
   async keepFrom<T>(folder: string, run: () => Promise<T>) {
     const kept = await this.take(folder);
     // Undoes earlier changes by other tasks' commands, so that this command isn't blamed for them.
@@ -76,7 +73,7 @@ export class KeptTests {
     return this.hold(kept, run).finally(() => this.forget(folder));
   }
 
-  /** Forgets the remembered content of a folder, so that later changes are kept. */
+  /** Forgets the remembered content of a folder, so that the changes since then stay. */
   forget(folder = ""): void {
     this.folders.delete(folder);
   }

@@ -13,10 +13,7 @@ type Change<C extends keyof TaskGraphEvents> = Omit<Parameters<TaskGraphEvents[C
 /** Sends an event of one plan to one page. */
 export type Tell = <C extends keyof TaskGraphEvents>(channel: C, change: Change<C>) => void;
 
-/**
- * The tasks that one chat has planned, and which of them may start. The plan is only kept in memory here; the window
- * saves it.
- */
+/** The tasks that a chat has planned, and which of them may start. They're only in memory; the window saves them. */
 export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
   /** the ids of child chats that have reported their result, and so need no reminder */

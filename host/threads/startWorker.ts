@@ -26,10 +26,7 @@ export function startWorker(program: WorkerProgram, options: WorkerOptions = {})
   );
 }
 
-/**
- * The members of `Worker` that a pool of threads uses. A process with the same members can be used instead of a
- * thread.
- */
+/** The members of `Worker` that a pool uses. A process with the same members can be used instead of a thread. */
 export interface TaskRunner {
   postMessage(order: object): void;
   on(event: "message", listener: (report: TaskReport) => void): unknown;

@@ -58,10 +58,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
     }
   });
 
-  /**
-   * Finds the window for a file: the one whose project holds the file, else the latest with a project, else the
-   * latest.
-   */
+  /** Finds the window for a file: the one whose project holds it, else the latest with a project, else the latest. */
   function windowFor(filePath: string): Page | undefined {
     const folder = realFolder(dirname(filePath));
     const pages = windows.list().filter(({ pageId }) => ready.has(pageId));
@@ -86,10 +83,7 @@ export function createTargets({ windows, projects, known, turns, leaveStudioFor 
       await leaveStudioFor(folder);
       await projects.startWith(folder);
     },
-    /**
-     * Shows a folder, a file or a new window. Returns the id of the window that has to be opened, or null if an open
-     * one is used.
-     */
+    /** Shows a folder, a file or a new window. Returns the id of the window to open, or null if an open one is used. */
     async open(given: string | undefined): Promise<string | null> {
       if (given !== undefined && !(await stat(given)).isDirectory())
         return openFile(given) ? null : windows.expectPage(null);

@@ -143,8 +143,7 @@ export function createQuitExchange(windows: Windows) {
     if (choice === "cancel") return false;
     if (choice === "save" && !(await saveAll(files))) return false;
     const [unsaved, workNow] = await Promise.all([findUnsaved(), countWork()]);
-    // Asks again if something would be lost that the user wasn't asked about: a new unsaved file, or another kind of
-    // work.
+    // Asks again unless the user has agreed to lose every file that is unsaved now, and every kind of running work.
     const answeredFor = choice === "discard" ? files : [];
     const hasNewFiles = unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file)));
     const hasNewWork = KINDS.some((kind) => work[kind] === 0 && workNow[kind] > 0);

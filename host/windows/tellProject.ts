@@ -10,7 +10,7 @@ export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
 
 /**
  * Returns a function that sends an event to all pages that show this project, or that show no project if `folder` is
- * null. It returns whether one of these pages is a window that the user can see.
+ * null. That function returns whether one of them is a window, which the user can see.
  */
 export const tellProject =
   (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, folder: string | null) =>

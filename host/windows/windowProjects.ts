@@ -9,10 +9,7 @@ import type { Windows } from "./windows";
 /** Stores which project each window shows, so that the window shows it again after a reload or restart. */
 export interface WindowProjects {
   of(windowId: string): Project | null;
-  /**
-   * Sets a window's project, or null for none. If the program made the folder for its own work, this isn't stored on
-   * disk.
-   */
+  /** Sets a window's project, or null for none. It's only stored on disk if the folder is a project of the user. */
   bind(windowId: string, folder: string | null): Promise<void>;
   /** sets the project of a routine's hidden page, in memory only; the returned function removes it */
   lend(windowId: string, folder: string): () => void;

@@ -26,9 +26,7 @@ interface ConnectedPage extends Page {
 }
 
 const RECONNECT_GRACE_MS = 5000;
-/**
- * How long a window counts as open after its page is gone. When it requests a new page, `LOADING_MS` applies instead.
- */
+/** How long a window counts as open after its page is gone. When it requests a new one, `LOADING_MS` applies. */
 const RELOAD_GRACE_MS = 2000;
 const LOADING_MS = 30_000;
 const BROWSER_CHANGE_MS = 5000;
@@ -172,10 +170,7 @@ export class Windows {
     return () => this.pageGoneListeners.delete(listener);
   }
 
-  /**
-   * Calls the listener when a page's connection breaks off. The page goes on, but has given up its unanswered
-   * requests.
-   */
+  /** Calls the listener when a page's connection breaks off. The page has then given up its unanswered requests. */
   onPageInterrupted(listener: (page: Page) => void): () => void {
     this.pageInterruptedListeners.add(listener);
     return () => this.pageInterruptedListeners.delete(listener);

@@ -36,8 +36,7 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
 
   function findApp({ headers }: IncomingMessage): App | undefined {
     const app = store.all().find((one) => originOf(one) === `http://${headers.host}`);
-    // When the app's own page sends a form, the browser gives "null" as the origin, because the page sends no
-    // referrer.
+    // For a form in the app's own page, the browser sends the origin "null", because the page sends no referrer.
     const isOwnForm = headers.origin === "null" && headers["sec-fetch-site"] === "same-origin";
     return app && (isOwnForm || [undefined, originOf(app)].includes(headers.origin)) ? app : undefined;
   }

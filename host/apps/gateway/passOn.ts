@@ -4,9 +4,7 @@ import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { freeStreamedMemory } from "../../network/freeStreamedMemory";
 
-/**
- * Makes a cookie partitioned. The app is shown in a frame of another site, and browsers keep no other cookies there.
- */
+/** Makes a cookie partitioned. In a frame of another site, such as an app's, browsers keep no other kind. */
 const partitioned = (cookie: string) =>
   `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
 

@@ -48,10 +48,7 @@ function fail(fault: string): never {
 
 /** Characters that start a new line or reverse the direction of the text after them. */
 const ODD_SIGNS = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u;
-/**
- * Refuses long names and those with odd characters. In a question or a prompt, they could look like the program's own
- * words.
- */
+/** Refuses long or odd names, which could look like the program's own words in a question or a prompt. */
 const shortLine = (value: string, what: string) =>
   value.length > MAX_NAME_CHARS || ODD_SIGNS.test(value)
     ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
@@ -66,9 +63,7 @@ function names(value: unknown, field: string, isValid = (_name: string) => true)
   );
 }
 
-/**
- * Normalizes a path inside the app's folder; "" is the folder itself. Returns undefined if the path leads elsewhere.
- */
+/** Normalizes a path in the app's folder ("" is the folder itself). Returns undefined if it leads elsewhere. */
 function innerPath(value: unknown): string | undefined {
   if (typeof value !== "string" || /^\/|[\\:\0]/.test(value)) return undefined;
   const parts = value.split("/").filter((part) => part && part !== ".");
@@ -113,8 +108,7 @@ function readRoutine(value: unknown): RoutineInput {
     notificationsJson: null,
     behaviorJson: null,
   };
-  // The manifest is read at every start. After the time of a "once" trigger, it would be invalid, and the whole app
-  // refused.
+  // The manifest is read at every start. After the time of a "once" trigger, the whole app would be refused.
   if (input.triggers.some(({ kind }) => kind === "once")) fail("a routine's trigger can't be \"once\".");
   try {
     checkInput(input);

@@ -29,10 +29,7 @@ export class AppServer {
 
   constructor(private readonly needs: AppServerNeeds) {}
 
-  /**
-   * Called when the user opens the app. A server that had failed too often is started again, and one that hangs is
-   * replaced.
-   */
+  /** Called when the user opens the app. Starts the server even after a `failure`, and replaces one that hangs. */
   async open(): Promise<void> {
     if (this.runtime === "degraded" && !(await this.isHealthy())) await this.stop();
     this.failure = undefined;

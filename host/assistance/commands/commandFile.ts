@@ -2,10 +2,7 @@ import type { SlashCommand } from "../../../contract";
 
 const LONGEST_DESCRIPTION = 120;
 
-/**
- * Reads a command file. Its text is the prompt, and an optional head between two lines of "---" describes the
- * command.
- */
+/** Reads a command file: its text is the prompt, and an optional head between two lines of "---" describes it. */
 export function readCommandFile(name: string, filePath: string, source: string, text: string): SlashCommand {
   const parts = text.match(/^---\r?\n([\s\S]*?)\r?\n---[ \t]*(?:\r?\n|$)([\s\S]*)$/);
   const [head, content] = parts ? parts.slice(1) : ["", text];

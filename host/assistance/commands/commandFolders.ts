@@ -6,10 +6,7 @@ export interface CommandFolder {
   source: string;
   /** the end of the commands' file names */
   ending: string;
-  /**
-   * the project that the folder lies in; links that lead out of it aren't followed, since what is read goes to the
-   * model
-   */
+  /** the project that the folder lies in; links out of it aren't followed, since what is read goes to the model */
   project?: string;
   isShipped?: boolean;
 }
@@ -20,10 +17,7 @@ interface OwnFolders {
   commandsDir: string;
 }
 
-/**
- * The folders with slash commands, including those for other tools. If two commands have the same name, the first is
- * used.
- */
+/** The folders with slash commands, also those for other tools. Of commands with the same name, the first counts. */
 export function commandFolders(project: string | null, own: OwnFolders, home = homedir()): CommandFolder[] {
   const at = (source: string, path: string, ending = ".md") => ({ source, path, ending });
   return [

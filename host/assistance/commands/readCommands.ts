@@ -52,10 +52,7 @@ async function readFolder({
   return (await Promise.all(commands)).flat();
 }
 
-/**
- * Lists the files in a folder and its subfolders. Links that lead out of the project aren't followed. Each folder is
- * read only once, since links can form a circle.
- */
+/** Lists the files below a folder. Links are followed, but not out of the project, and not round in circles. */
 async function listFiles(path: string, project: string | undefined, seen: Set<string>): Promise<string[]> {
   if (project && !(await staysInside(path, project))) return [];
   const names = await readdir(path).catch(({ code }) => (code === "ENOTDIR" ? null : []));

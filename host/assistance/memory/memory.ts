@@ -69,10 +69,7 @@ export async function forgetMemory(project: string, file: string): Promise<boole
   return true;
 }
 
-/**
- * Reads the index. If it's a link, this returns "": the model gets the text without a question, and a link could lead
- * to any file of the user.
- */
+/** Reads the index, which the model gets without a question. So a link counts as "": it could lead to any file. */
 async function readIndex(project: string): Promise<string> {
   const path = join(memoryFolder(project), INDEX);
   return (await isOwn(project, INDEX)) ? readFile(path, "utf8").catch(() => "") : "";

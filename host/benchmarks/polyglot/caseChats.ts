@@ -54,10 +54,7 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
       modelsByChat.set(chatId, models);
       return () => void modelsByChat.delete(chatId);
     },
-    /**
-     * Calls `send`, which asks the window for something, and waits for the answer. If none comes in time, this
-     * rejects with `silence`.
-     */
+    /** Asks the window with `send`, and waits for the answer. Rejects with `silence` if none comes in time. */
     ask: (
       chat: { page: Caller; project: string; chatId: string; signal: AbortSignal },
       silence: Error,

@@ -50,12 +50,11 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
   const pauseBecause = (run: Run) => async (error: Error) => {
     log.error(LogCategory.BENCHMARK, "Run {} paused: {}", run.config.runName, error);
     const pauseReason = error instanceof NoWindow ? NO_WINDOW : error.message;
-    // On a full disk this can't be stored. The run is paused all the same, since the host pauses all runs at its next
-    // start.
+    // On a full disk this can't be stored, but the host pauses unfinished runs at its next start anyway.
     await store.change(run, { status: "paused", pauseReason }).catch(() => {});
   };
 
-  /** Checks that a window is open and the container's image exists, before the run costs money. */
+  /** Checks that a window shows the project and that the container's image exists, before the run costs money. */
   async function assertReady({ project, config }: Run): Promise<void> {
     if (!caseChats.pagesOf(project).length) throw new NoWindow();
     if (config.buildAndTest) await assertImage(BUILDER_IMAGE);
@@ -72,9 +71,7 @@ export async function openPolyglot(needs: BenchmarkNeeds & { scratchRoot: string
     await store.change(run, { hasCases: true });
   }
 
-  /**
-   * The next case is the one with the fewest tries. So a case that fails again and again doesn't hold up the others.
-   */
+  /** The case with the fewest tries, so that one which fails again and again doesn't hold up the others. */
   const nextCase = ({ cases }: Run, { busy }: Work): Case | undefined =>
     cases
       .filter((one) => one.status === "queued" && !busy.has(one))

@@ -30,10 +30,7 @@ const firstPrompt = ({ task, solution }: Exercise) =>
 const followupPrompt = ({ solution }: Exercise, output: string) =>
   `The tests didn't pass:\n\n\`\`\`\n${cutOutput(output.trim(), 8000)}\n\`\`\`\n\nThe tests are right and can't be changed. Fix the code in ${solution.join(", ")}.`;
 
-/**
- * Lets the model solve an exercise, and stores whether it has passed. Throws without a result if the failure isn't
- * the model's.
- */
+/** Lets the model solve an exercise, and stores the result. Throws without one if the failure isn't the model's. */
 export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: AbortSignal): Promise<void> {
   const { store, caseChats, chats, known, windows, turns } = needs;
   const { project, config } = run;
@@ -118,10 +115,7 @@ export async function runCase(needs: CaseNeeds, run: Run, one: Case, signal: Abo
     }
   }
 
-  /**
-   * If the model refused the prompt as too long but has accepted earlier prompts, the case has failed. Other refusals
-   * are thrown again.
-   */
+  /** Fails the case if the prompt is too long for a model that took earlier prompts. Rethrows any other refusal. */
   async function judgeRefusal(refusal: Error): Promise<void> {
     const hasTested = one.metrics.maxAttempts !== undefined;
     const takesOthers = hasTested || run.cases.some(({ isDone }) => isDone);

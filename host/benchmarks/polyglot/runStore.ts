@@ -122,9 +122,7 @@ export const HOST_ENDED = "Vantre was ended during the run.";
 
 const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
 
-/**
- * Makes a new folder for a run and returns its name. It must be a new one, since it's deleted together with the run.
- */
+/** Makes a new folder for a run, and returns its name. An existing one would be deleted together with the run. */
 async function makeRunFolder(parent: string, wanted: string): Promise<string> {
   await mkdir(parent, { recursive: true });
   for (let number = 1; ; number++) {

@@ -54,10 +54,7 @@ ${ASK_DISK}
 [ $code -lt 126 ] && exit 1
 exit $code`;
 
-/**
- * What a build tool prints when it couldn't download the tests' packages, or was still downloading when the time was
- * up.
- */
+/** What a build tool prints if it couldn't download the tests' packages, or didn't finish downloading in time. */
 const FETCH_FAILURES: Record<string, RegExp> = {
   java: /org\.gradle\.wrapper\.|Could not resolve all |Downloading \S+\s+[.\d%]*$/,
   rust: /^error: failed to (get|download|fetch|load source) /m,

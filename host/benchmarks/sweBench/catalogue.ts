@@ -58,8 +58,7 @@ async function fetchPages(): Promise<Instance[][]> {
       num_rows_total: number;
     };
     if (!page.rows?.length) throw new Error("The data set's server sent no instances.");
-    // Leaves out instances that the server has shortened, since with fewer tests they would pass too easily. Only
-    // their patches may be shortened, which aren't used.
+    // Leaves out shortened instances, since fewer tests pass too easily. Only their unused patches may be shortened.
     const whole = page.rows.filter(({ truncated_cells = [] }) =>
       truncated_cells.every((name) => /patch$/.test(name)),
     );

@@ -33,10 +33,7 @@ export async function pullImage(instance: Instance, call: ProgramCall): Promise<
   if (!(await hasImage(instance))) await docker(["pull", ...PLATFORM, instance.image], call);
 }
 
-/**
- * Copies the repository out of the image with a single new commit, and returns the commit's id. The history in the
- * image contains the fix.
- */
+/** Copies the repository out as a single new commit, and returns its id. The image's own history contains the fix. */
 export function copyCheckout({ image, listed }: Instance, name: string, to: string, signal: AbortSignal) {
   const script = `set -e
 git reset -q --hard ${shellQuote(listed.base_commit)} --
@@ -60,10 +57,7 @@ git rev-parse HEAD`;
   });
 }
 
-/**
- * Starts the container in which the agent's commands run. It has no network, so that the agent can't download the
- * published fix.
- */
+/** Starts the container for the agent's commands. It has no network, so that they can't download the published fix. */
 export async function startSandbox({ image }: Instance, name: string, workDir: string): Promise<void> {
   const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
   const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
@@ -96,9 +90,7 @@ export async function endSandbox(name: string): Promise<void> {
   await removeContainer(name);
 }
 
-/**
- * Returns the differences from the first commit, with new files. They are bytes, since files can have any encoding.
- */
+/** Returns all differences from the first commit, with new files, as bytes, since files can have any encoding. */
 export async function readPatch(name: string, firstCommit: string): Promise<Buffer> {
   const script = `set -eo pipefail
 export GIT_INDEX_FILE=/tmp/patch-index
@@ -112,8 +104,7 @@ git add -A -- . "\${nested[@]}"
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
   await wakeSandbox(name);
   const parts: string[] = [];
-  // The output is collected while it comes, since `docker` returns only the end of a long one. Warnings come on
-  // stderr.
+  // Collects the output while it comes, since `docker` returns only the end of a long one. Warnings go to stderr.
   await docker(execIn(name, script), {
     timeoutMs: STEP_MS,
     onOutput: (text, stream) => stream === "stdout" && parts.push(text),

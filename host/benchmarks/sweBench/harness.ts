@@ -5,9 +5,7 @@ import { staysInside } from "../../disk/followLinks";
 import { rename } from "../../storage/rename";
 import { LONG_LIMIT_MS, runGit } from "../../system/git/runGit";
 
-/**
- * The scripts with which the benchmark's authors run an instance's tests. They only run in the instance's container.
- */
+/** The benchmark authors' scripts for an instance's tests. They only run in the instance's container. */
 export interface Harness {
   commit: string;
   runScript: string;

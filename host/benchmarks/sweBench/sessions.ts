@@ -66,9 +66,8 @@ export function createSessions(needs: SessionNeeds) {
     return session;
   }
   /**
-   * Whether another session may start. Sessions that were paused by a failure don't count, so that a lost connection
-   * doesn't end a whole night's run. But once more than `parallel` are paused, the others do count, since the next
-   * session would probably fail too.
+   * Whether another session may start. Up to `parallel` sessions that a failure has paused don't count, so that a lost
+   * connection doesn't end a whole night's run. If more are paused, the next session would probably fail too.
    */
   function hasPlace(parallel: number): boolean {
     const inTrouble = atWork().filter(({ waitsAfter }) => waitsAfter === "trouble").length;
@@ -127,15 +126,11 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /**
-   * Tests the solution as soon as a turn ends. Most models don't say that they're done, and there is no user to
-   * answer questions.
-   */
+  /** Tests the solution when a turn ends, since most models don't say that they're done, and nobody is there to ask. */
   async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
     const session = inFolder(project);
     if (session?.chatId !== chatId || session.waitsAfter) return;
-    // The page is reloading or its window was closed. If it was closed, `onWindowClosed` ends the session a moment
-    // later.
+    // The page is reloading, or its window was closed. Then `onWindowClosed` ends the session a moment later.
     if (!windows.has(page.pageId)) return wait(session, "The session's window was loaded anew.");
     const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
       | AssistantMessageData
@@ -162,9 +157,7 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
-  /**
-   * Counts a request to the model. If the session may make no more, this starts the test of its solution and throws.
-   */
+  /** Counts a request to the model. If it isn't allowed any more, this ends the session's work and throws. */
   function admitRound(session: Session, user: ToolUser): void {
     const { modelName, maxAgentTurns } = session.options;
     if (++session.rounds > maxAgentTurns) {
@@ -200,8 +193,7 @@ export function createSessions(needs: SessionNeeds) {
     session.windowId = undefined;
     void Promise.resolve(session.concluded).then(() => end(session));
   });
-  // Gives a session's chat its own tools. This rule runs before each request to the model, so it also counts the
-  // requests.
+  // Gives a session's chat its own tools. This runs before each request to the model, so it counts the requests too.
   agent.tools.addRule((tools, user) => {
     const session = inFolder(user.project);
     if (!session) return tools;

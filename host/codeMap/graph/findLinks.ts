@@ -34,8 +34,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
   }
 
   /**
-   * Finds the definition that other files get when they import this name from the file. It may be re-exported from a
-   * third file.
+   * Finds the definition that other files get when they import this name from the file. It may be a re-exported one.
    */
   function offered(path: string, name: string): Place | undefined {
     const known = offers.get(path) ?? new Map();
@@ -120,10 +119,7 @@ export function linkFinder(facts: Facts, project: SourceFiles): (source: string,
   return linksOf;
 }
 
-/**
- * Returns the files whose links may differ after `changed` files were edited. This is only right if no file was added
- * or removed.
- */
+/** The files whose links may differ after `changed` files were edited. It's wrong if files were added or removed. */
 export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
   const offering = new Set(changed);
   const leadsThere = ({ targets }: Import) => targets?.some((target) => offering.has(target));

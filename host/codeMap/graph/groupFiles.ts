@@ -22,8 +22,8 @@ const MOST_SIBLINGS = 45;
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 
 /**
- * Divides the files into areas by folder, since people know their project's folders. Only if a folder has very many
- * files or subfolders, it's divided into groups that are closely linked.
+ * Divides the files into areas by folder, since people know their project's folders. Only a folder with very many files
+ * or subfolders is divided into groups of closely linked ones.
  */
 export function groupFiles({ files: paths, edges }: FileGraph): Group {
   const neighbours = paths.map((): [file: number, weight: number][] => []);
@@ -84,10 +84,7 @@ export function groupFiles({ files: paths, edges }: FileGraph): Group {
     };
   }
 
-  /**
-   * Divides files or folders into groups that are closely linked. Very small groups are combined into one, which
-   * comes last.
-   */
+  /** Divides files or folders into groups of closely linked ones. Very small groups are combined into one, the last. */
   function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {
     const owners = new Map(members.flatMap((member, place) => filesOf(member).map((file) => [file, place])));
     const graph = new Graph({ type: "undirected" });

@@ -59,8 +59,7 @@ function edgesOf(source: number, links: Link[], places: Map<string, number>): nu
 }
 
 /**
- * Finds the files that each import leads to. Earlier results are reused unless `anew` is set, which is necessary when
- * files were added or removed.
+ * Finds the files that imports lead to. If files were added or removed, `anew` makes it search again for all imports.
  */
 function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
   const finders = new Map<string, ReturnType<Language["createFinder"]>>();

@@ -1,7 +1,4 @@
-/**
- * An edge consists of four numbers: source, target, kind and weight. All edges are in one array, which can be passed
- * between threads quickly.
- */
+/** An edge is four numbers: source, target, kind and weight. All are in one array, which threads exchange quickly. */
 export const EDGE_SIZE = 4;
 export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
 
@@ -28,7 +25,7 @@ export interface MapData extends FileGraph {
   areas: Area[];
   /** for each file, the index in `areas` of its area; -1 if it lies in none */
   fileAreas: Int32Array;
-  /** a hash of everything that is drawn, to notice changes */
+  /** a hash of the files, areas and edges, to notice changes */
   digest: string;
 }
 

@@ -12,10 +12,7 @@ const TASK =
 const MOST_CHARACTERS = 8000;
 const MOST_BYTES = 2_000_000;
 
-/**
- * Lets a model describe a node of the map. Returns "" if there is no such node or no model. This doesn't count
- * towards the daily cost limit.
- */
+/** Lets a model describe a node, or returns "" if there is no node or no model. The daily cost limit doesn't apply. */
 export async function describeNode(
   services: MapServices,
   map: ProjectMap,

@@ -34,10 +34,7 @@ export interface Naming {
   onProgress(share: number): Promise<void>;
 }
 
-/**
- * Lets a model name the areas. The innermost come first, since the names of the areas inside help to name the outer
- * one.
- */
+/** Lets a model name the areas, the innermost first, since their names help to name the areas around them. */
 export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Naming): Promise<void> {
   const members = new Map<string | null, Area[]>();
   for (const area of areas) addTo(members, area.parentId, area);

@@ -26,8 +26,7 @@ export async function findNamingModel(services: MapServices, signal?: AbortSigna
   const chosen = settings.preferences().codeMapSettings.namingModel;
   const storedKey = (id: string) => (vault.failure ? undefined : vault.providerKey(id));
   const providerOf = (wanted: string) => hostModels.providers().find(({ id }) => id === wanted);
-  // Shortly after a start, the windows may not have reported their models yet, or a provider's API key is still being
-  // checked.
+  // Shortly after a start, windows may not have reported their models yet, or an API key is still being checked.
   const isAwaited = () =>
     chosen ? !providerOf(chosen.provider_id) && storedKey(chosen.provider_id) : !hostModels.isHelperTold();
   for (const until = Date.now() + REPORT_WAIT_MS; isAwaited() && Date.now() < until; )

@@ -30,9 +30,7 @@ export interface Import {
   all?: boolean;
   /** whether other files can import these names from this file */
   isReexport?: boolean;
-  /**
-   * whether `from` is a package; then the import only leads to those files of the package that define the used names
-   */
+  /** whether `from` is a package; the import then leads only to those of its files that define the used names */
   isPackage?: boolean;
   /** the project's files that the import leads to; missing until they were searched */
   targets?: string[];

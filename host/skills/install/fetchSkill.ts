@@ -68,10 +68,7 @@ export async function skillFoldersIn(collection: string): Promise<string[]> {
   return found;
 }
 
-/**
- * Copies plain files only. A link to another file of the skill is replaced by a copy of that file; other links are
- * left out.
- */
+/** Copies plain files. A link to a file of the skill is replaced by a copy of that file; other links are left out. */
 export async function copySkill(from: string, to: string): Promise<void> {
   const [root, target] = await Promise.all([realpath(from), realpath(to)]);
   let size = 0;

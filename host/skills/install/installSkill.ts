@@ -20,10 +20,7 @@ export interface Install {
   force?: boolean;
 }
 
-/**
- * Installs a skill. Its files are first gathered in a temporary folder, which is then renamed. So if anything fails,
- * the old version stays.
- */
+/** Installs a skill. It's prepared beside its place and then renamed into it, so a failure leaves the old version. */
 export async function installSkill(
   { source, scope, into, force }: Install,
   records: SkillRecords,

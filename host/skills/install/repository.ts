@@ -43,10 +43,7 @@ export const newestCommit = async (remote: string): Promise<string | undefined> 
 
 export type Repository = Awaited<ReturnType<typeof cloneRepository>>;
 
-/**
- * Clones the newest commit into an empty folder, without the contents of its files. Git downloads those when they are
- * read.
- */
+/** Clones the newest commit into an empty folder. Git downloads the contents of files only when they are read. */
 export async function cloneRepository(remote: string, ref: string | undefined, folder: string) {
   const branch = ref ? ["--branch", ref] : [];
   await git(

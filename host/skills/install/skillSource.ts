@@ -72,10 +72,7 @@ export function parseSource(input: string): SkillSource | undefined {
   }
 }
 
-/**
- * Returns the same text for two sources of the same skill. A skill from one may then replace a skill from the other
- * as an update.
- */
+/** Returns a text that is the same for two sources if a skill from one can be an update of a skill from the other. */
 export function sourceIdentity(source: SkillSource): string {
   if (source.kind === "registry") return `registry ${source.ownerRepo} ${source.slug}`;
   if (source.kind === "github")

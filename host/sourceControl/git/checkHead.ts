@@ -7,10 +7,7 @@ import { findRepository } from "./repository";
 
 /** Two changes of a file within this span can leave the same time, since some disks store times that coarsely. */
 const TIME_GRAIN_MS = 2000;
-/**
- * The longest time that git's answer is kept. Changes outside the repository, such as in the user's git settings,
- * aren't noticed earlier.
- */
+/** How long git's answer is kept at most. Changes in the user's git settings go unnoticed for that long. */
 const LONGEST_KEPT_MS = 5 * 60_000;
 
 interface Reading {

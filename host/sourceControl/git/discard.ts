@@ -28,10 +28,7 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   await gitOnPaths(root, ["restore", "--worktree"], fromIndex);
 }
 
-/**
- * Restores `tracked` files and deletes `untracked` ones. If git has come to list a file as the other kind, it's left
- * alone.
- */
+/** Restores `tracked` files and deletes `untracked` ones, except those that git now lists as the other kind. */
 export async function discard(
   root: string,
   tracked: string[],

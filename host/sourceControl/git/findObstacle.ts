@@ -2,10 +2,7 @@ import { lstat, readdir } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { Change } from "./readChanges";
 
-/**
- * Whether other files are now in the place of a deleted file or its folder. Git would remove them to restore the
- * file.
- */
+/** Whether something else is in the place of a deleted file or its folder. Git would remove it to restore the file. */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
   const entry = (at: string) => lstat(join(root, at)).catch(() => null);
   if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;
@@ -16,7 +13,7 @@ async function isPlaceTaken(root: string, path: string): Promise<boolean> {
 
 export const notRestored = (path: string) => `${path} wasn't restored: other files are in its place.`;
 
-/** Says why a discard or stash of this change would harm other files. Undefined if it wouldn't. */
+/** Says why this change can't be discarded or stashed without harm. Undefined if it can. */
 export async function findObstacle(root: string, change: Change): Promise<string | undefined> {
   const { kind, path, isRepository, worktreeStatus } = change;
   const formerPath = worktreeStatus === "R" && change.origPath;

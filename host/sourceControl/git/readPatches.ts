@@ -11,10 +11,7 @@ export const PLAIN_DIFF = [
 ];
 const PATCH = { mostBytes: 5 * 1024 * 1024 };
 
-/**
- * The git arguments that show a commit. A merge is compared with its first parent, since git would show most merges
- * as empty.
- */
+/** The arguments that show a commit. A merge is compared with its first parent, since git shows most as empty. */
 function show(sha: string, form: string[]): string[] {
   if (!/^[0-9a-f]{4,64}$/i.test(sha)) throw new GitFailure("INVALID_REF", String(sha));
   return [
@@ -67,8 +64,7 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   }
   const changes = (await readChanges(root)).filter((change) => change.path === path);
   if (request.untracked) {
-    // Only a file that git lists as new is shown. `--no-index` would read any file, even one outside the repository
-    // behind a link.
+    // Only a file that git lists as new is shown. `--no-index` would read any file, even one behind a link.
     const isNewFile = changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository);
     if (!isNewFile) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];

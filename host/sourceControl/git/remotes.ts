@@ -36,10 +36,7 @@ export async function push({ root }: Pick<Repository, "root">): Promise<GitWrite
   return { summary: wasThere ? "Everything up-to-date." : `Pushed ${branch ?? "HEAD"}.` };
 }
 
-/**
- * Throws when files are in conflict. Git reports success even if the user's automatically stashed changes conflict
- * with the pulled ones.
- */
+/** Throws on conflicts. Git reports success even if the user's automatically stashed changes conflict with the pull. */
 async function refuseConflicts(root: string): Promise<void> {
   const conflicts = (await readChanges(root)).filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));

@@ -22,8 +22,7 @@ export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool
     return {
       ...tool,
       async prepare(input, context) {
-        // A background command starts a new turn of the chat when it ends, and the plan wouldn't know about that
-        // turn.
+        // A background command starts a new turn of the chat when it ends, and the plan wouldn't know of that.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
         const call = writing(await tool.prepare(input, context));

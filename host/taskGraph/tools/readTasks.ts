@@ -1,6 +1,4 @@
-/**
- * Reads tasks from a tool's arguments. `checkArguments` doesn't check what is inside lists and objects, so this does.
- */
+/** Reads tasks from a tool's arguments, since `checkArguments` doesn't look inside lists and objects. */
 
 import { isRecord, type NewDagTask, type TaskDraft } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError } from "../../agent/tools/tool";
@@ -54,10 +52,7 @@ const ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/;
 /** Ids with this ending are reserved for tasks that are added while the plan runs. */
 const SUBTASK_ID = /-(split|prereq)-\d+$/;
 
-/**
- * Reads new tasks for a plan, and refuses those that could never run. `present` holds the tasks that the plan already
- * has.
- */
+/** Reads new tasks for a plan that already has the tasks `present`. Refuses those that could never run. */
 export function readNewTasks(values: unknown[], present: ReadonlyMap<string, NewDagTask>): NewDagTask[] {
   if (!values.length) throw new ToolError("A plan needs at least one task.");
   const all = new Map(present);

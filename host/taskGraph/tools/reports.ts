@@ -17,10 +17,7 @@ import type { Plan } from "../plan";
 import type { TestRuns } from "../testRuns/testRuns";
 import { requiredText, TEXTS, textsOf } from "./readTasks";
 
-/**
- * A child chat that reports on its task. Reports always count for the task that the chat was registered for, whatever
- * id its model writes.
- */
+/** A child chat that reports on its task: the one that it was registered for, whatever id its model writes. */
 export interface Reporter {
   graphs: Graphs;
   plan: Plan;
@@ -116,8 +113,7 @@ async function checkPlace(
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
-  // Two tasks mustn't share a folder. One could pass with the other's tests, and `KeptTests` would undo the other's
-  // changes.
+  // Two tasks mustn't share a folder: one could pass with the other's tests, and `KeptTests` would undo its changes.
   const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
   if (dirname(folder) === runs && basename(folder) !== taskId)
     throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);
