@@ -51,10 +51,7 @@ export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; the folder may not exist yet */
   folder(project: Project, chatId: string): ChatFolder;
-  /**
-   * the seal for files in the project's folder that give rights or start programs; it shows that this program stored
-   * them
-   */
+  /** for files in the project that give rights or start programs; it shows that this program stored them */
   seal(project: Project): Seal;
   record(project: Project, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */
@@ -73,9 +70,7 @@ export interface Chats {
     text: string,
     page: Caller,
   ): Promise<{ chatId: string; sentAs: string }>;
-  /**
-   * allows something for the rest of the chat; for the kind "bash", `value` is the beginning of the allowed commands
-   */
+  /** allows something for the rest of the chat; for "bash", `value` is how the allowed commands begin */
   grant(project: Project, chatId: string, kind: string, value: unknown): Promise<void>;
   setPermissionMode(project: Project, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
 

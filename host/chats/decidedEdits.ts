@@ -37,10 +37,7 @@ export const keepEdits = async (
     mergeFileDiffs((hasShape(stored, EDITS) ? stored : {}) as StoredEdits, changes),
   );
 
-/**
- * Reads the edits when no decision is being written. A decision that was cut off when the host was killed is finished
- * first.
- */
+/** Reads the edits after any running decision. One that a killed host left unfinished is finished first. */
 export const readEdits = (chats: Chats, project: Project, chatId: string): Promise<StoredEdits> => {
   const { edits } = placesOf(chats, project, chatId);
   return inOrder(edits, async () => {
@@ -57,13 +54,10 @@ interface UnderWay extends Omit<DecidedFiles, "project" | "files"> {
 const hashOf = (content: string | Buffer | null) =>
   content === null ? null : createHash("sha256").update(content).digest("hex");
 
-/** Used when a record can't be written. The error is ignored, since the window stores its decisions too. */
+/** A record that couldn't be written does no harm, since the window stores its decisions too. */
 const leaveToWindow = () => {};
 
-/**
- * Writes the files of a decision and records it. The result has an entry for each file: null, or why it couldn't be
- * written.
- */
+/** Writes the files of a decision and records it. Returns null for each file, or why it couldn't be written. */
 export const recordDecision = (
   chats: Chats,
   project: Project,

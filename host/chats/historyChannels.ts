@@ -111,10 +111,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
   } satisfies Partial<RequestHandlers>;
 }
 
-/**
- * What a window needs to show `history`: the changes since the revision `known`, or the whole history if those changes
- * aren't remembered.
- */
+/** The changes that bring a window from revision `known` to `history`, or all of it if they aren't remembered. */
 export async function historyUpdate(
   chats: OpenChats,
   project: Project,

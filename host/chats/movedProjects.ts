@@ -61,10 +61,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
   });
   /** by the copy's folder; stored, so that the next start can finish if the host is killed in between */
   const renaming = new Map(Object.entries((stored.renaming ?? {}) as Record<string, Renaming>));
-  /**
-   * by chat id: histories whose paths are corrected when they are first read, since correcting all at once would take
-   * long
-   */
+  /** by chat id: histories whose paths are corrected when they are first read, since all at once would take long */
   const movedHistories = new Map(
     Object.entries((stored.moved ?? {}) as Record<string, { from: string; to: string }>),
   );
@@ -106,8 +103,7 @@ export async function openMovedProjects(options: MovedProjectsOptions): Promise<
       await renameIn(layoutsIn(chats), changeOwn);
       await moved?.(ids, from, to);
     }
-    // The mark is a file that names the project. On a full or read-only disk it can't be written, but the project can
-    // still be read.
+    // On a full or read-only disk the mark can't be written, but the project can still be read.
     await known.leaveMark(project).catch(() => {});
   }
 
@@ -189,10 +185,7 @@ export async function recordsIn(folder: string): Promise<string[]> {
 /** What the addresses of local pages in browser tabs begin with. */
 const LOCAL_PAGES = ["file://", "vantre-file://local"];
 
-/**
- * Makes a function that replaces paths in a text of JSON: paths in the folder `from` become paths in `to`. It also
- * corrects the addresses of local pages.
- */
+/** Makes a function that replaces the folder `from` by `to` in the paths of a JSON text, also in pages' addresses. */
 export function inPlaceOf(from: string, to: string): (text: string) => string {
   const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
   // An address has "%20" for a space.

@@ -183,10 +183,7 @@ export class OpenChats implements Chats {
     return { chatId, sentAs };
   }
 
-  /**
-   * Open chats that `start` made and that have no tab among `tabIds`. Their page may have closed before it saved its
-   * tabs.
-   */
+  /** Open chats that `start` made and that aren't in `tabIds`: their page may have closed before it saved its tabs. */
   async startedWithout(project: Project, tabIds: readonly string[]): Promise<ListedChat[]> {
     if (this.started.size === 0) return [];
     const all = (await this.of(project)).list();
@@ -355,8 +352,8 @@ export class OpenChats implements Chats {
         }
       },
     );
-    // An agent's chat is removed before the chat that started the agent. Otherwise, if the host were killed in between,
-    // the agent's chat would be left without its parent.
+    // An agent's chat is removed before the chat that started the agent. If the host is killed in between, no agent's
+    // chat is left without its parent.
     for (const chatId of chatIds.toReversed()) {
       await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
@@ -427,10 +424,7 @@ export class OpenChats implements Chats {
 /** Whether a file is completely written. An unfinished file is about to be renamed, and copying it would fail. */
 const isWhole = (path: string): boolean => !basename(path).startsWith(UNFINISHED);
 
-/**
- * Removes a grant from a chat's grants, and puts `added` at the end. A grant that is added again is therefore listed
- * only once.
- */
+/** Removes a grant, and puts `added` at the end. So a grant that is given again isn't listed twice. */
 function withoutGrant(
   { allowedCommands = [], grants = [] }: ChatRecord,
   kind: string,

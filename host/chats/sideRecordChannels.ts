@@ -52,9 +52,7 @@ const isPaneTree = (node: unknown): boolean =>
   typeof node.id === "string" &&
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
-/**
- * The undamaged parts of a stored layout. Every window draws its layout at the start, and a damaged one would break it.
- */
+/** The undamaged parts of a stored layout. With a damaged one, no window could start. */
 function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);
@@ -63,10 +61,7 @@ function soundLayout(stored: unknown): Partial<SavedTabState> | null {
 
 /** by message id */
 type WorkflowStates = Record<string, PersistedWorkflowState>;
-/**
- * How many messages keep the state of their run. Few are enough, since the next message continues from the latest
- * state.
- */
+/** How many messages keep the state of their run. Few are enough, since only the latest state is used again. */
 const KEPT_WORKFLOWS = 10;
 
 async function isHarmlessTab(tab: unknown, projectDir: string): Promise<boolean> {
@@ -124,9 +119,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
       : at(project, key, "plan.json");
   const workflows = (project: Project, chatId: string) => at(project, chatId, "workflows.json");
-  /**
-   * The files that the user selected for the chat. The list is sealed, since the text of these files goes to the model.
-   */
+  /** The files that the user selected for the chat. They are sealed, since their text goes to the model. */
   const selectedPaths = (project: Project, chatId: string) =>
     sealed(at(project, chatId, "selected-paths.json"), chats.seal(project), async (stored) => {
       const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
@@ -153,10 +146,7 @@ export function sideRecordChannels(chats: OpenChats, known: KnownProjects) {
       },
     );
 
-  /**
-   * Replaces the old path of a renamed project in what a window sends. The window uses the old path until it's
-   * reloaded.
-   */
+  /** Replaces a renamed project's old path in what a window sends. The window uses it until it's reloaded. */
   const withPresentNames = <Value>(value: Value, given: string): Value => {
     const { folder } = known.at(given);
     return folder === given ? value : JSON.parse(inPlaceOf(given, folder)(JSON.stringify(value)));

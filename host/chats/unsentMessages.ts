@@ -32,9 +32,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Windows } from "../windows/windows";
 
-/**
- * The state of a sent message. "done" means that the running turn has dealt with it, so it needs no turn of its own.
- */
+/** The state of a sent message. One that is "done" is part of the running turn and needs no turn of its own. */
 export type Progress = "waiting" | "entering" | "given" | "done";
 
 interface Kept extends Pick<UnsentMessage, "copyOf"> {
@@ -77,10 +75,7 @@ export class UnsentMessages {
     });
   }
 
-  /**
-   * Marks a message as sent, and returns its id. For an unchanged copy of another window's draft, the draft's id is
-   * returned too.
-   */
+  /** Marks a message as sent. Returns its id and, for an unchanged copy, that of the draft in another window. */
   async send(chatId: string, { copyOf, ...message }: UnsentMessage, page: Caller): Promise<string[]> {
     const sent = [message.id];
     await this.change(chatId, (messages) => {

@@ -54,9 +54,7 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
-  /**
-   * Called after the file was moved to `path`. Changes that still wait are written there. Returns false if none wait.
-   */
+  /** Goes on writing at `path` after the file was moved there. Returns false if nothing is left to write. */
   follow(path: string): boolean {
     if (!this.isBusy) return false;
     this.file.path = path;

@@ -39,9 +39,7 @@ interface Head {
   messages: number;
 }
 
-/**
- * A message's place in the tree and in the file. With the places, a chat can be opened without parsing its messages.
- */
+/** A message's place in the tree and in the file. It lets a chat open without parsing its messages. */
 export interface Place extends TreeNode {
   bytes: number;
   /** the checksum of the message's line */
@@ -78,9 +76,7 @@ export class HistoryFile {
   constructor(
     public path: string,
     private readonly reportDamage: (what: string) => void,
-    /**
-     * Called when the file is gone or replaced. If the project was moved, this callback sets `path` to the new place.
-     */
+    /** called when the file is gone or replaced; if the project was moved, it sets `path` to the new place */
     private readonly lookForIt: (path: string) => void = () => {},
   ) {}
 
@@ -251,7 +247,8 @@ export class HistoryFile {
   }
 
   /**
-   * Writes `history` to a second file. The caller then replaces this file with it (`takePlace`) or deletes it (`drop`).
+   * Writes `history` to a second file. `takePlace` then puts it in this file's place. `drop` deletes it, for when a
+   * change was added here in the meantime.
    */
   async prepareRewrite(history: HistoryState): Promise<Rewrite> {
     const { revision, activeBranchPath, messages } = history;

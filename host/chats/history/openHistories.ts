@@ -37,9 +37,7 @@ export class OpenHistories {
     private readonly maxBytes = MAX_BYTES,
     /** what has to be done to a chat's folder before its history is read */
     private readonly prepare: (folder: string) => Promise<unknown> = async () => {},
-    /**
-     * called with a history's path when its file is missing; if the folder was moved, this callback calls `noteGone`
-     */
+    /** called with a history's path when its file is missing; if the folder was moved, it calls `noteGone` */
     private readonly lookFor: (path: string) => void = () => {},
   ) {}
 

@@ -3,27 +3,21 @@ import { applyChange, changeBetween, type ValueChange } from "../../../contract/
 import { differingMessages, type HistoryContent, type HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/**
- * A change as one line of a history's file. It names messages by their ids, so it can be applied even if earlier lines
- * are lost.
- */
+/** A change, as a line of a history's file. It names messages by id, so it still fits if earlier lines are lost. */
 export interface StoredChange {
   revision: number;
   removed?: string[];
   changed?: [id: string, change: ValueChange][];
   added?: ChatMessage[];
-  /** the ids of all messages in their order; missing if new messages were only added at the end */
+  /** the ids of all messages in their order; missing if the new ones are simply at the end */
   order?: string[];
-  /**
-   * the end of the shown path, beginning a few ids before the first new one; if it begins with null, it's the whole
-   * path
-   */
+  /** the end of the shown path, from a few ids before the first new one; a whole path begins with null */
   shown?: (string | null)[];
 }
 
 /**
- * `shown` begins with this many unchanged ids. If the lines of these messages are lost, the ids still tell where the
- * messages were.
+ * How many unchanged ids `shown` begins with. Each id shows the parent of the next one, so up to three of these
+ * messages can be lost without breaking the path.
  */
 const SHOWN_BEFORE = 4;
 

@@ -15,6 +15,7 @@ import { makeFolder, writeTrouble } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
 import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
+/** The window replaces this title by a generated one. */
 const DEFAULT_TITLE = "Chat";
 export const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
@@ -56,10 +57,7 @@ export class ChatRecords {
     return records;
   }
 
-  /**
-   * Returns a chat's record. The rights in it are checked here and not when the list is read, since checking thousands
-   * of chats would take long.
-   */
+  /** Returns a chat's record. Its rights are only checked here: checking thousands would delay the list. */
   get(chatId: string): ChatRecord | undefined {
     const record = this.content.chats.get(chatId);
     if (!record) return this.unstored.get(chatId);
@@ -188,8 +186,7 @@ export class ChatRecords {
 
   private async writeTouched(): Promise<void> {
     this.touchTimer = undefined;
-    // A chat without a folder isn't written: the project may have been renamed, and another one may be at this path
-    // now.
+    // A chat without a folder isn't written: if the project was renamed, another one may be at this path now.
     const chats = [...this.touched].flatMap((id) =>
       existsSync(chatFolder(this.folder, id).path) ? (this.content.chats.get(id) ?? []) : [],
     );

@@ -19,8 +19,7 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  // This text doesn't have one field on each line. Lists and small values are written as plain JSON, and a formatter
-  // may have changed the file.
+  // Lists and small values are written as plain JSON, and a formatter may have changed the file.
   if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];

@@ -5,9 +5,7 @@ import type { Threads } from "../../threads/threads";
 import type { Media } from "../media/media";
 import { fileTasks } from "../threadTasks";
 
-/**
- * Reads an attached document and stores its text with the chat. If that fails, the result says why. No error is thrown.
- */
+/** Reads an attached document and stores its text with the chat. It returns failures instead of throwing them. */
 export async function extractAttachment(
   { data, sourcePath, ext, fileName, renderPdfPages, save }: ExtractionRequest,
   { threads, media, known }: { threads: Threads; media: Media; known: Pick<KnownProjects, "at"> },

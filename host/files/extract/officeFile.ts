@@ -1,10 +1,7 @@
 import { strFromU8, unzipSync } from "fflate";
 import { SaxesParser } from "saxes";
 
-/**
- * The largest part of a document that is unpacked. Real documents don't reach this size, and a forged one would fill
- * the memory.
- */
+/** A document with a larger part is refused. Real ones have none, and a forged one would fill the memory. */
 const LARGEST_PART = 100 * 1024 * 1024;
 
 /** The XML parts of an office document. A part is unpacked when `part` is called. */
@@ -68,10 +65,7 @@ export function readXml(xml: string, { open, close, text }: XmlReader): void {
   parser.write(xml).close();
 }
 
-/**
- * Reads to which other parts a part refers, such as a slide to its notes. Maps the ids in its XML to the names of those
- * parts.
- */
+/** The parts to which a part refers, such as a slide's notes: their names by the ids that its XML uses. */
 export function readRelations(file: OfficeFile, part: string): Map<string, string> {
   const at = part.lastIndexOf("/") + 1;
   const folder = part.slice(0, at);

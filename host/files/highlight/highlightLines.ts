@@ -17,10 +17,7 @@ export function highlightLines(lines: string[], language: string): string[] {
   return splitAtLineEnds(Prism.highlight(text, grammar, language));
 }
 
-/**
- * Splits HTML into lines. An element that contains a line break is closed at the end of the line and opened again on
- * the next.
- */
+/** Splits HTML into lines. Elements that go on over a line's end are closed there and opened again. */
 function splitAtLineEnds(html: string): string[] {
   const lines = [""];
   const open: string[] = [];

@@ -13,9 +13,7 @@ import { fileTasks } from "../threadTasks";
 type Bytes = Uint8Array | Readable;
 
 export interface Media {
-  /**
-   * Stores a file, given as its path or its content. A picture is converted to a format that models accept, or refused.
-   */
+  /** Stores a file, given by path or content. A picture is converted to a format that models accept, or refused. */
   attach(
     project: Project,
     chatId: string,
@@ -95,10 +93,7 @@ function nameFor(name: string, type: keyof typeof ENDINGS, number?: number): str
   return `${name.replace(/\.[^.]*$/, "")}${number ? `-${number}` : ""}${ending}`;
 }
 
-/**
- * Makes a new file name for every attachment. If two shared a file, removing one would delete it for both. The file
- * keeps its extension.
- */
+/** Makes a new file name for each attachment, since removing one deletes its file. The extension stays. */
 const newMediaRef = (name: string) =>
   `${randomUUID().slice(0, 13)}-${baseName(name)
     .replace(/[^A-Za-z0-9._-]+/g, "_")

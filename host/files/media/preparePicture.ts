@@ -12,14 +12,9 @@ export interface Picture {
 
 /** Larger pictures are refused. Even a tiny file can claim to be huge, and decoding it would crash the process. */
 const MOST_PIXELS = 100_000_000;
-/**
- * The longest side of a prepared picture, in px. Models don't use more, and providers refuse long chats with larger
- * pictures.
- */
+/** The longest side of a picture, in px. Models don't use more, and providers refuse long chats with more. */
 const LONG_SIDE = 2000;
-/**
- * A picture that is more than this many times as high as wide is cut into pieces. Such a picture is a long screenshot.
- */
+/** A large picture that is more than this many times as high as wide is a long screenshot. It's cut into pieces. */
 const LONG_SHAPE = 2.5;
 /** How many px two neighbouring pieces share, so that a line of text at the cut is complete in one of them. */
 const OVERLAP = 60;

@@ -18,7 +18,7 @@ export const createFolderWatch = (root: string, onEvent: OnFolderEvent): FolderW
     if (process.platform === "linux") return start(folder, false, (name) => onEvent(folder, name));
     if (folder !== root) return () => {};
     return start(root, true, (path) => {
-      // Microsoft Windows gives no names if very many files change at once.
+      // Windows gives no names if very many files change at once.
       if (path === null) return onEvent(null, null);
       const changed = join(root, path);
       onEvent(dirname(changed), basename(changed));

@@ -14,9 +14,7 @@ import { createThrottle, type Throttle } from "./throttle";
 /** Remembers which project each page has open, and tells each page of changes in its project's tree. */
 export interface ProjectFolders {
   open(caller: Caller, path: string): Promise<void>;
-  /**
-   * Stops watching a folder. Call it before the folder is removed: a new folder in the same place needs a new watch.
-   */
+  /** Stops watching a folder that is about to be removed: a new one in its place needs its own watch. */
   close(path: string): Promise<void>;
   current(caller: Caller): string | null;
   /** The tree of a folder, as text. */
@@ -28,7 +26,7 @@ export interface ProjectFolders {
   refresh(caller: Caller, path: string, byUser?: boolean): Promise<void>;
   /** The listener gets the path of the project that the page has opened, or null when the page is closed. */
   onPageProject(listener: (page: Caller, project: string | null) => void): void;
-  /** The listener gets null if there were too many changes to list. */
+  /** The listener gets null if the changes can't be listed, for example because there are too many. */
   onChanges(listener: (project: string, changes: FileChange[] | null) => void): void;
 }
 
@@ -53,9 +51,9 @@ interface SharedProject {
   closeTimer?: NodeJS.Timeout;
 }
 
-/** How long a project stays open after its last page has closed, since a page that is reloaded opens it again. */
+/** How long a project stays open without a page, since a reloaded page opens it again. */
 const LINGER_MS = 10_000;
-/** After a changed tree was sent, the next one is sent after this time at the earliest. */
+/** A changed tree is sent at most once in this time. */
 const REFRESH_PAUSE_MS = 1000;
 /** A tree larger than this isn't sent again to a page that has it already. */
 const LARGE_TREE_BYTES = 100_000;
@@ -128,8 +126,7 @@ export function createProjectFolders({
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
     for (const listener of changeListeners) listener(path, changes);
-    // The project's folder itself has changed. If it was renamed, `at` finds its new path, and the windows open it
-    // there.
+    // If the project's own folder was renamed, `at` finds its new path, and the windows open it there.
     if (changes.some((change) => change.path === path)) known.at(path);
     for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
       if (at > 0) await new Promise((resolve) => setImmediate(resolve));

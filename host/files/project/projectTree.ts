@@ -9,7 +9,7 @@ import { type EntryKind, listFolder } from "./listFolder";
 export interface ProjectEvents {
   /** called with changes of single files and folders; a deleted folder is reported without its content */
   onChanges(changes: FileChange[]): void;
-  /** called when the tree has changed in a way that `onChanges` can't report, such as very many changes at once */
+  /** called for other changes of the tree, such as new ignored entries or very many changes at once */
   onTreeChange(): void;
   /** called when the system can't watch more folders, so that some changes show late */
   onWatchLimit(): void;
@@ -33,10 +33,7 @@ interface Folder {
 }
 
 const DEEPEST_LEVEL = 100;
-/**
- * About how many entries are read at first. If a project has more, the remaining folders are read when the user opens
- * them.
- */
+/** About how many entries are read at first. The other folders are read when the user opens them. */
 const MOST_ENTRIES = 300_000;
 /** The disk is checked when no event has come for `QUIET_MS`, but at the latest after `LONGEST_WAIT_MS`. */
 const QUIET_MS = 40;
@@ -235,10 +232,7 @@ interface Found {
   treeChanged: boolean;
 }
 
-/**
- * Reports a new entry and everything in it. `FileChange` can't say that an entry is ignored, so in that case the whole
- * tree is sent.
- */
+/** Reports a new entry with its content. `FileChange` can't mark ignored entries, so then the whole tree is sent. */
 function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Found): void {
   if (isIgnored) {
     found.treeChanged = true;
@@ -254,10 +248,7 @@ const IGNORED_FILE: Entry = { kind: "file", isIgnored: true, folder: null };
 const NO_WATCH: FolderWatch = { add: () => () => {} };
 const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + name : path + sep + name);
 
-/**
- * Identifies a folder, even if a later one has the same path. The system soon uses file numbers again, so the time of
- * creation is added.
- */
+/** Tells a folder from a later one with the same path. File numbers are reused, so the time of creation is added. */
 function identityOf(path: string): string {
   const stats = statsOf(path);
   return `${stats?.ino} ${stats?.birthtimeMs}`;

@@ -8,10 +8,7 @@ export interface SearchQuery {
   caseSensitive?: boolean;
 }
 
-/**
- * The most characters that are shown of a line. In a longer line, the shown part begins `LEAD` characters before the
- * first match.
- */
+/** The most characters shown of a line. Of a longer one, they begin `LEAD` characters before the first match. */
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 

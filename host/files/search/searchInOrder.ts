@@ -1,10 +1,7 @@
 import { OUT_OF_TIME_LINE, type SearchHit } from "../../../contract";
 import { ripgrep } from "./ripgrep";
 
-/**
- * Calls `add` with each hit in the output. Returns the unfinished end of the output, or null if `add` has returned
- * false.
- */
+/** Calls `add` with each hit. Returns the unfinished end of the output, or null once `add` has returned false. */
 type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
 
 /**

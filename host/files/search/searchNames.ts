@@ -3,7 +3,7 @@ import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
 import type { SearchQuery } from "./searchContents";
 import { searchInOrder } from "./searchInOrder";
 
-/** Finds files whose name or path contains the text. The hits have the line number 0. */
+/** Finds files whose name or path contains the text. Line 0 stands for the whole file. */
 export async function searchNames({ root, text, caseSensitive }: SearchQuery): Promise<SearchHit[]> {
   const form = (path: string) => (caseSensitive ? path : path.toLowerCase());
   const wanted = form(text);

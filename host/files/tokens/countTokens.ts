@@ -51,10 +51,7 @@ function rankOf(text: Uint8Array, from: number, to: number): number {
   return Infinity;
 }
 
-/**
- * Counts the tokens of a word. Beginning with single bytes, it joins the two neighbours that make the commonest token,
- * until no two neighbours make a token.
- */
+/** Counts the tokens of a word. Its bytes are joined, always the two parts that make the commonest token. */
 function countWord(text: Uint8Array, from: number, to: number): number {
   if (rankOf(text, from, to) < Infinity) return 1;
   const cuts = Array.from({ length: to - from + 1 }, (_, index) => from + index);

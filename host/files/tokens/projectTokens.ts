@@ -54,10 +54,7 @@ export class ProjectTokens {
     this.onCounts(changed, 1);
   }
 
-  /**
-   * Updates the counts after changes of files. A changed file that wasn't counted before is an ignored one, so it's
-   * skipped.
-   */
+  /** Updates the counts after changes of files. Changed files without a count are ignored ones, and are skipped. */
   update(changes: FileChange[]): void {
     const changed: Counts = new Map();
     for (const { type, path } of changes) {

@@ -5,10 +5,7 @@ import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";
 
 export interface TokenCounts {
-  /**
-   * Sends the page the counts while they are made, and a message when they are complete. With `anew`, all files are
-   * counted again.
-   */
+  /** Sends the page counts as they are made, then a message that they are complete. `anew` counts all files again. */
   start(page: Caller, anew?: boolean): void;
   stop(page: Caller): void;
   /** the counts so far of a folder and of everything in it */
@@ -21,7 +18,7 @@ interface Project {
   endTimer?: NodeJS.Timeout;
 }
 
-/** How long a counter stays after its last page has left. It doesn't stay longer, since it needs much memory. */
+/** How long a counter stays after its last page has left. Its tokenizer needs much memory. */
 const LINGER_MS = 60_000;
 
 export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {
@@ -62,7 +59,7 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
     );
   }
 
-  /** Removes the page from all projects except `to`. A counter without pages is ended. */
+  /** Removes the page from all projects except `to`. */
   function leave({ pageId }: Caller, to: string | null): void {
     for (const [path, project] of projects) {
       if (path === to || !project.pages.delete(pageId) || project.pages.size > 0) continue;

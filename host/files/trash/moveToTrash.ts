@@ -5,10 +5,7 @@ import { endOfName } from "../../storage/endOfName";
 import { rename } from "../../storage/rename";
 import { feedProgram, powershell } from "../../system/pipeProgram";
 
-/**
- * The longest name that a file gets in the trash. File systems allow 255 bytes, and a number and ".trashinfo" may be
- * added.
- */
+/** File names can have 255 bytes. This leaves room for a number and ".trashinfo". */
 const LONGEST_NAME_BYTES = 240;
 
 /**
@@ -50,8 +47,7 @@ export async function moveToTrash(path: string): Promise<void> {
   await mkdir(home.folder, { recursive: true, mode: 0o700 });
   if ((await lstat(home.folder)).dev === device) return putInto(home, path, rename);
 
-  // A file can't be moved to another disk without copying it. So each other disk has its own trash in its top folder,
-  // if it can be made there.
+  // Moving a file to another disk would copy it, so each disk has its own trash in its top folder if that's allowed.
   const top = await topOfDisk(dirname(path), device);
   const own: Trash = { folder: join(top, `.Trash-${process.getuid?.()}`), top };
   const canHaveOne = await mkdir(own.folder, { recursive: true, mode: 0o700 }).then(

@@ -8,10 +8,7 @@ import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
 const PRIVATE = { mode: 0o600 };
-/**
- * The name of a stored text: a hash of the file's path, and the window's id. The names of unfinished and damaged files
- * don't match.
- */
+/** A stored text's name: a hash of the file's path, and the window's id. Unfinished and damaged files don't match. */
 const ENTRY_NAME = /^([0-9a-f]+)@([^.]+)$/;
 
 interface Head {
@@ -44,9 +41,7 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
   /** the pieces of large texts that haven't arrived completely */
   const coming = new Map<string, { version: string; parts: Buffer[] }>();
 
-  /**
-   * by the path of a window's copy: the copies of closed windows that it replaces; they are deleted when it's stored
-   */
+  /** by the path of a window's copy: copies of closed windows that it replaces, to be deleted when it's stored */
   const takenOver = new Map<string, { first: string[]; older: string[] }>();
   /** by the path of a window's copy: `modifiedAt` of a text that this window shows, but another open window stores */
   const shown = new Map<string, number>();
@@ -114,8 +109,8 @@ export function openUnsavedTexts(folder: string, { isOpen, reportDamage }: Servi
     },
 
     /**
-     * Returns the window's own text or, if there is none, the newest text of another window. `older` is the window's
-     * own older text, or a different text from a closed window.
+     * Returns the window's own text or, if there is none, the newest of another window. `older` is the one stored with
+     * it, or else a different text from a closed window.
      */
     async read(
       windowId: string,
@@ -185,10 +180,7 @@ function parse(bytes: Buffer): UnsavedText {
   return { ...text, older: !olderLength ? undefined : bytes.toString("utf8", olderStart, end) };
 }
 
-/**
- * Applies changes that earlier versions of the program stored at the end of the file, one on each line. A crash may
- * have cut off the last line.
- */
+/** Applies changes that earlier versions stored after the text, one a line. A crash may have cut off the last. */
 function addFormerChanges(text: UnsavedText, lines: string): void {
   for (const line of lines.split("\n").slice(0, -1)) {
     const { changes, modifiedAt } = JSON.parse(line);
