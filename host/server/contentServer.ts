@@ -11,10 +11,7 @@ export interface ContentServer {
   origin: string;
   /** the window puts this before a file's path to get the file's address */
   address: string;
-  /**
-   * Returns an address for one file, for pages that mustn't know `address`. It opens only files in the same project or
-   * media folder.
-   */
+  /** A file's address for pages that mustn't know `address`. It opens only the file's project or media folder. */
   addressOf(path: string, project: string | null): string | null;
   /** Replaces this server's addresses in a text by the paths of the files, since each address contains a secret key. */
   withoutKeys(text: string): string;
@@ -100,10 +97,7 @@ const newKey = () => randomBytes(24).toString("base64url");
 
 const CHAT_MEDIA = /^(.*[/\\]\.vantre[/\\]chats(?:\.guest)?[/\\]chat-[^/\\]+[/\\]media)[/\\][^/\\]+$/;
 
-/**
- * Finds the folder from which a file is served: the chat's media folder or an open project. Returns null for any other
- * file.
- */
+/** The folder from which a file is served: the chat's media folder or an open project. Null for any other file. */
 function locate(
   path: string,
   project: string | null,
@@ -129,8 +123,7 @@ async function sendFrom(
   const type = contentType(file);
   await sendFile(request, response, file, {
     "Content-Type": type,
-    // Browsers don't show a PDF in a sandbox. It doesn't need one, since its scripts can't access anything outside the
-    // PDF.
+    // Browsers don't show a PDF in a sandbox. Its scripts can't reach anything outside it anyway.
     ...(type === "application/pdf" ? {} : { "Content-Security-Policy": SANDBOX }),
     "X-Content-Type-Options": "nosniff",
     "Referrer-Policy": "no-referrer",

@@ -2,16 +2,10 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { pipeline } from "node:stream/promises";
 import { openToRead } from "../disk/readFile";
 
-/**
- * Files are sent in pieces of this size. Each piece has to wait for the host's other work, so a few large ones are
- * faster.
- */
+/** Files are sent in pieces of this size. Fewer ones are faster, since each waits for the host's other work. */
 const PIECE_BYTES = 512 * 1024;
 
-/**
- * Streams a file, or just a part of it if the request has a `Range` header, as those of media players do. Rejects if
- * the file doesn't exist.
- */
+/** Streams a file, or the part that a `Range` header asks for, as media players do. Rejects if there is no file. */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -45,10 +39,7 @@ export async function sendFile(
   }
 }
 
-/**
- * Reads a `Range` header. Returns null for the whole file, which is also a valid answer to a request for several
- * ranges.
- */
+/** The part that a request asks for; null for the whole file, which is also a valid answer to several ranges. */
 function readRange(
   header: string | undefined,
   size: number,

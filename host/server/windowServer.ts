@@ -46,10 +46,7 @@ export interface WindowServerOptions {
     name: string,
     type: string,
   ): Promise<SavedMedia | PictureProblem>;
-  /**
-   * called when Vantre is started again while it's running; opens what that start was asked to open, and returns the
-   * address that it prints
-   */
+  /** called by a second start of Vantre: opens what that was asked to open, and returns the address that it prints */
   open(request: string): Promise<string>;
 }
 
@@ -160,10 +157,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  /**
-   * Sends the data that a page reads at its start, including API keys. Only a POST request gets it, so that no browser
-   * shows it as a page.
-   */
+  /** Sends what a page reads at its start, also API keys. Only a POST request gets it, so no browser shows it. */
   function serveStartReads(url: URL, response: ServerResponse): void {
     const role = readRole(url.searchParams.get("role"));
     // The page that moves old settings needs no data.
@@ -172,10 +166,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     response.end(JSON.stringify({ hostKey, reads }));
   }
 
-  /**
-   * Receives the last frame of a page that is being closed. The page sends it as a request, since its socket may not
-   * deliver it any more.
-   */
+  /** Receives the last frame of a page that is being closed, since its socket may not deliver it any more. */
   async function takeLastFrame(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const page = readPage(url);
     if (!page) return refuse(response);

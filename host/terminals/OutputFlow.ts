@@ -8,32 +8,17 @@ const GATHER_MS = 5;
  * ones would block the page while it draws them.
  */
 const PIECES = 4;
-/**
- * How many characters may wait until a slow page has drawn them. If there are more, the program in the terminal is
- * paused.
- */
+/** How many characters may wait for a slow page. If there are more, the program in the terminal is paused. */
 const LEAST_AHEAD = 256 * 1024;
-/**
- * A paused program goes on when the waiting output is below this share of the limit. The page then still has some
- * output to draw.
- */
+/** A paused program goes on below this share of the limit, so that the page always has some output to draw. */
 const RESUME_SHARE = 0.75;
-/**
- * For a fast page, the limit is what it draws in this time. The time is short, since output goes on for as long after
- * the user presses Ctrl+C.
- */
+/** For a fast page, the limit is what it draws in this time. After Ctrl+C, output goes on for as long. */
 const AHEAD_MS = 80;
 const MOST_AHEAD = 2 * 1024 * 1024;
 
-/**
- * Sends a terminal's output to a page, no faster than the page draws it. The end of the output is kept, for a page that
- * shows the terminal later.
- */
+/** Sends a terminal's output to a page, no faster than it draws. Keeps the end for a page that comes later. */
 export class OutputFlow {
-  /**
-   * The end of the output, in two parts. When `newer` is full, it replaces `older`, so that no long text has to be
-   * copied.
-   */
+  /** The end of the output, in two parts. A full `newer` replaces `older`, so that no long text is copied. */
   private kept = { older: "", newer: "" };
   readonly modes = new ScreenModes();
   private gathered = "";
@@ -55,10 +40,7 @@ export class OutputFlow {
     return this.modes.before(tail) + tail;
   }
 
-  /**
-   * Called with new output. If there was none for a moment, it's sent at once, since it's usually a character that the
-   * user has just typed.
-   */
+  /** Called with new output. After a quiet moment it's sent at once, since it's usually what the user just typed. */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;

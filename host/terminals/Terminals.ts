@@ -26,10 +26,7 @@ interface Terminal {
     isMarked: boolean;
     shell: ReturnType<typeof readShell>;
   };
-  /**
-   * how many characters had been printed when the user last pressed a key; undefined if this key has sent or emptied
-   * the line
-   */
+  /** how much had been printed at the user's last key; undefined if this key has sent or emptied the line */
   typedAt?: number;
 }
 
@@ -165,8 +162,7 @@ export class Terminals {
 
   private async look({ pty, prompt }: Terminal): Promise<{ isAtPrompt: boolean; isIdle: boolean }> {
     const [{ name, hasKeys, children }, first] = await Promise.all([readShell(pty.pid), prompt?.shell]);
-    // True if the shell itself reads the keys. False if they go to a program that it runs, or if another program has
-    // replaced it.
+    // Whether the keys go to the shell itself, and not to a program that it runs or that has replaced it.
     const isAtPrompt = hasKeys && (!first || name === first.name);
     // Programs that ran before the first command belong to the shell itself, for example to draw its prompt.
     const hasJobs = first !== undefined && children.some((child) => !first.children.includes(child));
@@ -216,10 +212,7 @@ export class Terminals {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
   }
 
-  /**
-   * Ends the terminal of a closed window as soon as it runs no command. If the window is opened again before that, the
-   * terminal stays.
-   */
+  /** Ends a closed window's terminal as soon as it runs no command, unless the window is opened again first. */
   private async endWhenIdle(terminal: Terminal): Promise<void> {
     while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
       if ((await this.look(terminal)).isIdle) return this.end(terminal);
@@ -227,10 +220,7 @@ export class Terminals {
     }
   }
 
-  /**
-   * Asks the shell to end, so that it can save its history and end its programs. If it's still running after
-   * `KILL_AFTER_MS`, it's killed.
-   */
+  /** Asks the shell to end, so that it can save its history and end its programs. If it takes too long, it's killed. */
   private async end({ id, pty, flow, ended }: Terminal): Promise<void> {
     this.running.delete(id);
     flow.sendTo();

@@ -56,9 +56,7 @@ async function unixShells(system: ShellSystem): Promise<Candidate[]> {
   });
 }
 
-/**
- * The shells of the system, without duplicates. The user's own shell comes first, since the first one is the default.
- */
+/** The shells of the system, without duplicates. The user's own comes first, since the first is the default. */
 export async function detectProfiles(system = thisSystem): Promise<TerminalProfile[]> {
   const candidates = system.platform === "win32" ? windowsShells(system) : await unixShells(system);
   const byProgram = new Map<string, TerminalProfile>();

@@ -18,10 +18,7 @@ function readStat(pid: number | string) {
   return { name: stat.slice(0, nameEnd), state, group, foreground };
 }
 
-/**
- * A program that has ended stays in the list with the state "Z" until its shell notices. That can take until the next
- * prompt.
- */
+/** An ended program keeps the state "Z" until its shell notices, which can take until the next prompt. */
 function isRunning(pid: string): boolean {
   try {
     return readStat(pid).state !== "Z";
@@ -40,9 +37,7 @@ function childrenOnLinux(pid: number): string[] {
   }
 }
 
-/**
- * Reads everything before it returns. Right after that, the caller may write to the shell and start another program.
- */
+/** Reads without waiting, since the caller may write to the shell right after the call and so start a program. */
 async function readLinux(pid: number): Promise<ShellProcess> {
   const { name, group, foreground } = readStat(pid);
   return { name, hasKeys: group === foreground, children: childrenOnLinux(pid) };

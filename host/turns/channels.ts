@@ -21,8 +21,7 @@ export function turnsChannels({ chats, known, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
-  // When a chat is removed, everything that still runs for it is stopped, since the user couldn't see or stop it any
-  // more.
+  // Everything that still runs for a removed chat is stopped, since the user can't see or stop it any more.
   chats.onChange(({ chatId, isRemoved, isMoved, isUnsent }) => {
     if (!isRemoved) return;
     // A moved chat keeps its unsent messages. A chat in which nothing was ever sent keeps them too, since its tab can

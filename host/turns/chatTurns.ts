@@ -21,9 +21,7 @@ export interface ChatTurnsListener {
   admitted(turn: RunningTurn): void;
   /** The turn is still running `ANNOUNCE_AFTER_MS` after it was admitted. */
   began(turn: RunningTurn): void;
-  /**
-   * `wasAnnounced` tells whether `began` was called for this turn. `next` is the chat's next turn if one was waiting.
-   */
+  /** `wasAnnounced`: whether `began` was called. `next`: the chat's next turn, if one was waiting. */
   ended(turn: RunningTurn, wasAnnounced: boolean, next: RunningTurn | null): void;
 }
 
@@ -102,17 +100,13 @@ export class ChatTurns {
     else this.listener.queueChanged();
   }
 
-  /**
-   * Removes a waiting message from the queue, unless it was sent to the model already. Returns whether it was removed.
-   */
+  /** Removes a waiting message from the queue, unless the model has it already. Returns whether it was removed. */
   takeBack(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     return turn?.progress !== "given" && this.withdraw(token);
   }
 
-  /**
-   * Removes a waiting message from the queue, whatever its progress is. Returns false if it wasn't waiting any more.
-   */
+  /** Removes a waiting message from the queue, whatever its progress is. Returns whether it was still there. */
   withdraw(token: string): boolean {
     const turn = this.waiting.find((waiting) => waiting.token === token);
     if (!turn) return false;

@@ -2,7 +2,7 @@ import type { Chats } from "../chats/chats";
 import type { Windows } from "../windows/windows";
 import type { Watchers } from "./watchers";
 
-/** Tells all windows of a chat's changes, except the one that made them. */
+/** Tells windows of a chat's changes that they didn't make themselves. */
 export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Windows, "list" | "send">): void {
   chats.onChange((change) => {
     const { project, chatId, by, title, historyRevision, permissionMode, isListChanged } = change;

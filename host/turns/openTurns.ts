@@ -133,9 +133,7 @@ export class OpenTurns implements Turns {
     for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
   }
 
-  /**
-   * Removes the page's waiting turns. The page was closed or has lost its connection, so it wouldn't run them any more.
-   */
+  /** Removes the page's waiting turns. Without a connection its requests for them have failed, so it won't run them. */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())
       for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);

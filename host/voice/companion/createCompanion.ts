@@ -15,9 +15,7 @@ const PRIOR_MESSAGES = 20;
 /** How long the model may take for a recap. The window waits three seconds for it. */
 const RECAP_MS = 2500;
 
-/**
- * Only the letters and digits of a text, in lower case. Speech recognition varies in capitals, spaces and punctuation.
- */
+/** A text's letters and digits in lower case, since speech recognition varies in capitals and punctuation. */
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 
 export type Companion = ReturnType<typeof createCompanion>;
@@ -106,10 +104,7 @@ export function createCompanion(
       send("companion:error", { code: "unknown-conversation", message: "This conversation has ended." }),
     /** true after the window has asked for the recap; it then ends the conversation */
     isEnding: false,
-    /**
-     * Returns a summary of the conversation. If nothing was said or the model is too slow, it's the summary of the
-     * earlier conversation.
-     */
+    /** Sums up the conversation. If nothing was said or the model is too slow, the earlier summary is returned. */
     async recap(): Promise<string> {
       this.isEnding = true;
       conversation.cancel();

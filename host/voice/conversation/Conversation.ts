@@ -28,10 +28,7 @@ class AnswerError extends Error {
   }
 }
 
-/**
- * Limits the wait for a transcript after newer input has come. If the transcript comes within `OVERTAKEN_WORDS_MS`,
- * it's still used.
- */
+/** Ends the wait for a transcript `OVERTAKEN_WORDS_MS` after newer input has come. Until then it's still used. */
 const overdue = async (signal: AbortSignal) => {
   if (!signal.aborted) await once(signal, "abort");
   return sleep(OVERTAKEN_WORDS_MS, "", { ref: false });
@@ -42,10 +39,7 @@ const refusesTools = (error: unknown) =>
   [400, 404, 422, 500, 501].includes(error.details.status ?? 0) &&
   /tool|function.call/i.test(error.message);
 
-/**
- * A conversation with the model, spoken or typed. It gives one answer at a time. New input from the user interrupts the
- * present answer.
- */
+/** A spoken or typed conversation with a model. New input from the user interrupts the present answer. */
 export class Conversation {
   history: ModelMessage[];
   /** false after the model's server has refused a request with tools */
@@ -305,7 +299,7 @@ export class Conversation {
           utterance.write(!text && utterance.hasText ? `\n\n${part.text}` : part.text);
           text += part.text;
         } else if (part.type === "tool-call") asked.push(part);
-        // Tool calls only count when the answer is complete. If it breaks off, they aren't run.
+        // If an answer breaks off, its tool calls are neither run nor kept in the history.
         else if (part.type === "finish") [calls, providerState] = [asked, part.providerState];
       }
     } finally {

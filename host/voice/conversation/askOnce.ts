@@ -1,10 +1,7 @@
 import { type ConversationModels, hostText, isLocalEndpoint, type ModelPreset } from "../../../contract";
 import type { CallModel } from "../../models/modelCall";
 
-/**
- * The model for conversations. It's the helper model, since that is faster. But if the main model runs on the user's
- * machine, the conversation must stay there too.
- */
+/** The faster helper model. But if the main model is local, the conversation mustn't leave this machine either. */
 export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
   mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));
 

@@ -5,10 +5,7 @@ const MOST_CHARACTERS = 48_000;
 
 const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
 
-/**
- * The newest turns that fit into a request with `fixed` other characters. The first message is always the user's, since
- * providers demand that.
- */
+/** The newest turns that fit beside `fixed` other characters. Providers demand that the user's message is first. */
 export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
   let room = Math.min(MOST_CHARACTERS, (preset.max_tokens ?? 8000) * 2.5 - fixed);
   let first = history.length;

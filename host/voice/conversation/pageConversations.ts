@@ -16,10 +16,7 @@ export function wordsIn(text: unknown): string {
   return text;
 }
 
-/**
- * Keeps at most one conversation for each page. Only this page can hear and control it. It ends when the page is
- * closed.
- */
+/** Keeps at most one conversation for each page. Only this page hears and controls it, and it ends with the page. */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();
   function end({ pageId }: Caller): void {

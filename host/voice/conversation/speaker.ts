@@ -3,10 +3,7 @@ import { SPEECH_SAMPLE_RATE } from "../../../contract";
 import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
 
 const CHUNK = SPEECH_SAMPLE_RATE / 10;
-/**
- * Audio is sent this long before it's played. The time is short, since audio that was sent can't be stopped when the
- * user interrupts.
- */
+/** Audio is sent this long before it's played. This is short, since an interruption can't stop what was sent. */
 const AHEAD_MS = 200;
 const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;
 

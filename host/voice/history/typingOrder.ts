@@ -1,6 +1,4 @@
-/**
- * A dictated text that isn't ready after this time isn't typed, since the user is probably in another program by then.
- */
+/** A text that isn't ready after this time isn't typed: the user is probably in another program by then. */
 export const TYPING_LIMIT_MS = 30_000;
 
 /**

@@ -6,10 +6,7 @@ const ASKS = [
 ];
 /** Questions, such as what a workspace is. A user who asks one wants an answer first, and not a workspace. */
 const IS_QUESTION = /^\s*(?:what|how|why|when|where|which|who)\b|(?:[?？]|か。?)\s*$/i;
-/**
- * Words of refusal in the languages of the program. If one of them doesn't mean a refusal, no harm is done: the user is
- * asked again.
- */
+/** Words of refusal in the program's languages. If one is meant otherwise, the user is just asked again. */
 const REFUSES =
   /(?<!\p{L})(?:no|not|never|don['’]?t|later|wait|nein|nicht|kein\p{L}*|später|warte|nunca|ahora no|espera|non|pas|jamais|attends|mai|aspetta)(?!\p{L})|いいえ|ない|まだ|やめ|待/iu;
 

@@ -70,10 +70,7 @@ export function createOnboarding(
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
   let outputMode: "hear" | "read" | undefined;
   let stage: Stage = "asking";
-  /**
-   * If the model has no tools, the program itself offers the user a workspace. For this it needs the user's last words,
-   * and an id for each call.
-   */
+  /** For a model without tools: the program then offers a workspace itself, for what the user last said. */
   let lastWords = "";
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
@@ -277,10 +274,7 @@ export function createOnboarding(
     },
     whenOver: (tell: (isComplete: boolean) => unknown) =>
       conversation.whenEnded(() => void tell(stage === "over")),
-    /**
-     * Removes the findings of the background research from the conversation, and the facts that the model concluded
-     * from them.
-     */
+    /** Removes what the background research has found, and the facts that the model concluded from it. */
     async strike(words: string[]): Promise<void> {
       conversation.strike(words);
       const guesses = await profile.remove(

@@ -54,10 +54,7 @@ async function search(name: string, key: string, signal: AbortSignal): Promise<P
   return { topicCount: results.length, topics: results.map(({ title }) => title.slice(0, 120)) };
 }
 
-/**
- * The background research: finds out the user's name and what they work on. It stores nothing. The window decides what
- * is kept.
- */
+/** The background research: who the user is and what they work on. The window decides what of it is stored. */
 export function startProbe(
   isAllowed: boolean,
   searchKey: string | undefined,

@@ -9,8 +9,8 @@ import type { VoiceServices } from "../services";
 import type { Unopened } from "./unopened";
 
 /**
- * How long the model may take to name the folder. This is enough for slow local models and for models that think first.
- * The model also says whether the work is programming, which can't be found out without a model.
+ * How long the model may take to name the folder. Even a slow model is worth the wait, since only a model can tell
+ * programming from other work.
  */
 const NAMING_MS = 30_000;
 

@@ -19,10 +19,7 @@ export function createUnopened(settings: Pick<Settings, "get" | "set">) {
   const isTidy =
     Array.isArray(left) && left.length > 0 ? Promise.all(left.map(takeBack)).then(store) : undefined;
   return {
-    /**
-     * Has to be called before the folder is made. If the host is killed right after that, the next start finds the
-     * folder.
-     */
+    /** Has to be called before the folder is made, so that the next start knows it even if the host is killed. */
     async add(folder: string): Promise<void> {
       folders.add(folder);
       await store();

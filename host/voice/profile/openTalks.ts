@@ -75,7 +75,7 @@ export function openTalks(
       return step();
     });
 
-  // The old setting is emptied at once, since every window loads all settings.
+  // Moves the old conversations out of the settings at once, since every window loads all settings.
   void work(async () => {});
 
   async function read(project: Project): Promise<CompanionHistory> {

@@ -35,10 +35,7 @@ const LOCAL_PROVIDER_ID = "4";
 export const speechConfig = (settings: Settings): SpeechConfig =>
   (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
 
-/**
- * The speech service that the user has chosen. If it can't be used, no other takes its place. If the user hasn't chosen
- * one, it's OpenAI or the voice of the operating system.
- */
+/** The chosen speech service, and never another in its place. Without a choice, it's OpenAI or the system's voice. */
 export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
   const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};
   const served = (base: string, name: string, key = "", keyName?: string): SpeechService => ({

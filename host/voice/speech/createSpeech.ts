@@ -15,17 +15,11 @@ import { type Pcm, resample, spokenPart } from "./pcm";
 import { systemVoice } from "./systemVoice";
 import { readWav, writeWav } from "./wav";
 
-/**
- * Turns speech into text and text into speech. Each call uses the services that are chosen in the settings at that
- * time.
- */
+/** Turns speech into text and back, with the services that the settings name at the time of each call. */
 export interface Speech {
   status(): SpeechStatus;
   onChange(listener: (status: SpeechStatus) => void): void;
-  /**
-   * Returns what was said, or an empty text for silence. Silence isn't sent to a server, since speech recognition
-   * invents words for it.
-   */
+  /** Returns what was said. Silence gives an empty text: it isn't sent, since recognisers invent words for it. */
   transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
   synthesise(
     text: string,
@@ -35,14 +29,11 @@ export interface Speech {
   ): Promise<Pcm>;
 }
 
-/** The sample rate that every speech recognition accepts. */
+/** The sample rate that all speech recognisers accept. */
 const RECOGNITION_RATE = 16_000;
 /** Notes for sounds that aren't words, such as "[BLANK_AUDIO]", "[ Music ]" or "(wind blowing)". */
 const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
-/**
- * When one of these settings changes, the available services may change. The preferences contain the language, which
- * the voice of the operating system may not speak.
- */
+/** Settings that decide on the service. The preferences hold the language, which the system's voice may lack. */
 const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset", "preferences"];
 
 export const noSpeechService = () => new SpeechError(hostText("noSpeechService"), VoiceErrorCode.INVALID_KEY);

@@ -42,10 +42,7 @@ export const hasSystemVoice = (language: UiLanguage): boolean =>
   process.platform === "win32" ||
   (language !== "ja" && Boolean(findProgram(["espeak-ng"])));
 
-/**
- * Speaks a text and returns a WAV file. The text is sent through standard input. As an argument, it could be taken for
- * an option.
- */
+/** Speaks a text into a WAV file. The text comes by standard input, where it can't be taken for an option. */
 export async function systemVoice(input: string, language: UiLanguage, signal: AbortSignal): Promise<Buffer> {
   if (process.platform === "win32") return readProgram(powershell(WINDOWS_VOICE), { input, signal });
   if (process.platform !== "darwin") {

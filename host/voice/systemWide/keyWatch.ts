@@ -1,7 +1,4 @@
-/**
- * What the host is told about the keys: when the shortcut is held and released, and which keys the user presses to
- * choose a new shortcut.
- */
+/** What the host is told about the keys: holds of the shortcut, and the keys of a new one while it's chosen. */
 export type KeyNews =
   | { type: "start" | "stop" | "discard" }
   /** only while the user chooses a new shortcut */
@@ -9,15 +6,9 @@ export type KeyNews =
   | { type: "cancelled" };
 
 const MODIFIERS = ["Ctrl", "Alt", "Shift", "Win", "Cmd"];
-/**
- * Whether a key may be part of a shortcut. Keys that type a character aren't allowed, since the program in front gets
- * them too.
- */
+/** Whether a key may be part of a shortcut. It must type nothing, since the program in front gets it too. */
 const fitsShortcut = (key: string) => MODIFIERS.includes(key) || /^F\d+$/.test(key);
-/**
- * A key that types a character counts as released if it hasn't repeated for this long. A lock screen can hide the real
- * release.
- */
+/** A key that types counts as released if it hasn't repeated for this long. A lock screen can hide its release. */
 const FORGOTTEN_MS = 2000;
 
 const ALIASES: Record<string, string> = {
@@ -64,10 +55,7 @@ export function createKeyWatch(tell: (news: KeyNews) => void) {
       endHold("stop");
       recorded = isOn ? [] : null;
     },
-    /**
-     * Whether this program can press the keys for pasting now. If the user is holding Ctrl, for example, these keys
-     * would do something else.
-     */
+    /** Whether the keys for pasting can be pressed now. A held Ctrl, for example, would change what they do. */
     isIdle: () => ![...down.keys()].some((key) => MODIFIERS.includes(key) || isOfShortcut(key)),
     press(key: string): void {
       const isRepeat = down.has(key);

@@ -1,7 +1,4 @@
-/**
- * Makes a function to call after each crash. It returns whether to restart, which is false after the third crash in a
- * minute.
- */
+/** Makes a function to call after each crash. It returns false, to not restart, after the third one in a minute. */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {

@@ -53,10 +53,7 @@ async function remember(clipboard: Clipboard) {
     : { content: text, write: clipboard.write };
 }
 
-/**
- * Writes a text to the clipboard and waits until it can be read back. If the paste came too early, the old content
- * would be pasted.
- */
+/** Writes a text and waits until it can be read back. An earlier paste would bring the clipboard's old content. */
 async function put(clipboard: Clipboard, text: string): Promise<boolean> {
   if (!(await feedProgram(clipboard.write, text))) return false;
   for (const waitMs of [10, 50, 250]) {
