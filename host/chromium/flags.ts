@@ -45,7 +45,7 @@ function hasSharedMemory(): boolean {
   }
 }
 
-/** The profile's folder. A snap gets another one, since it can't read hidden folders in the user's home. */
+/** The profile's folder. A snap browser gets another one, since it can't read hidden folders in the user's home. */
 export function reachableProfile(browser: string, profileDir: string): string {
   if (!browser.startsWith("/snap/bin/")) return profileDir;
   const name = createHash("sha256").update(profileDir).digest("hex").slice(0, 12);

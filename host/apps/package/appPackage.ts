@@ -49,7 +49,7 @@ async function eachFile(
     const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
     if (entries.some(isLink)) throw new Error(hostText("appPackageHasLink"));
     if (files.some(({ fileName }) => isTooLong(fileName))) throw new Error(hostText("appPackageLongName"));
-    // A file and a folder can't have the same name. Sorted with zero bytes for slashes, such a pair is adjacent.
+    // A file and a folder can't have the same name. With zero bytes for slashes, sorting puts the two side by side.
     const paths = files
       .map(({ fileName }) => posix.normalize(fileName).toLowerCase().replaceAll("/", "\0"))
       .sort();
