@@ -58,10 +58,7 @@ export interface Chats {
   records(project: Project): Promise<ListedChat[]>;
   /** Makes a chat. If it exists already, nothing changes. */
   create(project: Project, chat: NewChat): Promise<ChatRecord>;
-  /**
-   * Marks a chat as closed, so that a window without saved tabs doesn't open it. Returns false if the chat doesn't
-   * exist.
-   */
+  /** Marks a chat as closed, so that a window without saved tabs doesn't open it. Returns false for an unknown chat. */
   close(project: Project, chatId: string): Promise<boolean>;
   /** Makes a chat and keeps its first message until the page sends it. `sentAs` is the message's id. */
   start(

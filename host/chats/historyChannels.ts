@@ -28,8 +28,7 @@ export function historyChannels(chats: OpenChats, known: KnownProjects) {
     const history = await chats.edit(known.at(projectPath), chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
       const { sentAs } = message.messageData as UserMessageData;
-      // The message is in its chat now, so its record as an unsent message is deleted. If that fails, `findDrafts`
-      // deletes it later.
+      // The message is in its chat now, so its unsent record is deleted. If that fails, `findDrafts` does it later.
       if (sentAs) chats.unsent.drop(chatId, sentAs).catch(() => {});
     }
     return history;

@@ -40,10 +40,7 @@ export interface MovedProjectsOptions {
   reportDamage(what: string): void;
 }
 
-/**
- * A copied project whose chats are getting new ids. `from` is the folder that was copied, and `newIds` maps each old id
- * to the new one.
- */
+/** A copied project whose chats are getting new ids: the folder that was copied, and the new ids by the old ones. */
 interface Renaming {
   from: string;
   newIds: Record<string, string>;

@@ -2,8 +2,7 @@ import { createHash } from "node:crypto";
 
 /** The Content-Security-Policy of the window's pages. It allows no scripts but the program's own. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The hashes of the scripts in the page itself. One of them is the import map, which contains the hashes of all other
-  // scripts.
+  // The hashes of the scripts in the page itself. One is the import map, which has the hashes of all others.
   const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
     ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
   );

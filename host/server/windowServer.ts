@@ -118,8 +118,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (path === "index.html") return serveWindow(url, response);
     if (path === "migration.html") return servePage(path, response);
     const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
-    // The file is streamed. If it were read whole, the process would keep the memory, and each run of a routine loads
-    // the window's files again.
+    // Streamed, since a file read whole would stay in memory, and each run of a routine loads the window again.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );

@@ -172,10 +172,7 @@ export class HistoryFile {
     this.changes = MANY_CHANGES + 1;
   }
 
-  /**
-   * Reads the undamaged messages of a damaged file. Throws if there are none: with an empty history, the chat would
-   * look like a new one.
-   */
+  /** Reads the undamaged messages of a damaged file. Throws if there are none: the chat would look like a new one. */
   private async salvage(file: Buffer): Promise<HistoryState> {
     const history = await salvage(file);
     if (history.messages.every(isStandIn))
@@ -235,10 +232,7 @@ export class HistoryFile {
     this.changes++;
   }
 
-  /**
-   * Writes the whole history again after its file was replaced or deleted. If the project was renamed, the file is
-   * written to the new folder.
-   */
+  /** Writes the whole history again after its file was replaced or deleted. A renamed project's new folder is used. */
   private async writeAnew(history: HistoryState): Promise<void> {
     this.lookForIt(this.path);
     await makeFolder(dirname(this.path));

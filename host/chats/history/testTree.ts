@@ -2,10 +2,7 @@ import type { ChatMessage } from "../../../contract";
 import type { HistoryState } from "./historyState";
 import { StoredMessage } from "./storedMessage";
 
-/**
- * Makes small histories for tests. An id that begins with "u" is that of a user's message. Each message is newer than
- * the one before.
- */
+/** Small histories for tests. The user's messages have ids that begin with "u". Each message is newer than the last. */
 
 let time = 0;
 export const message = (id: string, parent: string | null, more: Partial<ChatMessage> = {}): ChatMessage => ({

@@ -242,8 +242,7 @@ export function createOnboarding(
       return true;
     },
     afterAnswer(outcome) {
-      // The conversation ends as soon as the model was told that the workspace is ready, even if the model fails or
-      // doesn't call `wrap_up`.
+      // Once the model was told that the workspace is ready, its answer is the last, even if it fails.
       const isLastAnswer =
         outcome === "cancelled" || conversation.history.some(({ content }) => isReadyNote(content));
       if (stage === "closing" || (stage === "ready" && isLastAnswer)) {
@@ -298,8 +297,7 @@ export function createOnboarding(
       if (isReadyNote(note)) stage = "ready";
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED"))
         stage = stage === "settingUp" ? "failed" : "refused";
-      // The model mentions the findings of the background research in its next answer. If it spoke at once, the user
-      // would hear a second greeting.
+      // The model mentions what the research found in its next answer. At once, it would sound like a second greeting.
       conversation.note(note, speak && !note.startsWith("SYSTEM_STATUS: PROBE_COMPLETE"));
     },
     toolResult(callId: string, output: unknown): void {

@@ -72,8 +72,7 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
     async forget(): Promise<void> {
       for (const listener of forgetListeners) listener();
       await Promise.all([remove(() => true), talks.forget()]);
-      // Files that begin with the profile's name are deleted too: damaged versions that were moved aside, and
-      // unfinished writes.
+      // Damaged versions that were moved aside, and unfinished writes, are deleted too.
       const isLeftOver = (name: string) =>
         name.startsWith(`${basename(path)}.`) && !name.includes(`.${process.pid}.`);
       for (const name of (await readdir(dirname(path))).filter(isLeftOver))

@@ -57,8 +57,7 @@ export function openTalks(
     if (former === undefined) return;
     const talks = isRecord(former) && isRecord(former.byProject) ? Object.entries(former.byProject) : [];
     const ended = (talk: unknown) => (isRecord(talk) && Number(talk.lastClosedAt)) || 0;
-    // The oldest come first, since only the newest files are kept. If a file exists already, its project was taken over
-    // before a crash.
+    // The oldest come first, since only the newest files are kept. A file that exists was taken over before a crash.
     for (const [path, talk] of talks.sort(([, a], [, b]) => ended(a) - ended(b)))
       if (isRecord(talk) && !(await stat(pathOf(known.at(path))).catch(() => undefined)))
         await append(known.at(path), talk);

@@ -7,7 +7,7 @@ import { createKeyWatch, type KeyNews } from "./keyWatch";
 export type HelperOrder =
   | { type: "shortcut"; shortcut: string }
   | { type: "record"; isOn: boolean }
-  /** answered with "idle" when the keys of the shortcut are released */
+  /** answered with "idle" as soon as no held key would change what the keys for pasting do */
   | { type: "await-idle" }
   | { type: "paste" };
 export type HelperNews =

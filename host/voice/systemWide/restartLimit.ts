@@ -1,4 +1,4 @@
-/** Makes a function to call after each crash. It returns false, to not restart, after the third one in a minute. */
+/** Makes a function to call after each crash. It returns whether to restart: not after the third one in a minute. */
 export function createRestartLimit(): () => boolean {
   let deaths: number[] = [];
   return () => {
