@@ -1,4 +1,7 @@
-import { expect, it } from "vitest";
+import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode } from "../../contract";
 import { createShells } from "../agent/commands/shells";
 import type { Tool } from "../agent/tools/tool";
@@ -6,17 +9,36 @@ import { createToolTable } from "../agent/tools/toolTable";
 import { PlanOwners } from "../chats/planOwners";
 import { taskGraphChannels } from "./channels";
 
-it("keeps a child's limits when another window lets go of its chat", async () => {
+function open() {
   const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
-  const windows = { send: () => {}, onPageGone: () => () => {}, list: () => [] };
-  const fileChanges = { share: async () => {} };
-  const chats = { plans: new PlanOwners() };
+  const shells = createShells();
+  const atEnd: (() => unknown)[] = [() => shells.stopAll()];
   const { requests } = taskGraphChannels({
-    windows,
-    agent: { tools, shells: createShells() },
-    chats,
-    fileChanges,
+    windows: { send: () => {}, onPageGone: () => () => {}, list: () => [] },
+    agent: { tools, shells },
+    chats: { plans: new PlanOwners() },
+    fileChanges: { share: async () => {} },
+    ending: { before: (work) => void atEnd.push(work) },
   });
+  return { tools, requests, end: () => Promise.all(atEnd.map((work) => work())) };
+}
+
+it("tells no result of tests that the host's end breaks off", async () => {
+  const project = await mkdtemp(join(tmpdir(), "broken-off-"));
+  onTestFinished(() => rm(project, { recursive: true }));
+  await writeFile(join(project, "run.sh"), "touch begun; sleep 60");
+  const { requests, end } = open();
+  const answered = vi.fn();
+  const result = requests["tdd:run-tests"]({ windowId: "a", pageId: "a" }, "run.sh", project);
+  Promise.resolve(result).then(answered, answered);
+  await vi.waitFor(() => stat(join(project, "begun")), 5000);
+  await end();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(answered).not.toHaveBeenCalled();
+});
+
+it("keeps a child's limits when another window lets go of its chat", async () => {
+  const { tools, requests } = open();
   const [own, other] = ["own", "other"].map((id) => ({ windowId: id, pageId: id }));
   const child = { childSessionId: "child", parentSessionId: "chat", taskId: "a", allowedTools: ["Read"] };
   const offered = async () =>

@@ -14,6 +14,7 @@ import type { Family } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { moveToTrash } from "../files/trash/moveToTrash";
+import type { Ending } from "../windows/ending";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
@@ -25,11 +26,13 @@ export function taskGraphChannels({
   agent,
   chats,
   fileChanges,
+  ending,
 }: {
   windows: Pick<Windows, "list" | "onPageGone" | "send">;
   chats: Pick<OpenChats, "plans">;
   agent: Pick<Agent, "tools" | "shells">;
   fileChanges: Pick<FileChanges, "share">;
+  ending: Pick<Ending, "before">;
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const owners = chats.plans;
   const graphs = new Graphs(windows, owners);
@@ -38,6 +41,10 @@ export function taskGraphChannels({
   windows.onPageGone((page) => {
     testRuns.stop((run) => run.pageId === page.pageId);
     owners.releaseAll(page);
+  });
+  let isEnding = false;
+  ending.before(() => {
+    isEnding = true;
   });
   owners.onChange((sessionId, by) => {
     for (const page of windows.list())
@@ -77,7 +84,9 @@ export function taskGraphChannels({
       "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
       "tdd:run-tests": async ({ pageId }, script, project, tests) => {
         const run = () => testRuns.run({ script, project, pageId, tests });
-        return tests ? graphs.keptTests.judge(tests.testDir, run) : run();
+        const result = await (tests ? graphs.keptTests.judge(tests.testDir, run) : run());
+        // The host's end breaks tests off. Their agent hasn't failed, so the window gets no answer.
+        return isEnding ? new Promise<never>(() => {}) : result;
       },
       "tdd:changed-tests": async (_page, tests) => {
         await graphs.keptTests.putBack(tests.testDir);
