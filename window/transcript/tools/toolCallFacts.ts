@@ -51,9 +51,9 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
   const { toolName, input, state, output = "", error = "", liveOutput = "" } = tool;
   const given = parseJsonObject(input);
   const questions = readQuestions(given);
-  const done = toolName === "BrowserAct" && state === "done" && /^Done: (.+)\.$/m.exec(output)?.[1];
+  const act = toolName === "BrowserAct" && readAct(tool);
   const called = summarizeToolCall(toolName, input);
-  const summary = questions ?? (done || (called === toolName ? "" : called));
+  const summary = questions ?? (act || (called === toolName ? "" : called));
   const paths = given && toolPathArguments(given);
   const denial = state === "error" ? readDenial(error) : undefined;
   const isLive = state === "executing" && liveOutput !== "";
@@ -83,6 +83,12 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
     ...(typeof command === "string" && { command }),
     ...(tool.serverName && given && Object.keys(given).length > 0 && { given }),
   };
+}
+
+/** What is done on a web page, in the words of its result or of the question for consent. The arguments only hold references. */
+function readAct({ state, output = "", permissionInfo: asked }: ToolViewModel): string | undefined {
+  const done = state === "done" ? /^Done: (.+)\.$/m.exec(output)?.[1] : undefined;
+  return done ?? (asked?.type === "browser_script" ? asked.scriptPreview : undefined);
 }
 
 /** The summary of a call on one file is its path, whatever signs that has. A browser tab may show a file too. */

@@ -80,6 +80,20 @@ it("shows questions and answers as words", () => {
   });
 });
 
+it("names what a call does on a web page, also when the user said no", () => {
+  const call: ToolPayload = {
+    name: "BrowserAct",
+    args: { action: "click", ref: "e5" },
+    permissionInfo: {
+      type: "browser_script",
+      scriptDescription: "Act on a.example",
+      scriptPreview: '"Order"',
+    },
+  };
+  expect(facts({ ...call, output: 'Done: click button "Order".' }).summary).toBe('click button "Order"');
+  expect(facts({ ...call, error: "The user denied this call." }).summary).toBe('"Order"');
+});
+
 it("takes the whole path of a call on a file, with its blanks", () => {
   const paths = (name: string, args: Record<string, unknown>) =>
     facts({ name, args }).summaryPaths.map(({ path }) => path);
