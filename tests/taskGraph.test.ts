@@ -520,5 +520,6 @@ it("climbs the ladder as it was edited in the settings", async () => {
   await plan({ a: [] });
   await page.getByTestId("execute-plan").click();
   await page.getByText("Plan completed: 1/1 tasks").waitFor();
+  await page.getByText("The plan has finished").waitFor();
   expect(turns.slice(1).map(({ request }) => request.model)).toEqual(MODELS.toReversed());
 });

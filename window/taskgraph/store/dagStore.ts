@@ -169,7 +169,7 @@ export const dagActions = {
     change(sessionId, () => ({ ...AT_REST, isAllComplete: true }));
     const summary = formatDagCompletionSummary(sessionOf(sessionId)?.counts ?? INITIAL_COUNTS);
     window.notificationAPI
-      .enqueue({ sessionId, taskId: `dag-complete:${sessionId}`, type: "agent_completed", summary })
+      .enqueue({ sessionId, taskId: `dag-complete:${sessionId}`, type: "plan_completed", summary })
       .catch(ignore);
   },
 

@@ -2,7 +2,7 @@ import { isUserMessage, useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
 import styles from "./AssistantMessage.module.css";
 
-const KNOWN = ["process_completed", "agent_completed", "agent_needs_input"] as const;
+const KNOWN = ["process_completed", "agent_completed", "plan_completed", "agent_needs_input"] as const;
 
 /** Why the chat speaks though nobody asked it: a background task had something to say. */
 export function WakeSign({ chatId, messageId }: { chatId: string; messageId: string }) {
