@@ -105,9 +105,12 @@ export interface TransientRetry {
   attempt: number;
   maxAttempts: number;
   /** "silent": nothing is sent again yet, but nothing has come for a while either */
-  kind: "overloaded" | "serverError" | "timedOut" | "connection" | "silent";
+  kind: "overloaded" | "loading" | "serverError" | "timedOut" | "connection" | "silent";
   retryInMs: number;
 }
+
+/** Whether a server that refuses for now says that it's still loading its model. */
+export const tellsOfLoading = (text: string): boolean => /\bloading\b/i.test(text);
 
 /** What a run wrote in the place of its oldest messages, up to the named one. */
 export interface RunSummary {
@@ -217,7 +220,7 @@ export interface TaskNotification {
   /** the chat to tell */
   sessionId: string;
   taskId: string;
-  type: "agent_completed" | "process_completed" | "agent_needs_input" | (string & {});
+  type: "agent_completed" | "process_completed" | "plan_completed" | "agent_needs_input" | (string & {});
   outcome?: string;
   summary?: string;
   result?: string;

@@ -36,6 +36,7 @@ const RATE_LIMIT_MS = 5000;
  */
 const MOST_TRIES: Record<TransientRetry["kind"], number> = {
   overloaded: 7,
+  loading: 7,
   serverError: 3,
   timedOut: 2,
   connection: 2,

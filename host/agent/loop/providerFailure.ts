@@ -1,4 +1,4 @@
-import type { TransientRetry } from "../../../contract";
+import { type TransientRetry, tellsOfLoading } from "../../../contract";
 import { ModelCallError } from "../../models/modelCall";
 
 const OVERLOADED = new Set([503, 520, 521, 522, 523, 524, 529]);
@@ -29,10 +29,10 @@ export function isRateLimit({ message, details: { status, quota, retryAfterMs } 
 }
 
 /** What kind of passing trouble this is; nothing when repeating wouldn't help. */
-export function passingTrouble({ details }: ModelCallError): TransientRetry["kind"] | undefined {
+export function passingTrouble({ message, details }: ModelCallError): TransientRetry["kind"] | undefined {
   const { status, connectionLost, passing } = details;
   if (status === undefined) return connectionLost ? "connection" : passing;
-  if (OVERLOADED.has(status)) return "overloaded";
+  if (OVERLOADED.has(status)) return tellsOfLoading(message) ? "loading" : "overloaded";
   if (SERVER_ERROR.has(status)) return "serverError";
   return TIMED_OUT.has(status) ? "timedOut" : undefined;
 }

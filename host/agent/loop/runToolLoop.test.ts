@@ -185,8 +185,16 @@ it("runs neighbours that only read side by side, and others one after another", 
 it("waits out a rate limit, and repeats a request in passing trouble", async () => {
   const limited = new ModelCallError("slow down", { status: 429, retryAfterMs: 20 });
   const broken = new ModelCallError("it broke", { status: 500, retryAfterMs: 10 });
+  const loading = new ModelCallError("Loading model", { status: 503, retryAfterMs: 10 });
   // A rate limit and a passing error have tries of their own.
-  const good = play([[limited], [limited], [limited], [...call("Echo"), broken], [text("Hello"), finish()]]);
+  const good = play([
+    [limited],
+    [limited],
+    [limited],
+    [...call("Echo"), broken],
+    [loading],
+    [text("Hello"), finish()],
+  ]);
   await good.end;
   expect(kinds(good.events).filter((kind) => !/Countdown|usage|ArgUpdate/.test(kind))).toEqual([
     "rateLimitWait",
@@ -195,7 +203,12 @@ it("waits out a rate limit, and repeats a request in passing trouble", async () 
     "toolCallStart",
     "toolCallDiscard",
     "transientRetry",
+    "transientRetry",
     "delta",
+  ]);
+  expect(good.events.flatMap(({ transientRetry }) => transientRetry?.kind ?? [])).toEqual([
+    "serverError",
+    "loading",
   ]);
 });
 

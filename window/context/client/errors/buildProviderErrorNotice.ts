@@ -8,6 +8,7 @@ import {
   parseMcpToolName,
   SERVER_MOVED,
   TOOL_REFUSED,
+  tellsOfLoading,
   WENT_ON_ALONE,
 } from "../../../../contract";
 import { LOCAL_PROVIDER } from "../../../catalogue";
@@ -157,6 +158,7 @@ function noticeOfModel(
     const words = withoutStatus(errorText);
     return /\s/.test(words) ? shorten(words) : i18n.t("chat:errors.regionBlocked");
   }
+  if (status === "503" && tellsOfLoading(errorText)) return i18n.t("chat:errors.notice.loading");
   if (isRetired && (status === "400" || status === "404")) return i18n.t("chat:errors.notice.modelRetired");
   if ((!status || status === "400" || status === "404") && isModelNotFoundError(errorText)) {
     const [, provider, model] = /^(.*?) · (.*)$/s.exec(modelLabel) ?? [];

@@ -95,6 +95,7 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     "Error 503 upstream down",
     "The AI service is overloaded (status 503). Try again in a few minutes, or switch to a different model.",
   ],
+  ["Error 503 Loading model (after 7 attempts)", "The model is still loading. Try again when it's ready."],
   [
     "Error 401 Invalid API Key",
     "This server wants a key (401). Add it as a provider of its own in Settings → Models, with its address and key.",
