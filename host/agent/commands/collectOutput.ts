@@ -14,14 +14,14 @@ const TAIL = 6000;
 export interface CollectedOutput {
   stdout: string;
   stderr: string;
-  /** the whole output, when it was too long to keep */
+  /** the file with the whole output, if that was too long to keep in memory */
   outputFile?: string;
   /** the output was too long even for the file, which holds only its beginning */
   isFileCut?: true;
   outputLineCount?: number;
 }
 
-/** Keeps the beginning and the end of a text that may grow without a limit. */
+/** Keeps the beginning and the end of a text that may grow without limit. */
 class CutText {
   private head = "";
   private tail = "";
@@ -47,12 +47,12 @@ class CutText {
 }
 
 /**
- * Takes a command's two streams. Short output stays in memory; from a certain length on everything
- * streams to a file, as fast as the disk takes it, and only the beginning and the end are kept.
+ * Collects a command's output. Short output stays in memory. Longer output is written to a file, and only its beginning
+ * and end are returned. The streams pause while the disk is slower than the command.
  */
 export function collectOutput(
   streams: { stdout: Readable; stderr: Readable },
-  /** the path for long output, asked when it's needed: its folder can be renamed while the command runs */
+  /** returns the path for long output; a function, since the folder can be renamed while the command runs */
   outputFile: () => string,
   onText: (text: string) => void,
   mostStored = MOST_STORED_BYTES,

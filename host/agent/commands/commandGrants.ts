@@ -5,9 +5,9 @@ import { leadsOut, type Surroundings } from "./leadsOut";
 import { freedomOf, onlyFilters } from "./programs";
 import { type Call, readCommand } from "./readCommand";
 
-/** The commands that the user has allowed to run without a question. */
+/** The commands that the user has allowed to run without asking. */
 export interface CommandGrants {
-  /** the first words of a program's call, whatever follows */
+  /** the first words of a call, such as `git log`; any words may follow */
   starts: string[];
   /** whole lines, word for word */
   lines: string[];
@@ -23,8 +23,8 @@ export interface AllowedCall {
 const MOST_WORDS = 100;
 
 /**
- * A command line without what a model writes differently each time: filters at its end, such as `| head`, and a `cd` at
- * its beginning to the project's folder, where it starts anyway.
+ * Reads a command line without the parts that a model adds only now and then: a `cd` to the project's folder at the
+ * beginning, where commands start anyway, and filters such as `| head` at the end.
  */
 function readLine(command: string, projectDir: string): { text: string; calls?: Call[]; filters: Call[] } {
   const all = readCommand(command);
@@ -44,7 +44,7 @@ const staysIn = (folder: string, { words }: Call): boolean =>
   words[0].meaning === "cd" &&
   resolve(folder, inFormOfSystem(words[1].meaning)) === folder;
 
-/** The programs that the user can allow by their first words. None when only the whole line can be allowed. */
+/** The programs that the user can allow by their first words. Empty if only the whole line can be allowed. */
 export async function allowablePrograms(
   command: string,
   surroundings: Surroundings,
@@ -65,7 +65,7 @@ export async function allowablePrograms(
   });
 }
 
-/** What the answer "always" allows: each program's first words, as many as the user chose, or else the whole line. */
+/** What the user's answer "always" allows: the first words of each program's call, or else the whole line. */
 export function grantsFor(
   command: string,
   programs: AllowableProgram[] = [],
@@ -77,7 +77,7 @@ export function grantsFor(
   return starts.length && starts.every(Boolean) ? { starts, lines: [] } : { starts: [], lines: [command] };
 }
 
-/** Whether a command was allowed beforehand, and no word that the user hasn't seen leads out of the project. */
+/** Whether the user has allowed this command, and all words that they didn't see stay inside the project. */
 export async function isCommandGranted(
   command: string,
   grants: CommandGrants,

@@ -8,8 +8,8 @@ const POLL_MS = 20;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /**
- * Identifies the processes of a command: its process group, and those that left the group but not the session, such as
- * programs under `timeout`. A program that begins a session of its own is meant to live on.
+ * Identifies the processes of a command: its process group, and processes that left the group but not the session, such
+ * as programs under `timeout`. A program that starts a session of its own is meant to keep running.
  */
 export interface CommandProcesses {
   group: number;
@@ -24,7 +24,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
   const hasGroup = send(-group, 0);
   if (process.platform !== "linux") return hasGroup ? [-group] : [];
   const newest = newestProcess();
-  // The newest process is the command's first, or the one that the shell keeps for the next command: none is left.
+  // After the command's first process, only the shell's process for the next command may have started. So none is left.
   if (!hasGroup && (newest === group || newest === group + 1)) return [];
   const found = await Promise.all(
     (await processesBetween(group, newest)).map(async (id) => {
@@ -33,7 +33,7 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
       const [parent, itsGroup, session] = ids.map(Number);
       // Outside the group, a direct child of the shell is the process that it keeps ready for the next command.
       const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
-      // An ended process stays until its parent takes notice, which can last for seconds.
+      // An ended process stays listed until its parent has read its exit code, which can take seconds.
       return isOwn && state !== "Z" && state !== "X" ? [id] : [];
     }),
   );
@@ -42,13 +42,16 @@ async function findProcesses({ group, shell }: CommandProcesses): Promise<number
 
 const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
 
-/** The ids of the processes started between these two. Ids rise, and begin anew when they are used up. */
+/**
+ * The ids of the processes started from `oldest` to `newest`. Ids rise, and start again from the lowest when they run
+ * out.
+ */
 async function processesBetween(oldest: number, newest: number): Promise<number[]> {
   const ids = (await readdir("/proc")).map(Number);
   return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
 }
 
-/** Answers whether there was a process to get the signal. */
+/** Sends a signal. Returns whether there was a process to receive it. */
 function send(id: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(id, signal);
@@ -68,7 +71,10 @@ async function haveEndedWithin(command: CommandProcesses, ms: number): Promise<b
   return !(await isRunning(command));
 }
 
-/** Ends a command's processes: first by asking, then by force. Resolves when they are gone, or after two seconds. */
+/**
+ * Ends a command's processes, by force if they don't end when asked. Waits until they are gone, but at most two
+ * seconds.
+ */
 export async function endProcesses(command: CommandProcesses): Promise<void> {
   await signalAll(command, "SIGTERM");
   if (await haveEndedWithin(command, POLITE_MS)) return;
@@ -76,7 +82,7 @@ export async function endProcesses(command: CommandProcesses): Promise<void> {
   await haveEndedWithin(command, LAST_WAIT_MS);
 }
 
-/** Ends what a command has left running. Answers whether there was anything. */
+/** Ends the processes that a finished command left running. Returns whether there were any. */
 export async function endLeftProcesses(command: CommandProcesses): Promise<boolean> {
   if (!(await isRunning(command))) return false;
   await sleep(LEFT_PROCESSES_MAY_END_MS);

@@ -1,8 +1,8 @@
 import { PassThrough, type Readable } from "node:stream";
 
 /**
- * Takes one command's output from a stream that carries the outputs of many: everything up to the mark that the shell
- * writes behind each. `marked` is false when the stream ended without a mark.
+ * Reads one command's output from a stream that carries the outputs of many. The shell writes a mark after each.
+ * `marked` becomes false if the stream ends without a mark.
  */
 export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<boolean> } {
   const output = new PassThrough();
@@ -26,7 +26,7 @@ export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; m
         output.write(bytes.subarray(0, at));
         return finish(true);
       }
-      // The mark may come in two pieces.
+      // The mark may be split between two chunks.
       const safe = bytes.length - markedStart(bytes, mark);
       held = bytes.subarray(safe);
       if (!output.write(bytes.subarray(0, safe))) source.pause();
@@ -39,7 +39,7 @@ export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; m
   return { output, marked };
 }
 
-/** How many of the last bytes could begin the mark. */
+/** How many of the last bytes could be the beginning of the mark. */
 function markedStart(bytes: Buffer, mark: Buffer): number {
   for (let length = Math.min(mark.length - 1, bytes.length); length > 0; length--)
     if (bytes.subarray(bytes.length - length).equals(mark.subarray(0, length))) return length;

@@ -86,7 +86,9 @@ function dangerOf(
   }
 }
 
-/** Whether a path names the project, a folder around it or another place outside; temporary ones don't count. */
+/**
+ * Whether a path names the project's folder, a folder above it or any other place outside, except for temporary files.
+ */
 function reachesOut(target: string, projectDir: string): boolean {
   const path = target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME);
   if (/^\$/.test(target)) return true;

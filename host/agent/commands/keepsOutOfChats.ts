@@ -1,11 +1,11 @@
 /**
- * Environment variables that make bash replace `grep` and `git` by functions that spare the project's chats.
+ * Environment variables that replace `grep` and `git` in bash by functions that leave the project's chats alone.
  *
- * `grep` skips the folders of chats, so that what was said to a model on this machine doesn't reach one elsewhere.
- * It still searches a chat's folder that is named with a slash at the end.
+ * `grep` skips the folders of chats, so that an online model doesn't read what the user wrote to a local one. A chat's
+ * folder is still searched if the command names it with a slash at the end.
  *
- * `git clean` leaves `.vantre` alone, also with `-x`. With `-X` it deletes only what Git ignores, so there the folder
- * has to count as not ignored.
+ * `git clean` keeps `.vantre`, even with `-x`. With `-X` it deletes only ignored files, so there the patterns mark
+ * `.vantre` as not ignored.
  */
 export const KEEPS_OUT_OF_CHATS = {
   "BASH_FUNC_grep%%": `() { command grep --exclude-dir='chat-????????-????-????-????-????????????' "$@"; }`,

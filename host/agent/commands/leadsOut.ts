@@ -11,7 +11,7 @@ import { SPECIAL } from "./readCommand";
 
 const NOWHERE = inFormOfSystem("/dev/null");
 const PATTERN = `${SPECIAL}*`;
-/** A path whose patterns stand for more places than this counts as leading out of the project. */
+/** A path whose patterns match more files than this counts as leading out of the project. */
 const MOST_MATCHES = 2000;
 
 export interface Surroundings {
@@ -20,7 +20,7 @@ export interface Surroundings {
 }
 
 /**
- * Whether allowed calls could still lead out of the project. Where that can't be told, the answer is yes. Words that
+ * Whether calls that the user allowed could reach places outside the project. In doubt, the result is true. Words that
  * the user saw when allowing a call aren't checked.
  */
 export async function leadsOut(
@@ -32,7 +32,7 @@ export async function leadsOut(
     return place !== null && !(await paths.isOpenToRead(place));
   };
   const ownFolders = [projectDir, await followLinks(projectDir)];
-  // Every folder in which a call may run. Only behind `&&` is it certain that an earlier `cd` has worked.
+  // Every folder in which the shell may be by now. Only `&&` makes sure that an earlier `cd` has worked.
   const possible = new Set([projectDir]);
   let folders = [projectDir];
   for (const { call, seen } of allowed) {
@@ -40,7 +40,7 @@ export async function leadsOut(
     const name = call.words[call.program].meaning;
     const text = textOf(call);
     const named = call.words.slice(seen).filter((word) => word !== text);
-    // Git runs programs that a repository's settings name. So it may only work in the project's own folder, unless the
+    // Git runs programs that a repository's settings name. So it may only run in the project's own folder, unless the
     // user allowed the whole line.
     if (
       /(^|\/)git$/.test(name) &&
@@ -48,7 +48,7 @@ export async function leadsOut(
       folders.some((folder) => !ownFolders.includes(folder))
     )
       return true;
-    // A pattern at a word's beginning may become the name of a file such as "--pre=sh", which would be an option.
+    // A pattern such as `*` may match a file named `--pre=sh`, which the program would take for an option.
     if (named.some(({ meaning }) => /^-*\0\*/.test(meaning)) && (await haveOptions(folders))) return true;
     for (const place of named.flatMap((word) => placesIn(word, projectDir)))
       for (const folder of folders) {
@@ -59,7 +59,8 @@ export async function leadsOut(
     if (name !== "cd") continue;
     const [target] = placesIn(call.words[call.program + 1] ?? { meaning: `${SPECIAL}~` }, projectDir);
     if (target === undefined || target.includes(PATTERN)) return true;
-    // After `cd` into a link, ".." is the link's folder to the shell, and the folder above its target to a program.
+    // After `cd` into a link, the shell takes ".." for the folder that holds the link. Programs take it for the folder
+    // above the link's target.
     const ways = folders.flatMap((folder) => [resolve(folder, target), followLinks(wayTo(folder, target))]);
     folders = [...new Set(await Promise.all(ways))];
     for (const folder of folders) possible.add(folder);
@@ -72,10 +73,12 @@ async function haveOptions(folders: string[]): Promise<boolean> {
   return names.flat().some((name) => name.startsWith("-"));
 }
 
-/** Joins the two without resolving "..", which behind a link leads elsewhere than it seems. */
+/**
+ * Joins folder and path without resolving "..", since behind a link ".." leads to the folder above the link's target.
+ */
 const wayTo = (folder: string, path: string): string => (isAbsolute(path) ? path : folder + sep + path);
 
-/** The places that a word may name. Undefined stands for one that can't be told. */
+/** The paths that a word may name. Undefined stands for a path that is only known when the command runs. */
 function placesIn({ meaning }: { meaning: string }, projectDir: string): (string | undefined)[] {
   const values: Record<string, string> = { PWD: ".", VANTRE_PROJECT: projectDir, HOME: homedir(), "?": "0" };
   const text = meaning
@@ -90,8 +93,8 @@ function placesIn({ meaning }: { meaning: string }, projectDir: string): (string
 }
 
 /**
- * The places that a path with patterns may stand for, or undefined when there are too many. If the last name has a
- * pattern, its folder stands for all files that fit, except for links, which may lead elsewhere.
+ * The paths that a path with patterns may match, or undefined if there are too many. If the last name has a pattern,
+ * its folder stands for all matching files. Matching links are listed too, since they may lead elsewhere.
  */
 async function placesOf(path: string): Promise<string[] | undefined> {
   if (!path.includes(PATTERN)) return [path];

@@ -9,9 +9,9 @@ const PRINTS_FIELDS = /^[FNR\d\s<>=!&]*(?:\{\s*print\b(?:[\s\d,$FNR]|"[^"\\]*")*
 const PRINTS_VALUES = /^(?:\.[\w-]*|\[(?:\d*|"[^"\\]*")\]|[\s|]|keys|length)*$/;
 
 /**
- * Commands that the user can allow for good by their first words, such as `git log`, since what follows does no harm.
- * Each row holds the programs, their subcommands (`*` is any name), the arguments that would do harm after all, and
- * what a script for sed, awk or jq must look like.
+ * Commands that the user can allow for good by their first words, such as `git log`, since the words after them do no
+ * harm. Each row holds the programs, their subcommands (`*` is any name), the arguments that do harm after all, and the
+ * form that a script for sed, awk or jq must have.
  */
 const HARMLESS: [programs: string, subcommands?: string, unless?: RegExp, script?: RegExp][] = [
   [
@@ -56,7 +56,7 @@ const MIGHTY = new Set(
 );
 /** Programs that run code from their arguments or from a pipe, unless they are given a script file. */
 const INTERPRETERS = new Set(["python", "python3", "node", "deno", "ruby", "php"]);
-/** Programs that, behind a pipe, only choose, sort or change the text that it brings. */
+/** Programs that only select, sort or change the text that a pipe brings. */
 const FILTERS = new Set("tail head wc grep egrep rg sort uniq cut tr nl cat sed awk jq".split(" "));
 /** Programs whose first argument is a pattern or a script, unless an option such as `-e` holds it. */
 const TAKE_TEXT = new Set(["grep", "egrep", "fgrep", "rg", "sed", "awk", "jq"]);
@@ -79,9 +79,9 @@ const isName = (word = "-"): boolean => !word.startsWith("-") && !word.includes(
 export type Freedom =
   /** `start` words, unless the user chooses another number */
   | { start: number }
-  /** none, unless the user chooses some: the program isn't known here */
+  /** none, unless the user chooses a number: the program isn't in the lists above */
   | "unknown"
-  /** none: such a call is only allowed word for word */
+  /** none: the call can only be allowed word for word */
   | "none";
 
 export function freedomOf(call: Call): Freedom {
@@ -104,7 +104,10 @@ export function freedomOf(call: Call): Freedom {
   return known.has(name) ? "none" : "unknown";
 }
 
-/** The pattern or script that a command is given. It is no path, though it may look like one. */
+/**
+ * The pattern or script among a call's arguments, such as the first argument of `grep`. It may look like a path but
+ * isn't one.
+ */
 export function textOf({ words, program }: Call): Word | undefined {
   const given = words.slice(program + 1);
   if (!TAKE_TEXT.has(words[program].meaning) || given.some(({ meaning }) => HOLDS_TEXT.test(meaning)))
@@ -113,6 +116,6 @@ export function textOf({ words, program }: Call): Word | undefined {
   return text?.meaning.includes(SPECIAL) ? undefined : text;
 }
 
-/** Whether a command only filters what a pipe brings, and so needs no consent of its own. */
+/** Whether a call only filters the output of the call before it, and so needs no consent of its own. */
 export const onlyFilters = (call: Call): boolean =>
   call.separatorBefore === "|" && FILTERS.has(call.words[call.program].meaning) && freedomOf(call) !== "none";

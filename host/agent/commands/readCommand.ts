@@ -1,4 +1,4 @@
-/** A word of a command, or the sign of a redirection to a file. */
+/** A word of a command, or the operator of a redirection to or from a file. */
 export interface Word {
   /** as it was written */
   source: string;
@@ -17,16 +17,16 @@ export interface Call {
 }
 
 /**
- * In a `meaning`, marks what isn't plain text, such as a variable or redirection. No accepted line contains this
- * character.
+ * Marks the parts of a `meaning` that aren't plain text, such as variables. A line that contains this character itself
+ * is rejected.
  */
 export const SPECIAL = "\0";
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
 const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
 /**
- * The blanks between words, and a comment. A backslash may continue the line only after a blank: elsewhere it could
- * make one `&&` of two `&`.
+ * The blanks between words, and a comment. A backslash before a line break is accepted only after a blank. Elsewhere it
+ * could join two `&` to one `&&`.
  */
 const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
 const SEPARATOR = /&&|\|\||[|;&\n]/y;
@@ -50,9 +50,9 @@ const MIGHTY_BUILTINS = names(`alias bg bind break builtin caller command compge
   ulimit umask unalias unset wait`);
 
 /**
- * The calls of a shell line, or null unless all of it is understood. Understood are words, simple quotes,
- * plain variables, file patterns, redirections and the separators. Whatever is added here must be read
- * exactly as bash reads it: a line that passes may run without a question.
+ * Reads the calls of a command line. Returns null if the line contains anything but words, simple quotes, plain
+ * variables, file patterns, redirections and separators. An accepted line may run without asking the user, so it must
+ * be read exactly as bash reads it.
  */
 export function readCommand(line: string): Call[] | null {
   if (CONTROL.test(line)) return null;
@@ -112,7 +112,8 @@ export function readCommand(line: string): Call[] | null {
       const word = line[at] === "#" ? undefined : readWord();
       if (!word) return undefined;
       if (sign) {
-        // A redirection must follow the program's name. After `>&` only a digit passes: the shell expands words twice.
+        // A redirection must follow the program's name. After `>&` only a digit is accepted, since the shell expands
+        // other words twice.
         if (program < 0 || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
         if (!sign.endsWith("&") && word.meaning !== "/dev/null") {
           words.push({ source: sign, meaning: SPECIAL + sign }, word);
@@ -142,8 +143,8 @@ export function readCommand(line: string): Call[] | null {
 }
 
 /**
- * Whether a call begins with something like `timeout 60`, which can be left out, since it only limits the time. Before
- * `cd` and the like it stays: `timeout` can't run what is part of the shell.
+ * Whether a call begins with a time limit such as `timeout 60` that can be left out. Before `cd` and `source` it can't,
+ * since `timeout` doesn't run the shell's own commands.
  */
 const hasTimeLimit = ([first, time, program]: Word[]): boolean =>
   first.meaning === "timeout" &&

@@ -5,10 +5,11 @@ import { type CommandProcesses, endLeftProcesses, endProcesses } from "./command
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * A script with which bash runs the commands from descriptor 3, each in a process group of its own. It writes the group
- * and the exit code to descriptor 4, and a mark behind the command's output. The mark isn't an argument of the shell:
- * `ps` would show it, and a command could print it. The process for the next command is started before that command
- * comes, so that it can begin at once.
+ * Bash runs this script. It reads commands from descriptor 3 and runs each in its own process group. It writes the
+ * group's id and the exit code to descriptor 4, and a mark after the command's output. The mark is read from descriptor
+ * 3 too: `ps` would show an argument, and a command could then print the mark.
+ *
+ * The process for the next command starts before that command arrives, so that it can run at once.
  */
 const SERVE = `
 set -m
@@ -34,30 +35,30 @@ done
 `;
 
 /**
- * Whether the shell must end after this exit code. A signal may have ended the process that was still reading the
- * command's text, and the next command would begin with the rest.
+ * Whether the shell must end after this exit code. Codes above 128 mean that a signal ended the command, perhaps while
+ * its text was still being read. The shell would take the rest of that text for the next command.
  */
 export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 
 interface ShellRun {
   stdout: Readable;
   stderr: Readable;
-  /** the exit code; null when the shell itself was ended */
+  /** the exit code, or null if the shell itself ended */
   code: Promise<number | null>;
-  /** ends what the finished command has left running, and answers whether there was anything */
+  /** ends the processes that the finished command left running; true if there were any */
   endWhatIsLeft(): Promise<boolean>;
-  /** ends the command with everything it started */
+  /** ends the command and all processes that it started */
   endAll(): Promise<void>;
 }
 
-/** A bash that waits for commands. It mostly runs many, since starting it takes longer than most commands. */
+/** A bash process that waits for commands. It's usually reused, since starting one takes longer than most commands. */
 export interface Shell {
-  /** nothing when no shell could be started */
+  /** undefined if the shell couldn't be started */
   pid: number | undefined;
-  /** the shell runs only one command, and ends with it */
+  /** the shell runs a single command and then ends */
   isForOne?: boolean;
   run(command: string): ShellRun;
-  /** ends the shell as soon as its command is over */
+  /** ends the shell once its command has finished */
   close(): void;
   ended: Promise<void>;
 }
@@ -86,7 +87,7 @@ export function startShell(bash: string, environment: Record<string, string>): S
   });
   told.on("end", () => waiting?.());
 
-  /** The next number that the shell tells, null when it has ended. */
+  /** The next number that the shell writes to descriptor 4, or null if the shell has ended. */
   const nextNumber = (): Promise<number | null> =>
     new Promise((resolve) => {
       const check = () => {

@@ -5,9 +5,9 @@ import { cutAtMark } from "./cutAtMark";
 import type { Shell } from "./shell";
 
 /**
- * A script with which bash runs a single command on Windows, and ends with its exit code. Bash also has to end the
- * command's processes, since only bash knows their numbers: when its input closes, as at the host's end, and when the
- * command has left some running. In the second case it writes `VANTRE_MARK` to stderr.
+ * On Windows, bash runs this script. It runs one command and exits with the command's exit code. The script also ends
+ * the command's processes, since only bash knows their ids. It does so when its input closes, as it does when the host
+ * ends, and when the finished command left processes running. In the second case it writes `VANTRE_MARK` to stderr.
  */
 const SERVE = `{
   set -m
@@ -36,12 +36,17 @@ const SERVE = `{
 }
 `;
 
-/** The output is closed this long after the shell's end, since a process outside its group could keep it open. */
+/**
+ * The output is closed this long after the shell's end, since a process outside the shell's group could keep it open.
+ */
 const LAST_OUTPUT_MS = 1000;
 /** A stopped shell that hasn't ended by itself after this time is killed. */
 const END_BY_FORCE_MS = 5000;
 
-/** Starts a bash that runs one command, on Windows. To run several, it would need more streams than it takes there. */
+/**
+ * Starts a bash for one command, on Windows. For several commands it would need descriptors 3 and 4, which bash can't
+ * use there.
+ */
 export function startShellForOne(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
   const shell = startGuarded(bash, ["--norc", "-s"], { env: { ...process.env, ...environment } });

@@ -10,14 +10,14 @@ export interface ShellCommand {
   text: string;
   cwd: string;
   env?: Record<string, string>;
-  /** all output is appended to this file; without one it comes through the command's streams */
+  /** all output is appended to this file; without it, the output comes through `stdout` and `stderr` */
   outputFile?: string;
 }
 
 export interface CommandEnd {
-  /** null when the shell was ended before it could tell the code */
+  /** null if the shell ended before it reported the code */
   code: number | null;
-  /** the command had left processes running, which were ended too */
+  /** the command left processes running, and they were ended */
   leftProcesses: boolean;
 }
 
@@ -25,21 +25,21 @@ export interface RunningCommand {
   stdout: Readable;
   stderr: Readable;
   ended: Promise<CommandEnd>;
-  /** ends the command with everything it started */
+  /** ends the command and all processes that it started */
   stop(): Promise<void>;
 }
 
 /** Runs shell commands, each in a process group of its own. */
 export interface Shells {
-  /** gets a shell ready before it's needed */
+  /** starts a shell in advance */
   warmUp(): Promise<void>;
   run(command: ShellCommand): RunningCommand;
   stopAll(): Promise<void>;
 }
 
-/** How much of a command's output is stored at most, so that it can't fill the disk. */
+/** The most bytes of a command's output that are stored, so that it can't fill the disk. */
 export const MOST_STORED_BYTES = 256 * 1024 ** 2;
-/** In characters. The shell reads a command byte by byte, so a longer one would begin late. */
+/** The most characters of a command. The shell reads a command byte by byte, so a longer one would start late. */
 const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 
@@ -86,8 +86,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     const { stdout, stderr, code, endWhatIsLeft, endAll } = shell.run(`${setUp}; ${text}`);
 
     /**
-     * Waits for the command's end, then ends the processes that it left. Nobody would see or stop them, and they would
-     * hold the output open.
+     * Waits for the command's end, then ends the processes that it left running. Nobody could see or stop them, and
+     * they would keep the output open.
      */
     const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
@@ -114,7 +114,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     warmUp: async () => {
       const isReady = () => resting.size + running.size > 0;
       if (isReady() || !findBash()) return;
-      // Starting a process blocks the host's event loop, so other work gets its turn before guard and shell start.
+      // Starting a process blocks the host's event loop. So other work gets its turn before the guard and before the
+      // shell.
       await letOthersRun();
       prepareGuard();
       await letOthersRun();

@@ -1,11 +1,11 @@
-/** One program call of a shell line: its words without quotes, redirections among them. */
+/** One call of a program: its words without quotes, and its redirections. */
 interface CommandPart {
   words: string[];
 }
 
 export interface SkimmedCommand {
   parts: CommandPart[];
-  /** the first `$(…)` or the like in the line, which would run something that the words don't show */
+  /** the first command substitution in the line, such as `$(…)` */
   substitution?: string;
 }
 
@@ -19,8 +19,8 @@ const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
 const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
 
 /**
- * Finds the calls of any shell line as well as it can, for warnings and refusals. A line can be written to mislead it,
- * so it never decides that something may run: `readCommand` does.
+ * Finds the calls of any command line, for warnings and refusals. A line can be written to mislead this function, so
+ * only `readCommand` decides what may run without asking.
  */
 export function skimCommand(text: string): SkimmedCommand {
   const parts: CommandPart[] = [];
@@ -50,7 +50,7 @@ export function skimCommand(text: string): SkimmedCommand {
     part = { words: [] };
   };
 
-  /** Notes a `$(…)` or the like, if one begins at the present place. */
+  /** Notes a command substitution that begins at the current position. */
   const readExpansion = () => {
     if (text.startsWith("$(", at)) substitution ??= "$(…)";
     else if (text[at] === "`") substitution ??= "`…`";

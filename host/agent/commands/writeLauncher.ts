@@ -3,7 +3,10 @@ import { dirname } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { shellQuote } from "../../system/quote";
 
-/** Writes a command for the agent's shell. It runs the host's own Node with `args`, then the command's arguments. */
+/**
+ * Writes a script that the agent's shell can call like a program. It runs the host's own Node with `args`, followed by
+ * the arguments of the call.
+ */
 export async function writeLauncher(path: string, args: string[]): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   await replaceFile(path, `#!/bin/sh\nexec ${[process.execPath, ...args].map(shellQuote).join(" ")} "$@"\n`);

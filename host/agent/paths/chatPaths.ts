@@ -11,9 +11,9 @@ export interface ChatPaths {
   isProjectThere(): boolean;
   /** a path as the model wrote it, made absolute */
   resolve(path: string): string;
-  /** the path as texts show it: inside the project a relative one, with forward slashes */
+  /** the path as the user and the model see it: inside the project it's relative, with forward slashes */
   label(path: string): string;
-  /** where the path leads, if that is outside the project and the folders that the user allowed */
+  /** where the path leads, or null if that is inside the project or a folder that the user allowed */
   placeOutside(path: string): Promise<string | null>;
   /** whether writing this file can start a program, or give an agent more rights */
   startsPrograms(path: string): Promise<boolean>;
@@ -21,11 +21,11 @@ export interface ChatPaths {
   knows(path: string): boolean;
   /** whether the chat may read this place outside the project without asking the user */
   isOpenToRead(place: string): Promise<boolean>;
-  /** remembers a file's present state as the one that the chat knows */
+  /** remembers the file's current content as known to the chat */
   noteRead(path: string): Promise<void>;
-  /** whether a file that the chat knows was changed by someone else */
+  /** whether a file that the chat knows has changed since `noteRead` */
   hasChanged(path: string): Promise<boolean>;
-  /** where long output of this chat goes */
+  /** the file for long output with this name */
   outputFile(name: string): string;
 }
 
@@ -33,7 +33,7 @@ export { isInside };
 
 /**
  * The innermost folder that holds all these paths, or the path itself if there is only one. On Windows, paths on
- * several disks have no common folder, so all are named.
+ * several disks have no common folder, so the result lists them all.
  */
 export function commonPlace(paths: string[], folder = paths[0]): string {
   if (paths.every((path) => isInside(path, folder))) return folder;
@@ -48,12 +48,12 @@ interface ChatPlace {
 }
 
 /**
- * The files of chats, except their media and tool output. They count as outside the project, so that no online model
- * reads unasked what was said to one on this machine.
+ * The files of chats, except their media and tool output. They count as outside the project, so that an online model
+ * can't read what the user wrote to a local one without asking.
  */
 const CHAT_RECORD = /[/\\]\.vantre[/\\]chats(\.guest)?[/\\](?!chat-[^/\\]+[/\\](media|tool-output)([/\\]|$))/;
 
-/** Larger files, in bytes, are compared by date and size and not by their content. */
+/** Files with more bytes than this are compared by date and size instead of content. */
 const MOST_HASHED = 4_000_000;
 
 export function createChatPaths(
@@ -65,7 +65,7 @@ export function createChatPaths(
   filesThatRun: () => Promise<string[]> = async () => [],
 ): ChatPaths {
   const known = new Map<string, string>();
-  // A file counts as changed by its content, not its date: formatters also touch files that were in order.
+  // Compares contents instead of dates, since formatters also write files in which they change nothing.
   const state = async (path: string) => {
     const { mtimeMs, size } = await stat(path);
     return size > MOST_HASHED

@@ -1,6 +1,6 @@
 import { writtenPath } from "../../disk/writtenPath";
 
-/** The files that tell these programs what to run, though their command line doesn't name them. */
+/** The files in which these programs look up what to run. Their command line doesn't name them. */
 const RECIPES = new Map([
   ...["npm", "pnpm", "yarn", "bun"].map((name): [string, string[]] => [name, ["package.json"]]),
   ["make", ["Makefile", "makefile", "GNUmakefile"]],
@@ -8,8 +8,8 @@ const RECIPES = new Map([
 ]);
 
 /**
- * The paths that a command would use if each of its words named a file. Most of them don't exist, which does no harm.
- * Files that a script loads in its turn aren't among them.
+ * Every word of a command as a path, since each may name a file. Most of these paths don't exist, which does no harm.
+ * Files that a script loads itself aren't included.
  */
 export function filesNamedIn(command: string[], cwd: string): string[] {
   const words = command.flatMap((text) => {

@@ -7,9 +7,9 @@ import { findRepository } from "../../files/project/ignoreRules";
 import { runGit } from "../../system/git/runGit";
 
 /**
- * Files that start programs or give rights in any project: Git's folder, the usual one for its hooks, the chats with
- * their rights, the scripts that a plan of tasks runs, and the list of MCP servers, since an approved server starts
- * when it's put back into that list. Capital and small letters count as the same, as on some disks.
+ * Files that start programs or give rights in any project: Git's folder, the `.husky` folder with its hooks, the chats
+ * with their permissions, the scripts of task graphs, and the list of MCP servers, since an approved server starts as
+ * soon as it's listed again. Upper and lower case count as the same, as they do on some disks.
  */
 const BY_NAME =
   /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
@@ -23,9 +23,9 @@ const START_UP = [
 ];
 
 /**
- * Whether writing this file can start a program or give a right, without anybody running a command: Git
- * runs what its settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are files that Vantre runs
- * unasked in this project, such as the scripts of MCP servers.
+ * Whether writing this file can start a program or give a right, without anybody running a command. Git runs what its
+ * settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are files that Vantre runs unasked in
+ * this project, such as the scripts of MCP servers.
  */
 export async function startsPrograms(
   path: string,
@@ -48,7 +48,7 @@ export async function startsPrograms(
   const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
   settings.push(...START_UP.map((folder) => join(home, folder)));
   if (dataDir) settings.push(await followLinks(dataDir));
-  // A project may lie in such a folder itself, and its own files don't count then.
+  // The project may lie in one of these folders itself. Then its own files don't count.
   const isOwn = (folder: string) => isInside(project, folder) && isInside(place, project);
   if (settings.some((folder) => isInside(place, folder) && !isOwn(folder))) return true;
 
@@ -58,7 +58,10 @@ export async function startsPrograms(
   return named.flat().some((other) => isInside(place, other));
 }
 
-/** Git takes any folder with a HEAD and objects for a repository, and reads the settings there. */
+/**
+ * Whether a file lies in a bare repository. Git takes any folder with `HEAD` and `objects` for one, and reads its
+ * settings.
+ */
 function isInBareRepository(place: string): boolean {
   if (basename(place).toUpperCase() === "HEAD") return true;
   for (let folder = dirname(place); folder !== dirname(folder); folder = dirname(folder)) {
@@ -69,8 +72,8 @@ function isInBareRepository(place: string): boolean {
 }
 
 /**
- * Where Git reads a repository's hooks and settings from, which may be anywhere. Neither of the two commands that it
- * is asked with starts a program.
+ * The files and folders from which Git reads a repository's hooks and settings. They may lie anywhere. The two Git
+ * commands used here start no other program.
  */
 async function placesOfGit(repository: string): Promise<string[]> {
   const ask = (...args: string[]) => runGit("unasked", repository, args).catch(() => "");
