@@ -1,5 +1,4 @@
 import type { ChildProcessWithoutNullStreams } from "node:child_process";
-import type { Readable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
@@ -8,7 +7,6 @@ import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
 import { hostText, type McpServerConfig } from "../../../contract";
 import { startGuarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
-import { flowLimit } from "./flowLimit";
 
 /**
  * The host's variables that a server gets beside the basic ones: what it needs to reach the network, and none of the
@@ -22,17 +20,6 @@ const TIME_TO_EXIT_MS = 1000;
 const WEB_SERVER =
   /https?:\/\/(localhost|127\.0\.0\.1|0\.0\.0\.0|\[::1?\]):\d+[^\s"']*|(?<=\b(listening|running|started|serving)\b.{0,40})\bport:? \d+/i;
 const ANSWERS_WITHIN_MS = 15_000;
-
-/** Pauses the output of a program that says too much. Call the returned function with the size of each piece. */
-function limitStream(stream: Readable): (bytes: number, lines?: number) => void {
-  const limit = flowLimit();
-  return (bytes, lines = 0) => {
-    const wait = limit(bytes, lines);
-    if (!wait || stream.isPaused()) return;
-    stream.pause();
-    setTimeout(() => stream.resume(), wait);
-  };
-}
 
 /** Runs a server as a local program, in a process group of its own, so that all that it starts ends with it. */
 export class StdioTransport implements Transport {
@@ -64,16 +51,13 @@ export class StdioTransport implements Transport {
     this.child = child;
     if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();
-    const limitOutput = limitStream(child.stdout);
     child.stdout.on("data", (bytes: Buffer) => {
-      limitOutput(bytes.length, this.read(buffer, bytes));
+      this.read(buffer, bytes);
       this.noteWebServer(String(bytes));
     });
-    const limitLog = limitStream(child.stderr);
     child.stderr.setEncoding("utf8").on("data", (text: string) => {
       this.lastWords = (this.lastWords + text).slice(-KEPT_STDERR);
       this.noteWebServer(text);
-      limitLog(text.length);
     });
     child.stdin.on("error", () => {});
     child.once("exit", (code, signal) => {
@@ -102,16 +86,16 @@ export class StdioTransport implements Transport {
     }, ANSWERS_WITHIN_MS).unref();
   }
 
-  /** Passes on the messages in these bytes, and answers how many lines there were. */
-  private read(buffer: ReadBuffer, bytes: Buffer): number {
+  /** Passes on the messages in these bytes. */
+  private read(buffer: ReadBuffer, bytes: Buffer): void {
     try {
       buffer.append(bytes);
     } catch {
       this.ending ??= hostText("mcpMessageTooLong");
       this.close();
-      return 0;
+      return;
     }
-    for (let lines = 0; ; lines++) {
+    for (;;) {
       let message: JSONRPCMessage | null;
       try {
         message = buffer.readMessage();
@@ -119,7 +103,7 @@ export class StdioTransport implements Transport {
         // Many servers print a greeting or their log between the messages.
         continue;
       }
-      if (!message) return lines;
+      if (!message) return;
       this.hasAnswered = true;
       this.onmessage?.(message);
     }

@@ -37,7 +37,6 @@ it.each<[string, Parameters<typeof connect>[0], RegExp]>([
     (response, stop) => response.write("id: 1\ndata:\n\n", stop),
     /closed/,
   ],
-  ["never ends a line", (response) => response.end(`data: ${"x".repeat(11_000_000)}\n\n`), /more than 10 MB/],
 ])("fails a call at once when the server %s", async (_what, answerCall, message) => {
   const session = await connect(answerCall);
   await expect(session.request("tools/call", { name: "t" })).rejects.toThrow(message);

@@ -1,6 +1,5 @@
 import { STATUS_CODES } from "node:http";
 import { ReadableStream } from "node:stream/web";
-import { setTimeout as sleep } from "node:timers/promises";
 import { type OAuthClientProvider, UnauthorizedError } from "@modelcontextprotocol/sdk/client/auth.js";
 import { SSEClientTransport, SseError } from "@modelcontextprotocol/sdk/client/sse.js";
 import {
@@ -9,60 +8,31 @@ import {
 } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import { hostText, type McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
-import { flowLimit } from "./flowLimit";
 
-const LINE_FEED = 10;
-/** How many bytes a server's message may have. The library has the same limit for servers that are programs. */
-const LARGEST_MESSAGE = 10 * 1024 ** 2;
-
-/** Limits the size of the messages in a server's answer, and the speed of a stream of them. */
-function limitAnswer(answer: Response, requestId: unknown): Response {
+/**
+ * Adds a failure at the end of an event stream, or the library would wait for ever for an answer that never came. A
+ * request that has its answer ignores the failure. A stream with ids gets none: the library can resume it.
+ */
+function withFailureAtEnd(answer: Response, requestId: unknown): Response {
   const { body, status, statusText, headers } = answer;
-  if (!body) return answer;
-  const isStream = headers.get("content-type")?.startsWith("text/event-stream");
-  const pieces = ReadableStream.from(isStream ? streamWithin(body, requestId) : wholeWithin(body));
+  if (!body || requestId === undefined || !headers.get("content-type")?.startsWith("text/event-stream"))
+    return answer;
+  const pieces = ReadableStream.from(endedStream(body, requestId));
   return new Response(pieces as BodyInit, { status, statusText, headers });
 }
 
-async function* wholeWithin(body: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
-  let size = 0;
-  for await (const piece of body) {
-    size += piece.length;
-    if (size > LARGEST_MESSAGE) throw new Error(hostText("mcpMessageTooLong"));
-    yield piece;
-  }
-}
-
-/**
- * Passes on an event stream, and adds a failure at its end, or the library would wait for ever for an answer that never
- * came. A request that has its answer ignores the failure. A stream with ids gets none: the library can resume it.
- */
-async function* streamWithin(
-  body: AsyncIterable<Uint8Array>,
-  requestId: unknown,
-): AsyncGenerator<Uint8Array> {
-  const limit = flowLimit();
-  let message = "The connection was lost before the server had answered.";
+async function* endedStream(body: AsyncIterable<Uint8Array>, requestId: unknown): AsyncGenerator<Uint8Array> {
   let canGoOn = false;
-  let lineLength = 0;
   try {
     for await (const piece of body) {
-      const end = piece.lastIndexOf(LINE_FEED);
-      lineLength = end < 0 ? lineLength + piece.length : piece.length - 1 - end;
-      if (lineLength > LARGEST_MESSAGE) {
-        message = hostText("mcpMessageTooLong");
-        break;
-      }
       canGoOn ||= /(^|\n)id:/.test(Buffer.from(piece).toString("latin1"));
       yield piece;
-      const events = piece.reduce((count, byte) => count + Number(byte === LINE_FEED), 0) / 3;
-      const wait = limit(piece.length, events);
-      if (wait) await sleep(wait);
     }
   } catch (error) {
-    if (canGoOn || requestId === undefined) throw error;
+    if (canGoOn) throw error;
   }
-  if (canGoOn || requestId === undefined) return;
+  if (canGoOn) return;
+  const message = "The connection was lost before the server had answered.";
   const failure = { jsonrpc: "2.0", id: requestId, error: { code: -32000, message } };
   yield Buffer.from(`\n\ndata: ${JSON.stringify(failure)}\n\n`);
 }
@@ -85,7 +55,7 @@ export function webTransport(
       const sent = typeof init.body === "string" && init.body.startsWith("{") ? JSON.parse(init.body) : {};
       // Only a message with a method is a request. The host's answer to a request of the server has an id too.
       const requestId = sent.method && sent.id;
-      return send(to, { ...init, headers: all }).then((answer) => limitAnswer(answer, requestId));
+      return send(to, { ...init, headers: all }).then((answer) => withFailureAtEnd(answer, requestId));
     },
   };
   return type === "sse"
