@@ -85,8 +85,6 @@ export const ANSWER_UNREADABLE = "The server sent nothing that can be read as an
 export const SERVER_MOVED = "The server sends its requests on to ";
 /** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */
 export const PROTOCOL_REFUSED = "The server doesn't answer in the protocol that is set: ";
-/** Begins the error of a server that can't take one of the offered tools, whose name follows. */
-export const TOOL_REFUSED = "The server can't take the tool ";
 /** Begins the error of a prompt that can't be made shorter; a `WindowNeeds` follows as JSON. */
 export const WINDOW_TOO_SMALL = "The model's window is too small: ";
 

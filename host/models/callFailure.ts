@@ -19,8 +19,8 @@ interface Failure {
   metadata?: { raw?: unknown };
 }
 
-/** Refusals of pictures. Local servers give them status 500, though another try wouldn't help. */
-const NEVER_TAKEN = /image input is not supported|required for image input/i;
+/** Refusals of pictures and tools. Local servers give them status 500, though another try wouldn't help. */
+const NEVER_TAKEN = /image input is not supported|required for image input|\bgrammar\b|schema conversion/i;
 
 /** A refused or failed request, told in the provider's own words. */
 export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
