@@ -6,7 +6,10 @@ const LOCAL_FILE = /^(?:vantre-file:\/\/local|file:\/\/)(\/[^?#]*)(.*)$/is;
 /** A page couldn't be loaded. The message is the browser's name for the reason, such as "ERR_INVALID_URL". */
 export class LoadError extends Error {}
 
-/** Splits a local file's address into the path and what follows it. Not every such address is percent-encoded. */
+/**
+ * Splits a local file's address into its path and the query or hash behind it. Some of these addresses aren't
+ * percent-encoded.
+ */
 export function localFileOf(url: string): { path: string; rest: string } | undefined {
   const [, written, rest] = url.match(LOCAL_FILE) ?? [];
   if (!written) return undefined;
@@ -19,13 +22,13 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
 }
 
 /**
- * The address that the browser really loads for `url`. Local files come from the content server, so that a page among
- * them can't read files outside its project.
+ * The address that the browser really loads for `url`. Local files come from the content server, so that a local page
+ * can't read files outside its project.
  */
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    // A path may be relative to the project's folder in a chat's links, but not in a "file:" address.
+    // In a chat's link, the path may be relative to the project's folder. In a "file:" address it's absolute.
     const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;

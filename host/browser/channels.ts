@@ -53,7 +53,7 @@ export function browserChannels({ windows, projects, known, browserTabs }: Needs
     "browser:viewport:set": (caller, { tabId, ...size }) => views.setViewport(caller, tabId, size),
     "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetViewport(caller, tabId),
     "browser:bridge:response": (caller, answer) => agentPages.takeAnswer(caller, answer),
-    // The window's reports on its pages tell nothing new, since the pages run in the host.
+    // The pages run in the host, so it needs no reports about them from the window.
     ...ignore([
       "browser:bridge:console",
       "browser:bridge:webcontents-ready",

@@ -12,7 +12,7 @@ export type EditorTarget =
       reason?: "no_project" | "outside_project";
     };
 
-/** Finds the file that a link in a chat names, in the project or by its full path. `known`: all the user's projects. */
+/** Finds the file that a link in a chat names. `known` holds all the user's projects. */
 export async function findEditorFile(
   project: string | null,
   path: string,
@@ -20,7 +20,8 @@ export async function findEditorFile(
 ): Promise<EditorTarget> {
   if (!project) return { success: false, reason: "no_project" };
   const filePath = writtenPath(project, path);
-  // Other projects and worktrees count too, since a routine's report links to files where it worked.
+  // Files of other projects and worktrees can be opened too, since a routine's report links to files where the routine
+  // worked.
   const isInProject = [project, ...known.map(({ folder }) => folder)].some((folder) =>
     filePath.startsWith(folder + sep),
   );
@@ -32,7 +33,10 @@ export async function findEditorFile(
   return { success: true, filePath };
 }
 
-/** Judges like git, by a zero byte near the start. Text in UTF-16 has these too, but begins with a mark. */
+/**
+ * Like git, takes a file with a zero byte near its start for binary. Text in UTF-16 has zero bytes too, but starts with
+ * a byte order mark.
+ */
 async function holdsNoText(filePath: string): Promise<boolean> {
   const file = await open(filePath).catch(() => null);
   if (!file) return false;

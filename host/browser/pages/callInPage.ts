@@ -9,7 +9,7 @@ function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.Eval
   return result.value;
 }
 
-/** Runs a function in the page. It travels as its text, so it can use nothing of the module around it. */
+/** Runs a function in the page. The function is sent as source text, so it can't use anything from its module. */
 export async function callInPage<Args extends unknown[], Result>(
   session: Session,
   work: (...args: Args) => Result,

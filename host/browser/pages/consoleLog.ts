@@ -30,7 +30,7 @@ export class ConsoleLog {
       this.add("error", `Uncaught ${thrownText(details)}`, details.url, details.lineNumber),
     );
     session.on("Log.entryAdded", ({ entry: { level, text, url, lineNumber } }) => {
-      // The browser asks for the icon by itself, so a missing one is no fault of the page.
+      // The browser requests the icon on its own, so a missing icon is no error of the page.
       if (!url?.endsWith("/favicon.ico")) this.add(level, text, url, lineNumber);
     });
   }

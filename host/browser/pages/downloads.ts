@@ -13,19 +13,19 @@ export interface Download {
 /** The longest name of a download. It leaves room for an added number, and on Windows for the folder's path. */
 const LONGEST_NAME_BYTES = 180;
 
-/** Changes a name that a page chose, so that the file stays in its folder and isn't hidden. */
+/** Cleans a file name that a page suggested, so that the file can't leave its folder or be hidden. */
 export const cleanFileName = (name: string): string =>
   endOfName(name.replace(/[\p{Cc}\p{Cf}/\\:*?"<>|]/gu, "_"), LONGEST_NAME_BYTES).replace(
     /^[. ]+|[. ]+$/g,
     "",
   ) || "file";
 
-/** Puts each complete download into the user's folder for them. Until then, the browser keeps it in `transfers`. */
+/** Moves each finished download to the user's Downloads folder. Until then it lies in `transfers`. */
 export async function saveDownloads(
   browser: Session,
   transfers: string,
   maySave: (frameId: string) => boolean,
-  /** answers with the function to call when the download has ended */
+  /** returns the function to call when the download has ended */
   onBegin: (frameId: string) => (download: Download) => void,
 ): Promise<void> {
   await rm(transfers, { recursive: true, force: true });

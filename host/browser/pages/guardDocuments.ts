@@ -3,24 +3,26 @@ import type { Session } from "../../chromium/protocol";
 import { leadsToThisMachine } from "../../network/leadsToThisMachine";
 import { ignoreFailure } from "./ignoreFailure";
 
-/** How long the browser may take to say which machine an answer came from. For a cached answer it never says so. */
+/**
+ * How long to wait until the browser reports which machine a response came from. It never does for cached responses.
+ */
 const SOURCE_WAIT_MS = 200;
 
 export const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
 
 /**
- * Keeps documents away from a page and its frames: those of this machine's servers while `staysElsewhere` holds, and
- * always those that `isForbidden` names. Looking up a server's name isn't enough: its owner can answer our question with
- * one address and the browser's with another. So each request is paused twice, before it's sent and when its answer
- * comes, since the browser then says from which machine.
+ * Blocks documents in a page and its frames: those from this machine's servers while `staysElsewhere` returns true, and
+ * always those for which `isForbidden` does. Looking up the server's name isn't enough, since its owner can give the
+ * host one address and the browser another. So a request is paused twice: before it's sent, and when its response
+ * comes, because only then does the browser report which machine responded.
  */
 export function guardDocuments(
   session: Session,
   staysElsewhere: () => boolean,
   isForbidden: (url: string, frameId: string) => Promise<boolean> = async () => false,
 ): void {
-  /** by request: hears whether this machine answered */
+  /** by request id: called with whether the response came from this machine */
   const listeners = new Map<string, (isOfThisMachine: boolean) => void>();
   const answers = new Map<string, Promise<boolean>>();
   session.on("Network.responseReceivedExtraInfo", ({ requestId, resourceIPAddressSpace }) =>

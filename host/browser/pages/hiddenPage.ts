@@ -10,8 +10,8 @@ export interface Mark extends PageArea {
 export type HiddenPage = ReturnType<typeof createHiddenPage>;
 
 /**
- * A blank page that no tab shows. The host reaches the browser's clipboard and redraws pictures in it, unseen by
- * visited pages.
+ * A blank page that no tab shows. The host uses it to reach the browser's clipboard and to redraw pictures, so that
+ * visited pages notice nothing.
  */
 export function createHiddenPage(chromium: Chromium) {
   let opened: Promise<ChromiumPage> | undefined;
@@ -23,7 +23,7 @@ export function createHiddenPage(chromium: Chromium) {
     return opened;
   }
 
-  /** Copies or pastes in a text field, which reaches the browser's own clipboard without any permission. */
+  /** Copies or pastes in a text field, since that needs no permission for the clipboard. */
   async function editField(text: string, command: "copy" | "paste"): Promise<string> {
     const own = await page();
     await callInPage(own, fillField, text);
@@ -34,7 +34,7 @@ export function createHiddenPage(chromium: Chromium) {
   return {
     writeClipboard: async (text: string) => void (await editField(text, "copy")),
     readClipboard: () => editField("", "paste"),
-    /** Draws a JPEG at another size, with labelled boxes. Their places are given in pixels of the new size. */
+    /** Draws a JPEG at another size, with labelled boxes. The boxes are given in pixels of the new size. */
     redraw: async (jpeg: string, width: number, height: number, marks: Mark[]) =>
       callInPage(await page(), drawPicture, jpeg, width, height, marks),
   };
@@ -60,7 +60,7 @@ async function drawPicture(jpeg: string, width: number, height: number, marks: M
   for (const { label, x, y, ...size } of marks) {
     pen.strokeRect(x, y, size.width, size.height);
     const labelWidth = pen.measureText(label).width + 6;
-    // The label stands inside its box where there is room, so that it can't be taken for the neighbour's.
+    // The label goes inside its box if there is room, so that it doesn't seem to belong to a neighbouring box.
     const [left, top] =
       size.width > 3 * labelWidth
         ? [x + size.width - labelWidth, y]

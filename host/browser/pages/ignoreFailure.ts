@@ -1,5 +1,4 @@
 /**
- * For a command to the browser that fails only because its page was closed or shows another document: the page's events
- * report that.
+ * For a browser command that fails only if its page was closed or has navigated. The page's events report that anyway.
  */
 export const ignoreFailure = (command: Promise<unknown>): void => void command.catch(() => {});

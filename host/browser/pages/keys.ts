@@ -63,7 +63,7 @@ const MODIFIER_NAMES: Record<string, number | undefined> = {
   cmd: MODIFIERS.meta,
 };
 
-/** Reads "Enter", "a" or "Control+Shift+ArrowLeft". Nothing for a name that isn't known. */
+/** Reads "Enter", "a" or "Control+Shift+ArrowLeft". Returns undefined for an unknown name. */
 export function readKey(text: string): Key | undefined {
   const held = text.split(/\+(?=.)/);
   const written = held.pop() ?? "";

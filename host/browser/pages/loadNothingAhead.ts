@@ -2,12 +2,12 @@ import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 
-/** The browser's own number for "never". */
+/** The value that turns preloading off. */
 const NEVER = 2;
 
 /**
- * Keeps the browser from loading ahead what a page names for later: such requests can't be checked one by one. The
- * browser reads this setting of its profile when it starts.
+ * Turns off the browser's preloading, because its requests can't be checked one by one. The browser reads this setting
+ * from its profile when it starts.
  */
 export async function loadNothingAhead(profile: string): Promise<void> {
   const folder = join(profile, "Default");

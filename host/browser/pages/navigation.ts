@@ -4,17 +4,20 @@ import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
 
-/** Where a page is, and how it got there. */
+/** A page's address, loading state and history. */
 export class Navigation {
-  /** The page's address, also after a failed load. A file's is "vantre-file:…", without the content server's key. */
+  /**
+   * The page's address, also after a failed load. For a local file it's "vantre-file:…", without the content server's
+   * key.
+   */
   url = BLANK_PAGE;
   status?: number;
   failure?: LoadFailure;
   isLoading = false;
-  /** The next document was requested and hasn't begun to arrive. Until it does, the page answers no command. */
+  /** The next document was requested but hasn't begun to arrive. Until then, the page responds to no command. */
   awaitsServer = false;
   isBusy = false;
-  /** Reports the page's address if it loaded before anybody listened, and answers whether it did. */
+  /** If the page loaded before its events were listened to, reports its address and returns true. */
   readonly catchUp: () => Promise<boolean>;
 
   constructor(
@@ -23,7 +26,7 @@ export class Navigation {
     private readonly emit: (event: WebViewEvent) => void,
     withoutKeys: (text: string) => string,
   ) {
-    /** the newest request for the page's own document, and how it was answered */
+    /** the newest request for the page's own document, and its result */
     let request: { id: string; status?: number; error?: string } | undefined;
     const tellBusy = () => {
       const isBusy = this.isLoading || this.awaitsServer;
@@ -82,7 +85,7 @@ export class Navigation {
       this.isLoading = this.awaitsServer = false;
       tellBusy();
       emit({ type: "loading-stopped" });
-      // While a new document takes over, the browser refuses to tell the history, so it's asked again here.
+      // While a new document takes over, the browser can't return the history, so it's requested again here.
       this.reportHistory();
     });
   }
@@ -101,7 +104,7 @@ export class Navigation {
     );
   }
 
-  /** False when there is no page that way. */
+  /** Returns false if there is no page in that direction. */
   async go(step: HistoryStep): Promise<boolean> {
     if (step === "reload") await this.session.send("Page.reload");
     else if (step === "clear") await this.session.send("Page.resetNavigationHistory");

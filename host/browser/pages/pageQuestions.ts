@@ -7,7 +7,7 @@ import { ignoreFailure } from "./ignoreFailure";
 
 const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : "");
 
-/** What a browser with a screen would ask the user in a window of its own: dialogs, sign-ins and files. */
+/** What a page asks the user: dialogs, sign-ins and file choosers. A headless browser shows none of these itself. */
 export class PageQuestions {
   /** The open dialog. The page stands still until it's answered. */
   dialog: PageDialog | null = null;
@@ -44,14 +44,15 @@ export class PageQuestions {
       this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
     });
     return Promise.all([
-      // The browser reports sign-ins only for requests that it holds up: here those for documents, which are few.
+      // The browser reports sign-ins only for requests that it pauses. Only documents are paused, since there are few
+      // of them.
       session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
     ]);
   }
 
   private ask(dialog: PageDialog, reply: (answer: DialogAnswer) => Promise<void>): void {
-    // Two frames can ask at once. The earlier one gets a no, or it would wait for ever.
+    // Two frames can ask at once. The earlier question is declined, or its frame would wait for ever.
     if (this.reply) ignoreFailure(this.reply({ accept: false }));
     this.dialog = dialog;
     this.reply = reply;
@@ -71,7 +72,7 @@ export class PageQuestions {
     await reply?.(answer).catch(() => {});
   }
 
-  /** The page can read the files at any time, so they stay on disk until it's gone. */
+  /** The page can read the files at any time, so they stay on disk until the page is closed. */
   async giveFiles(given: { name: string; bytes: Uint8Array }[]): Promise<void> {
     if (!this.fileField) return;
     const { session, backendNodeId } = this.fileField;

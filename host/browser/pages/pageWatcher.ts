@@ -2,7 +2,7 @@ import type { PageArea, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "./ignoreFailure";
 
-/** What can be learnt of a page only by a script inside it. */
+/** What only a script inside the page can find out. */
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }
@@ -11,7 +11,7 @@ export type PageReport =
 const WORLD = "vantre";
 const BINDING = "reportToVantre";
 
-/** Runs the watcher in every frame of a session, in a world that the page's own scripts can't reach. */
+/** Runs `watcher` in every frame of a session, isolated from the page's own scripts. */
 export function watchPage(
   session: Session,
   hear: (report: PageReport, chooseOption: (index: number) => void) => void,
@@ -80,8 +80,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // A caret that is left alone stops blinking, since each blink would send a whole new picture. An animation does this
-  // without changing the document.
+  // Stops the caret's blinking when there was no input for a while, since each blink would send a whole new picture. An
+  // animation does this without changing the document.
   let resting: Animation | undefined;
   let restTimer: ReturnType<typeof setTimeout> | undefined;
   function wakeCaret(): void {
@@ -102,8 +102,8 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       : undefined;
   }
 
-  // The window shows why a form isn't sent, since the browser's own message can be missing in the page's picture.
-  // `invalid` is also raised when a script checks a field, so it only counts after a click, and in the focused field.
+  // The window shows why a form isn't sent, since the browser's own message may be missing from the page's picture.
+  // Scripts that check a field raise `invalid` too, so it only counts shortly after a click, and in the focused field.
   let sentAt = Number.NEGATIVE_INFINITY;
   let complains = false;
   const noteSending = (event: Event) => {
@@ -140,7 +140,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
   }
   for (const type of ["input", "focusout", "mousedown"]) addEventListener(type, endComplaint, true);
 
-  // A field's suggestions. This script hears the keys, and the window only draws the list.
+  // A field's suggestions from its `datalist`. This script handles the keys, and the window only draws the list.
   let suggested: HTMLOptionElement[] = [];
   let suggestedFor: HTMLInputElement | undefined;
   let active = -1;
@@ -213,7 +213,7 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
-  // The window draws the list of a select, since no picture shows the browser's own.
+  // The window draws the list of a `select`, since the browser's own list is missing from the page's picture.
   let open: HTMLSelectElement | undefined;
   function openList(event: Event): void {
     const [select] = event.composedPath();

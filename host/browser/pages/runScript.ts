@@ -3,7 +3,7 @@ import type { WebPage } from "./webPage";
 
 const LOOP_LIMIT_MS = 5000;
 
-/** The value of a script's last expression, or what it returns, as far as JSON can hold it. */
+/** Returns the value of a script's last expression or of its `return`, as far as JSON can hold it. */
 export async function runScript({ session }: WebPage, script: string): Promise<unknown> {
   const evaluate = (expression: string) =>
     session

@@ -13,15 +13,15 @@ import { createSignIns } from "./signIns";
 import { type SharedParts, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
-/** How long a new page may take to answer. One can hang from its start, and block all later loads of its tab. */
+/** How long a new page may take to respond. Some hang from the start, and would block all later loads of their tab. */
 const READY_MS = 25_000;
 
 const FLAGS = [
-  // Without a screen, pages would see no mouse, and their styles for hovering would never apply.
+  // Tells pages that there is a mouse. A headless browser has none, so styles for hovering would never apply.
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
-  // A page that the browser brings back from its cache of visited pages reports no load.
+  // Pages restored from the back/forward cache report no load.
   "--disable-back-forward-cache",
-  // Servers of this machine make their certificates themselves.
+  // Local servers often have self-signed certificates.
   "--allow-insecure-localhost",
 ];
 
@@ -35,9 +35,9 @@ interface Needs {
 
 export interface SharedBrowser {
   openPage(): Promise<WebPage>;
-  /** whether the user is possibly signed in at this address */
+  /** whether the user may be signed in at this address */
   knowsUser(url: string): Promise<boolean>;
-  /** tells the open pages whether the theme is light or dark */
+  /** passes the light or dark theme on to the open pages */
   followTheme(): void;
   end(): Promise<void>;
 }
@@ -100,7 +100,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, theme, onDownload
       else if (!(await chromium.isOurs(targetId))) {
         if (link && pages.has(link.page.targetId))
           link.page.addPopup(keep(new WebPage(session, targetId, shared)), link.isBehind);
-        // A page that belongs to no tab would run where nobody can see or close it.
+        // Without a tab, nobody could see or close the page.
         else ignoreFailure(chromium.send("Target.closeTarget", { targetId }));
       }
       if (waitingForDebugger) ignoreFailure(session.send("Runtime.runIfWaitingForDebugger"));

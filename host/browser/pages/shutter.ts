@@ -1,11 +1,11 @@
 import { endsInTime } from "../../async/endsInTime";
 
-/** How long a picture waits for earlier pictures and clicks. A page that hangs would never answer them. */
+/** How long a picture waits for earlier pictures and clicks. On a hanging page they would never finish. */
 const LONGEST_WAIT_MS = 1000;
 
 /**
- * Keeps pictures and the pointer apart. To take a picture, the browser draws the page at its full density for a
- * moment, and a click in that moment lands elsewhere.
+ * Keeps pictures and pointer input apart. To take a picture, the browser draws the page at full density for a moment,
+ * and a click in that moment lands in the wrong place.
  */
 export class Shutter {
   isOpen = false;
@@ -27,7 +27,9 @@ export class Shutter {
     return taken;
   }
 
-  /** Sends pointer input when no picture is being taken. Settles once it's sent, so that other input can follow. */
+  /**
+   * Sends pointer input when no picture is being taken. Settles once the input is sent, so that other input can follow.
+   */
   async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
     const sent = this.picture.then(() => ({ answer: send() }));
     this.pointing = sent.then(({ answer }) => answer).catch(() => {});

@@ -12,8 +12,8 @@ const areKin = (one: string, other: string): boolean =>
 export type SignIns = ReturnType<typeof createSignIns>;
 
 /**
- * Tells where the user may be signed in: on sites that have stored something in the browser. What a site stored while
- * only agents came to it doesn't count.
+ * Finds out where the user may be signed in: on sites that have stored cookies. Sites that only agents have visited
+ * don't count.
  */
 export function createSignIns(cookies: () => Promise<Cookie[]>) {
   const agentsOnly = new Set<string>();
@@ -29,11 +29,12 @@ export function createSignIns(cookies: () => Promise<Cookie[]>) {
   }
 
   return {
-    /** Whether the user may be signed in at this address. Ask before an agent's page opens it and gets cookies. */
-    knowUser,
     /**
-     * Whether a page that was opened at one address now goes on to another site, on which the user may be signed in.
+     * Whether the user may be signed in at this address. Call this before an agent's page opens the address, since the
+     * page may get cookies there.
      */
+    knowUser,
+    /** Whether a page that was opened at one address goes on to another site where the user may be signed in. */
     leadsToSignedInSite: async (opened: string, url: string): Promise<boolean> =>
       !areKin(hostOf(opened), hostOf(url)) && knowUser(url),
     noteUserVisit(url: string): void {

@@ -38,9 +38,9 @@ export interface SharedParts {
 }
 
 const DEFAULT_SIZE: Viewport = { width: 1280, height: 800 };
-/** The longest wait for a page to load. Some never finish, and can be used all the same. */
+/** The longest wait for a page to load. Some pages never finish loading, but can be used anyway. */
 const LOAD_WAIT_MS = 15_000;
-/** A page that answers nothing for so long is taken to hang. */
+/** A page that doesn't respond for this long counts as hanging. */
 export const HUNG_MS = 5000;
 const PULSE_MS = 500;
 const LEAVE_MS = 2000;
@@ -54,13 +54,14 @@ export class WebPage {
   readonly shutter = new Shutter();
   /** the sessions of frames from other sites, by frame id */
   readonly frames = new Map<string, Session>();
-  /** the pages that it opened, by the id under which a tab may take them over */
+  /** the pages that this page opened, by the id with which a tab can take them over */
   readonly popups = new Map<string, WebPage>();
   /** all frames in the page, also those without a session of their own */
   readonly frameIds = new Set<string>();
   /**
-   * Whether the page may save downloads, and lead on to this machine's servers or to sites that know the user. Off in a
-   * page that an agent without full rights opened, until the user works in it or allows an act.
+   * Whether the page may save downloads, and navigate to this machine's servers or to sites where the user is signed
+   * in. False in a page that an agent without full rights opened, until the user uses the page or allows an action in
+   * it.
    */
   actsFreely = true;
   /** the address of the last `load`; a pop-up has that of its opener */
@@ -74,14 +75,16 @@ export class WebPage {
   isHandheld = false;
   /** The page's zoom on a phone, where a page that isn't made for phones is shrunk to fit. */
   scale = 1;
-  /** Where the user lets chats act in this page, each as "<chat's id> <site>". Its pop-ups share them. */
+  /**
+   * Which chats may act on which sites in this page, each as "<chat's id> <site>". The page's pop-ups share this set.
+   */
   workable = new Set<string>();
   isHung = false;
   /** closed or crashed */
   isGone = false;
   /** chooses from the select box or the suggestions that the page reported last */
   chooseOption: (index: number) => void = () => {};
-  /** title and icon, when they were told before the address */
+  /** title and icon that were reported before the address */
   private earlyReports: PageReport[] = [];
   private isLoadWatched = false;
   private readonly listeners = new Set<(event: WebViewEvent) => void>();
@@ -95,7 +98,7 @@ export class WebPage {
     this.navigation = new Navigation(session, targetId, emit, shared.withoutKeys);
     this.questions = new PageQuestions(shared.transfers, emit);
     session.on("Inspector.targetCrashed", () => this.end("crashed"));
-    // The session also ends when the whole browser has died, which then doesn't answer.
+    // The session also ends when the whole browser has crashed. Then the browser doesn't respond.
     void session.ended.then(() =>
       shared.chromium.send("Browser.getVersion").then(
         () => this.end("closed"),
@@ -158,7 +161,7 @@ export class WebPage {
     return false;
   }
 
-  /** Called when the user works in the page or allows an act. */
+  /** Called when the user uses the page or allows an action in it. */
   actFreely(): void {
     this.actsFreely = true;
     this.shared.signIns.noteUserVisit(this.navigation.url);
@@ -218,7 +221,7 @@ export class WebPage {
     this.emit({ type: "popup", correlationId, isBehind });
   }
 
-  /** Sets the page's size. `device` is the screen that the page is tried on, if the user or agent chose one. */
+  /** Sets the page's size. `device` is the size of the device that the user or agent chose, if any. */
   async resize(
     { width, height }: Viewport = DEFAULT_SIZE,
     deviceScaleFactor = 1,
@@ -243,12 +246,12 @@ export class WebPage {
   private async catchUp(): Promise<void> {
     await this.ready;
     const wasMissed = await this.navigation.catchUp().catch(() => false);
-    // Without a missed navigation, the early reports are about the blank page before.
+    // If no navigation was missed, these reports are about the blank page before.
     if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
     this.earlyReports = [];
   }
 
-  /** Throws a `LoadError` if the page doesn't load. Returns early when the old page asks whether it may be left. */
+  /** Throws a `LoadError` if the page doesn't load. Returns early if the old page asks the user to stay. */
   async load(address: string): Promise<void> {
     await this.questions.answer({ accept: false });
     this.isOfThisMachine = await isOfThisMachine(address);
@@ -262,7 +265,7 @@ export class WebPage {
     if (error) throw new LoadError(error);
   }
 
-  /** Waits for a load under way, unless the page asks something. */
+  /** Waits until the page has loaded or asks the user something. */
   async loaded(): Promise<void> {
     const isOver = () => !this.navigation.isLoading || this.isGone || this.questions.dialog !== null;
     if (!isOver()) await this.until(isOver, sleep(LOAD_WAIT_MS, undefined, { ref: false }));
@@ -279,7 +282,9 @@ export class WebPage {
     await Promise.race([held, limit]).finally(stop);
   }
 
-  /** Notices a page that hangs while it loads. Usually unanswered input shows it, but an empty page gets none. */
+  /**
+   * Checks whether the page hangs while it loads. Later, unanswered input shows that, but an empty page gets no input.
+   */
   private async watchLoad(): Promise<void> {
     if (this.isLoadWatched) return;
     this.isLoadWatched = true;
@@ -294,7 +299,7 @@ export class WebPage {
   /** Resolves as soon as no script keeps the page busy. */
   pulse = (): Promise<unknown> => this.session.send("Runtime.evaluate", { expression: "0" });
 
-  /** Ends a dialog or load that keeps the page from going elsewhere, and tells whether it can go now. */
+  /** Ends a dialog or load that blocks navigation. Returns whether the page can navigate now. */
   async canLeave(): Promise<boolean> {
     if (this.isGone || this.isHung) return false;
     await this.questions.answer({ accept: false });
@@ -302,7 +307,7 @@ export class WebPage {
     return endsInTime(this.pulse(), HUNG_MS);
   }
 
-  /** Reports that the page hangs when it leaves a command unanswered for too long, and when it's back. */
+  /** Reports the page as hanging if a command takes too long, and as responding again when the command is done. */
   async expectAnswer(command: Promise<unknown>): Promise<void> {
     if ((await endsInTime(command, HUNG_MS)) || this.isHung) return;
     if (this.questions.dialog || this.navigation.awaitsServer || this.isGone) return;
@@ -316,7 +321,7 @@ export class WebPage {
     this.emit({ type: "hung", isHung });
   }
 
-  /** What is in view, or an area of it, as a JPEG in base64. */
+  /** Takes a picture of the visible page, or of an area of it, as a JPEG in base64. */
   async capture(area?: PageArea, quality = 80): Promise<string> {
     const scroll = area && (await this.session.send("Page.getLayoutMetrics")).cssVisualViewport;
     const { scale } = this;
@@ -331,7 +336,7 @@ export class WebPage {
     return (await this.shutter.take(take)).data;
   }
 
-  /** Closes the page as the user would, so it may ask them to stay. False when they do. */
+  /** Closes the page as the user would, so it may ask them to stay. Returns false if they stay. */
   async leave(): Promise<boolean> {
     if (this.isGone || this.isHung) return true;
     await this.questions.answer({ accept: false });

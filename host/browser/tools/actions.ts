@@ -19,7 +19,7 @@ export interface Act {
 }
 
 const WAIT_MS = 15_000;
-/** The steps in which the pointer moves. If it jumped, pages would take the drag for a click. */
+/** In how many steps a drag moves the pointer. If it jumped, pages would take the drag for a click. */
 const DRAG_STEPS = 12;
 const DRAG_STEP_MS = 20;
 /** The longest text that is typed key by key. A longer one goes in at once, as if pasted. */
@@ -89,7 +89,10 @@ async function drag(act: Act): Promise<void> {
   }
 }
 
-/** Whether the focus is where text can be typed. A frame of another site counts, since nobody can look into it. */
+/**
+ * Whether text can be typed into the focused element. A frame from another site counts, since its content can't be
+ * read.
+ */
 function takesText(): boolean {
   let focused = document.activeElement;
   for (
@@ -103,15 +106,15 @@ function takesText(): boolean {
 }
 
 /**
- * Sets a date, time or colour field, or a slider, as the browser's own picker does. Typing wouldn't do: whether the day
- * or the month comes first depends on the user's language. Answers whether the field took the text, and undefined for
+ * Sets a date, time or colour field, or a slider, as the browser's own picker does. Typing isn't reliable, since the
+ * order of day and month depends on the user's language. Returns whether the field accepted the text, or undefined for
  * other kinds of fields.
  */
 function pickValue(input: HTMLInputElement, text: string): boolean | undefined {
   if (input.readOnly || !/^(date|datetime-local|month|week|time|color|range)$/.test(input.type))
     return undefined;
   const before = input.value;
-  // The browser's own setter. Frameworks put another one on the field, and miss changes made through that one.
+  // Frameworks replace the field's setter and miss changes made through theirs, so this calls the browser's own.
   const set = (value: string) =>
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(input, value);
   set(text);
@@ -198,7 +201,7 @@ async function wait({ page, text, signal }: Act): Promise<void> {
   const shows = (text: string) => document.body.innerText.includes(text);
   for (const end = Date.now() + WAIT_MS; Date.now() < end; await pause(150, signal)) {
     const sessions = [page.session, ...page.frames.values()];
-    // A page that is just changing to another document can't answer.
+    // While a page changes to another document, the call fails.
     const answers = await Promise.all(
       sessions.map((session) => callInPage(session, shows, wanted).catch(() => false)),
     );
@@ -212,8 +215,8 @@ async function back({ page }: Act): Promise<void> {
 }
 
 /**
- * The actions of the tool BrowserAct, apart from answers to dialogs. Where they can, they send real input, since
- * frameworks miss what a script does.
+ * The actions of the tool BrowserAct, except for answering dialogs. Where possible they send real input, since
+ * frameworks can miss a script's changes.
  */
 export const ACTIONS = {
   click,

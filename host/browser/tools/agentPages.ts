@@ -17,13 +17,16 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 
 const WINDOW_ANSWERS_MS = 10_000;
 
-/** Whether a page that the chat opens may save downloads, which lie outside the project, and lead on to any site. */
+/** Whether `WebPage.actsFreely` is on from the start in pages that the chat opens. */
 export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
-/** Which page a chat's tools work on: that of its tab, or one without a tab where no window shows the chat. */
+/**
+ * Finds the page that a chat's tools work on: the one in the chat's tab, or a page without a tab if no window shows the
+ * chat.
+ */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;
-  /** by chat: the pages that its tools use instead of its tab's, the newest last */
+  /** by chat id: the pages that the chat's tools use instead of the one in its tab, newest last */
   const followed = new Map<string, WebPage[]>();
   /** for pages that the user opened: which chats may read them, and on which site */
   const allowed = new WeakMap<WebPage, Set<string>>();
@@ -82,7 +85,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
   }
 
   return {
-    /** From now on the chat works on this page, until it closes or the chat opens another. */
+    /** From now on the chat works on this page, until the page closes or the chat opens another. */
     follow,
     takeAnswer: (caller: Caller, { requestId, result }: { requestId: string; result?: unknown }): void =>
       questions.get(`${caller.pageId} ${requestId}`)?.(result),
@@ -90,8 +93,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     current,
 
     /**
-     * The site that the chat may read only with the user's yes, because they opened the current page for themselves. A
-     * yes holds for that site while the page is open.
+     * The current page's site if the user opened the page for themselves and hasn't let the chat read it yet. Their
+     * consent holds for that site while the page is open.
      */
     async foreignSite(actor: Actor): Promise<string | undefined> {
       const page = await current(actor).catch(() => undefined);

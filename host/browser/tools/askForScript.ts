@@ -8,14 +8,15 @@ import { siteOf } from "./siteOf";
 interface ActOnPage {
   /** what exactly is done */
   preview: string;
-  /** of a script: what it's for, in the model's words */
+  /** what a script is for, in the model's words */
   purpose?: string;
   work(): Promise<string>;
 }
 
 /**
- * Asks before an act or a script, since both use the user's sign-ins, and runs it only on the site that the question
- * named. Once the user has let the chat act on this site in this page, only a chat that confirms everything asks.
+ * Asks the user before an action or script, since both use their sign-ins, and runs it only on the site that the
+ * question named. Once the user has let the chat act on this site in this page, they are asked again only if the chat
+ * confirms everything.
  */
 export async function askForScript(
   { agentPages }: BrowserTabs,
@@ -45,7 +46,7 @@ export async function askForScript(
       // The message doesn't say where the page is now: the user may have gone there privately.
       if (siteOf(page) !== site) throw new ToolError(`The page has left ${site}, so nothing was done.`);
       if (isUsersOwnTab) await agentPages.allowSite(context, site);
-      // Only the user's own yes lets the page lead to other sites on which they may be signed in.
+      // Only the user's own consent lets the page navigate to other sites where they may be signed in.
       if (isAnswered) page.actFreely();
       return { raw: page.shared.withoutKeys(await work()) };
     },

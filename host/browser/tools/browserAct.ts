@@ -13,9 +13,9 @@ import { References } from "./references";
 import { describePage, Interruption, workOnPage } from "./workOnPage";
 
 const DIALOG_ANSWERS = ["accept", "dismiss"];
-/** Steps that change nothing on the page, so the user needn't allow them. */
+/** Actions that change nothing on the page, so they need no consent. */
 const LOOKS = ["scroll", "wait"];
-/** How long the page gets after each act, for its handlers to run and a navigation to begin. */
+/** How long the page gets after each action, for its handlers to run and a navigation to begin. */
 const REACTION_MS = 150;
 
 export const browserAct = (tabs: BrowserTabs): Tool => ({
@@ -79,14 +79,14 @@ export const browserAct = (tabs: BrowserTabs): Tool => ({
       (element) => element?.label.replace(/^[^"]* (?=")/, "") ?? [],
     );
     return askForScript(tabs, context, current, {
-      // Arrows and equals signs in place of words need no translation.
+      // Symbols need no translation.
       preview: [names.join(" → ") || action, key, text && `= ${text}`].filter(Boolean).join(" "),
       work: () => act(current),
     });
   },
 });
 
-/** Carries out the action, and answers what it changed on the page. */
+/** Carries out the action, and returns what it changed on the page. */
 async function perform(action: string, act: Act): Promise<string[]> {
   const { page, text, signal } = act;
   const { dialog } = page.questions;

@@ -31,7 +31,7 @@ async function originOf(frame: PageElement | undefined): Promise<{ x: number; y:
   return { x: outer.x + model.content[0], y: outer.y + model.content[1] };
 }
 
-/** Scrolls the element into view and answers its middle. Fails where a person couldn't get at it. */
+/** Scrolls the element into view and returns its middle. Throws if a person couldn't reach the element. */
 export async function reach(element: PageElement): Promise<{ x: number; y: number }> {
   const obstacle = await callWithElement(element, findObstacle).catch(() => "is no longer on the page");
   if (obstacle) throw new ToolError(`${element.label} ${obstacle}. Take a new BrowserSnapshot.`);
@@ -50,7 +50,7 @@ function findObstacle(element: HTMLElement): string | undefined {
   if (element.matches(":disabled")) return "is disabled";
   const root = element.getRootNode() as Document;
   let hit: Element | null = null;
-  // The second try brings it out from under a bar that sticks to the edge.
+  // If a bar at the edge covers the element, the second try scrolls it to the centre.
   for (const block of ["nearest", "center"] as const) {
     element.scrollIntoView({ block, inline: "nearest", behavior: "instant" });
     const [box] = element.getClientRects();

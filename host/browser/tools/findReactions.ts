@@ -2,12 +2,12 @@ import type { Protocol } from "devtools-protocol";
 import type { Session } from "../../chromium/protocol";
 import { ignoreFailure } from "../pages/ignoreFailure";
 
-/** Elements that react to the mouse, by their backend ids, whatever their markup says that they are. */
+/** Elements that react to the mouse, by their backend ids. Their markup needn't show it. */
 export interface Reactions {
   clicks: Set<number>;
   drags: Set<number>;
   drops: Set<number>;
-  /** for each text whose parent element shows a hand as its cursor, that element */
+  /** by text node: its parent element, if that has a hand as its cursor */
   handAround: Map<number, number>;
 }
 
@@ -15,10 +15,10 @@ const ELEMENT = 1;
 const TEXT = 3;
 const CLICKS = new Set(["click", "dblclick", "mousedown", "mouseup", "pointerdown", "pointerup"]);
 const DROPS = new Set(["drop", "dragover"]);
-/** the cursors over what can be dragged, though it may lack the attribute `draggable` */
+/** the cursors that mark draggable elements, even without the attribute `draggable` */
 const GRABS = new Set(["grab", "move"]);
 const HANDS = new Set(["pointer", ...GRABS]);
-/** With more listeners than this, an element is taken for the one where a framework listens for the whole page. */
+/** An element with more listeners than this is probably a framework's root, which listens for the whole page. */
 const MOST_LISTENERS = 20;
 
 export async function findReactions(session: Session): Promise<Reactions> {
@@ -44,7 +44,7 @@ export async function findReactions(session: Session): Promise<Reactions> {
         reactions.handAround.set(backendNodeId[node], around);
       if (nodeType[node] !== ELEMENT) continue;
       const id = backendNodeId[node];
-      // An element inherits its cursor, so only the outermost one with it counts.
+      // Children inherit the cursor, so only the outermost element with it counts.
       if (HANDS.has(cursor) && cursors.get(parentIndex[node]) !== cursor) {
         reactions.clicks.add(id);
         if (GRABS.has(cursor)) reactions.drags.add(id);

@@ -8,7 +8,7 @@ const LEVEL_NAMES = ["debug", "log", "warning", "error"];
 export const consoleText = ({ level, message, sourceId, line }: ConsoleLine): string =>
   `[${LEVEL_NAMES[level]}] ${message}${sourceId ? ` (${sourceId}${line ? `:${line}` : ""})` : ""}`;
 
-/** Collects a page's errors, popups and requests to the user from now on, to tell the model. */
+/** Collects the page's errors, pop-ups and requests to the user from now on, for the model. */
 export function noteChanges(page: WebPage) {
   const lines: string[] = [];
   const popups: WebPage[] = [];

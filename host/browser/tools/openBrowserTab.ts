@@ -27,7 +27,7 @@ import { describePage, describeSize, TIME_LIMIT_MS } from "./workOnPage";
 /** The folder in which agents make pages. It's left out of the names that the user sees. */
 const MADE_HERE = /^\.vantre[\\/]artifacts[\\/]/;
 const SERVER_STARTS_MS = 10_000;
-/** The longest page, in bytes, whose whole text is shown when the user is asked. */
+/** The longest page, in bytes, whose source is shown in the question to the user. */
 const LONGEST_SHOWN = 200_000;
 
 export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
@@ -57,7 +57,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       : await askForAddress(url, tabs, context);
     const site = consent?.type === "browser_script" && consent.acts ? consent.site : undefined;
     const open = site && (await tabs.agentPages.current(context).catch(() => undefined));
-    // The user needn't allow a site again that the chat may already act on in the open page.
+    // If the chat may already act on this site in the open page, the user needn't allow it again.
     const isOpen = site && open && tabs.agentPages.mayWork(context, open, site);
     const isCovered = isOpen || (file && (await mayStart(context.paths, file)));
     return {
@@ -73,8 +73,8 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
 });
 
 /**
- * The consent that opening a file needs. The user is asked about scripts, whoever wrote them: these act with the user's
- * sign-ins, and reach the servers of this machine.
+ * The consent needed to open a file. The user is asked about every file that can run scripts, because these can use the
+ * user's sign-ins and reach this machine's servers.
  */
 const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
   source === undefined
@@ -89,8 +89,8 @@ const askForFile = (name: string, url: string, source: string | undefined): Perm
       };
 
 /**
- * The consent that opening a web page needs. The user is asked about servers of this machine, which can run what the
- * agent has just written, and about sites on which they may be signed in, which can show their mail.
+ * The consent needed to open a web page. The user is asked about this machine's servers, which can run what the agent
+ * has just written, and about sites where they may be signed in, which can show private data.
  */
 async function askForAddress(
   url: string,
@@ -116,7 +116,10 @@ const justLook = (url: string): PermissionInfo => ({
   description: url,
 });
 
-/** The text of a file that can run scripts, else nothing. For a link, the file that it leads to counts. */
+/**
+ * Returns the text of a file that can run scripts, and undefined for other files. For a symbolic link, its target
+ * counts.
+ */
 async function sourceOfPage(path: string): Promise<string | undefined> {
   const file = await realpath(path);
   if (!/^(text\/html|image\/svg)/.test(contentType(file))) return undefined;
@@ -145,7 +148,7 @@ function readAddress(written: string): string {
   throw new ToolError(`"${written}" is neither the address of a web page nor a file of this project.`);
 }
 
-/** Opens a Markdown file in the editor, which can draw it. A browser would show only its source. */
+/** Opens a Markdown file in the editor, which can render it. A browser would show only its source. */
 function showText(filePath: string, { windows }: BrowserTabs, context: ToolContext): ToolResult {
   const { page, chatId, paths } = context;
   if (!page) throw new ToolError("No window shows this chat, so it can't open a tab.");

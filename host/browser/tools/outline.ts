@@ -32,7 +32,7 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   const known = references.outline;
   if (!known || known.length <= LONG_PAGE) await readOutline(page);
   const first = references.outline ?? [];
-  // What is new in `first` is still to be told, so the comparison starts from what the model knows.
+  // The model hasn't seen the new lines of `first` yet, so the comparison starts from what it knows.
   references.outline = known ?? first;
   const told = new Set(references.outline);
   const { moving } = references;
@@ -40,11 +40,11 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
   const restOf = (lines: string[]) =>
     lines.map((line) => (moving.has(nameOf(line)) ? "" : withoutFocus(line))).join("\n");
   return async () => {
-    // Empty if the act led to another page: the model knows nothing of that, so all its lines are new.
+    // Empty if the action led to another page. The model hasn't read that page, so all its lines are new.
     const before = references.outline ?? [];
     if (before.length > LONG_PAGE) return ["The page is long. BrowserSnapshot shows what has changed."];
-    // Waits until the page has changed and rests: what shows first may be only a part, such as the headings of a list.
-    // Lines that always change, such as a clock, don't count.
+    // Waits until the page has changed and then stays the same: at first only a part may show, such as a list's
+    // heading. Lines that always change, such as a clock, don't count.
     let seen = restOf(first);
     for (const end = Date.now() + REACTS_WITHIN_MS; ; await sleep(LOOK_MS)) {
       await readOutline(page);
@@ -59,11 +59,11 @@ export async function followOutline(page: WebPage): Promise<() => Promise<string
 
 const withoutFocus = (line: string) => line.replace(" (focused)", "");
 const referenceIn = (line: string) => line.match(/\[e\d+\]/)?.[0];
-/** Tells a line from others even when its text changes: its reference, or else its text without digits. */
+/** Identifies a line even when its text changes: by its reference, or else by its text without digits. */
 const nameOf = (line: string) => referenceIn(line) ?? line.replace(/\d+/g, "");
 const depthOf = (line: string) => line.search(/\S/);
 
-/** Makes one line of each element and the texts in it. */
+/** Joins each element and the texts in it into one line. */
 function foldLines(lines: string[]): string[] {
   const depth = Math.min(...lines.map(depthOf));
   const folded: string[] = [];
@@ -90,7 +90,7 @@ function compare(before: string[], now: string[]): string[] {
     if (removed) gone.push(...foldLines(value));
     if (added) {
       const isInside = (line: string) => depthOf(line) < depthOf(value[0]);
-      // The element around the new lines tells where they are.
+      // The element around the new lines shows where they are.
       const parent = now.slice(0, place).findLast(isInside);
       if (parent && fresh.at(-1) !== parent) fresh.push(parent);
       const neighbour = now[place - 1];

@@ -11,7 +11,7 @@ import type { WebPage } from "../pages/webPage";
 
 /**
  * Prepares a call that looks at the open page, with the user's consent if they opened the page for themselves. Every
- * tool that tells of the page, even just its address, must use this.
+ * tool that reveals anything about the page, even just its address, must use this.
  */
 export async function lookAtPage(
   { agentPages, content }: BrowserTabs,
@@ -24,7 +24,7 @@ export async function lookAtPage(
     consent: site === undefined ? { type: "read_only", toolName, description } : askForPage(site),
     run: async () => {
       if (site !== undefined) await agentPages.allowSite(context, site);
-      // The user may have gone on to another page, or another tab, while they were asked.
+      // The user may have switched to another page or tab while they were asked.
       if ((await agentPages.foreignSite(context)) !== undefined)
         throw new ToolError("Another page is open now, which isn't this chat's. Ask for it anew.");
       const result = await look(await agentPages.current(context), context);
@@ -33,7 +33,7 @@ export async function lookAtPage(
   };
 }
 
-/** Asks to read a tab of the user's, since it can show what they have signed in to, or are typing. */
+/** Asks to read the user's own tab, since it can show private data or what they are typing. */
 const askForPage = (site: string): PermissionInfo => ({
   type: "browser_script",
   scriptDescription: hostText("readOwnTab", { site }),
@@ -51,7 +51,7 @@ export const pageReader =
     name: toolName,
     description,
     parameters: { type: "object", properties: {} },
-    // Not `readsOnly`: calls side by side would each ask for consent, though one yes covers them all.
+    // Not `readsOnly`: such calls run side by side, and each would ask for consent, though one answer covers them all.
     inReadOnlyChats: true,
     prepare: (_input, context) =>
       lookAtPage(tabs, context, { toolName, description: "the page in the browser" }, read),

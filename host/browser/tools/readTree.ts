@@ -10,7 +10,7 @@ const words = (text: string) => new Set(text.split(" "));
 const CONTROLS = words(
   "button link textbox searchbox checkbox radio switch combobox listbox slider spinbutton tab menuitem menuitemcheckbox menuitemradio option treeitem Date DateTime InputTime ColorWell DisclosureTriangle",
 );
-/** Elements that say nothing beside what their children say. */
+/** Elements that add nothing to what their children say. */
 const WRAPPERS = words(
   "generic none RootWebArea paragraph LabelText MenuListPopup strong emphasis code rowgroup",
 );
@@ -28,11 +28,11 @@ const ICONS = /\p{Co}/gu;
 
 export interface PageTree {
   lines: string[];
-  /** the elements to act on, by the references that the lines give them, such as "e12" */
+  /** the controls, by their references in `lines`, such as "e12" */
   controls: Map<string, PageElement>;
 }
 
-/** The page as a screen reader gets it, frames included: a line for each thing, indented by depth. */
+/** Reads the page as a screen reader does, frames included: one line for each element or text, indented by depth. */
 export async function readTree(page: WebPage): Promise<PageTree> {
   const references = References.of(page);
   const tree: PageTree = { lines: [], controls: new Map() };
@@ -67,7 +67,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         .join(" ");
     const holdsText = (node: Node) =>
       partsOf(node).some((part) => roleOf(part) === "StaticText" && textOf(part.name) !== "");
-    /** Whether a screen reader passes over the element, though it can be clicked or takes what is dragged. */
+    /** Whether screen readers skip the element, though it can be clicked or takes drops. */
     const isPassedOver = ({ backendDOMNodeId: id = 0, ignored, ignoredReasons = [] }: Node) =>
       ignored === true &&
       (reactions.clicks.has(id) || (reactions.drags.size > 0 && reactions.drops.has(id))) &&
@@ -102,7 +102,7 @@ export async function readTree(page: WebPage): Promise<PageTree> {
         (isOperable(node, role) && !(role === "option" && parent?.role === "combobox")) ||
         (role !== "RootWebArea" &&
           (isMovable ||
-            // Where something can be dragged, any element with a role or text of its own may be the place to drop it.
+            // If the page has anything to drag, any element with a role or text of its own may take the drop.
             (reactions.drags.size > 0 && (!WRAPPERS.has(role) || (role === "generic" && holdsText(node)))) ||
             (isClicked && !holdsOperable(node)) ||
             (parent?.isClicked && PARTS.has(role))));

@@ -18,9 +18,9 @@ const ofPage = new WeakMap<WebPage, References>();
 /** Short names for the elements of a page. An element keeps its name until the page is left. */
 export class References {
   private readonly elements = new Map<string, PageElement>();
-  /** the lines of the page as the model knows it */
+  /** the page's lines as the model knows them */
   outline?: string[];
-  /** the lines of the page itself, which an open dialog hides */
+  /** the page's lines that an open dialog hides */
   behindDialog: string[] = [];
   /** the unchanging part of each line that changes by itself, such as a clock's */
   readonly moving = new Set<string>();

@@ -7,7 +7,7 @@ import type { WebPage } from "../pages/webPage";
 export const TIME_LIMIT_MS = 30_000;
 const turns = new WeakMap<WebPage, Promise<unknown>>();
 
-/** Thrown when the page closes or shows a dialog during the work. A click that led to this has still worked. */
+/** Thrown when the page closes or shows a dialog during the work. The click that caused this has still worked. */
 export class Interruption extends ToolError {}
 
 function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {
@@ -32,7 +32,7 @@ export function describePage(page: WebPage): string {
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
-/** Tells the model how large the page is shown, and how far a phone shrinks it if it wasn't made for phones. */
+/** Describes the page's size for the model, and how far a phone shrinks a page that isn't made for phones. */
 export async function describeSize({ session, size, isHandheld }: WebPage): Promise<string> {
   const shown = `Viewport: ${size.width}×${size.height}`;
   if (!isHandheld) return shown;

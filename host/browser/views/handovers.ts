@@ -1,11 +1,13 @@
 import type { WebPage } from "../pages/webPage";
 
-/** How long an offered page waits for its tab. Then it's closed, unless the agent goes on using it. */
+/** How long an offered page waits for its tab. Then it's closed, unless the agent still uses it. */
 const UNTAKEN_MS = 10 * 60_000;
 
 export type Handovers = ReturnType<typeof createHandovers>;
 
-/** Matches a page that the host wants in a tab with the view that a window opens for it, by a correlation id. */
+/**
+ * When the host wants a page in a tab, a window creates a view for it. This matches page and view by a correlation id.
+ */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
   const expected = new Map<
@@ -23,7 +25,7 @@ export function createHandovers() {
   const offerOf = (page: WebPage) => [...offered.values()].find((offer) => offer.page === page);
 
   return {
-    /** Lets the view that loads with this id show this page, which is open already, instead of loading its own. */
+    /** The view that loads with this id shows this page, which is already open, instead of loading its own. */
     offer(correlationId: string, page: WebPage): void {
       const timer = setTimeout(() => take(correlationId)?.close(), UNTAKEN_MS).unref();
       offered.set(correlationId, { page, timer });
@@ -31,13 +33,16 @@ export function createHandovers() {
     take,
     keepLonger: (page: WebPage): void => void offerOf(page)?.timer.refresh(),
     isUntaken: (page: WebPage): boolean => offerOf(page) !== undefined,
-    /** Waits until a view begins to load with this id. Answers nothing when none does in time. */
+    /** Waits until a view begins to load with this id. Resolves to undefined if none does in time. */
     expect: (correlationId: string, ms: number, actsFreely: boolean) =>
       new Promise<{ loading: Promise<WebPage> } | undefined>((resolve) => {
         expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** What `WebPage.actsFreely` becomes for this load. Nothing without an id: then the host didn't ask for it. */
+    /**
+     * The value of `WebPage.actsFreely` for this load. Undefined without an id, since the host didn't request the load
+     * then.
+     */
     actsFreely: (correlationId: string): boolean | undefined =>
       correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>

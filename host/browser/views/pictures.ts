@@ -1,24 +1,24 @@
 import { ignoreFailure } from "../pages/ignoreFailure";
 import type { WebPage } from "../pages/webPage";
 
-/** A page that draws nothing for so long has come to rest. */
+/** A page that draws nothing for this long counts as resting. */
 const REST_MS = 200;
 /** The shortest time between two pictures of a page that moves by itself. It leaves the window time for the chats. */
 const UNTOUCHED_PICTURE_MS = 33;
 const TOUCHED_MS = 1000;
 
 export interface Pictures {
-  /** the window has drawn the last one */
+  /** the window has drawn the last picture */
   drawn(): void;
-  /** the user did something, and waits to see it */
+  /** the user did something, and waits to see the effect */
   hurry(): void;
   stop(): void;
 }
 
 /**
- * Sends what a page draws. The same socket carries the chats, so one picture at most is under way, and only
- * the newest waits. The browser streams one dot for each CSS pixel; where the screen has more, a sharp
- * picture follows when the page rests.
+ * Streams pictures of a page. The chats use the same socket, so at most one picture is under way, and only the newest
+ * waits. The browser's stream has one dot for each CSS pixel. For screens with more, a sharp picture follows when the
+ * page rests.
  */
 export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uint8Array) => void): Pictures {
   const { session } = page;
@@ -47,7 +47,7 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   }
 
   function sharpen(frame: string): void {
-    // Sharp pictures all the time would stream at a third of the pace, so only a resting page gets one.
+    // Sharp pictures would stream at a third of the speed, so only a resting page gets one.
     page.capture().then(
       (sharp) => frame === newest && offer(sharp),
       () => frame === newest && offer(frame),
@@ -57,14 +57,15 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   const stopListening = session.on("Page.screencastFrame", ({ data, sessionId, metadata }) => {
     page.scale = metadata.pageScaleFactor;
     ignoreFailure(session.send("Page.screencastFrameAck", { sessionId }));
-    // While a picture is taken the page draws at another size, and afterwards the same as before. Neither is news.
+    // While a sharp picture is taken, the page draws at another size, and afterwards the same as before. Neither frame
+    // is sent.
     if ((isDense && page.shutter.isOpen) || data === newest) return;
     newest = data;
     if (!isDense) return offer(data);
     const isMoving = Date.now() - movedAt < REST_MS;
     movedAt = Date.now();
     clearTimeout(rest);
-    // A lone change, such as a blinking caret, mustn't blur the page for a moment.
+    // After a single change, such as the caret's blink, a sharp picture is sent at once, so that the page doesn't blur.
     if (!isMoving) return sharpen(data);
     offer(data);
     rest = setTimeout(sharpen, REST_MS, data);

@@ -1,14 +1,14 @@
 import { readFileSync } from "node:fs";
 import { createSaver } from "../../storage/createSaver";
 
-/** How many tabs the file keeps. Closed tabs stay in it, since they look like those of a project that isn't open. */
+/** How many tabs the file keeps. Closed tabs stay in it, since they can't be told from those of a closed project. */
 const MOST_KEPT = 1000;
 
 export type UntouchedTabs = ReturnType<typeof openUntouchedTabs>;
 
 /**
- * The tabs whose page an agent opened unasked, and in which the user hasn't worked yet. They are kept on disk, so that
- * such a page doesn't count as the user's when their window is opened again and loads it.
+ * The tabs with a page that an agent opened unasked and that the user hasn't used yet. They are kept on disk, so that
+ * the page still counts as the agent's when a reopened window loads it.
  */
 export function openUntouchedTabs(path: string) {
   const tabs = new Set(read(path));

@@ -20,26 +20,31 @@ export interface ViewNeeds {
   tabId: string;
   handovers: Handovers;
   openPage(): Promise<WebPage>;
-  /** throws a `LoadError` for what mustn't be loaded */
+  /** throws a `LoadError` for an address that mustn't be loaded */
   loadableAddress(url: string): string;
   viewport(): Viewport | null;
-  /** an agent opened the tab's page, and the user hasn't worked in it */
+  /** whether an agent opened the tab's page and the user hasn't used it yet */
   isUntouched(): boolean;
   markUntouched(isUntouched: boolean): void;
   report(event: WebViewEvent): void;
   sendPicture(jpeg: Uint8Array): void;
 }
 
-/** The most console lines that the window gets from a page, so that one that logs in a loop can't fill the socket. */
+/**
+ * The most console lines that the window gets from a page, so that a page that logs in a loop can't fill the socket.
+ */
 const CONSOLE_LINES_A_SECOND = 50;
 
-/** The host's half of a window's web view. It gets a page with its first load, and a new one when that one is lost. */
+/**
+ * The host's half of a window's web view. It gets a page with its first load, and a new one if that page closes or
+ * hangs.
+ */
 export class View {
   private page?: WebPage;
   private leavePage = () => {};
   private pictures?: Pictures;
   private layout?: WebViewLayout;
-  /** the address that was asked for last, until a page begins to load it */
+  /** the last requested address, until a page begins to load it */
   private unloaded?: string;
   private isClosed = false;
   private isLeaving = false;
@@ -61,7 +66,7 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    // A load that no agent asked for is the user's, unless it only brings back an agent's page.
+    // A load that no agent requested counts as the user's, unless it only restores an agent's page.
     const isUsers = this.hasPage() || !this.needs.isUntouched();
     const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);
@@ -87,7 +92,7 @@ export class View {
     return page;
   }
 
-  /** The view's page, or a new one when that is gone or hangs. */
+  /** The view's page, or a new one if that page is gone or hangs. */
   private usablePage(): Promise<WebPage> {
     const usable = this.turnForPage.then(async () => {
       if (this.page && (await this.page.canLeave())) return this.page;
@@ -108,7 +113,7 @@ export class View {
     void this.load(url);
   }
 
-  /** Shows a page that is there already, and tells the window what it missed. */
+  /** Shows a page that is already open, and reports its state to the window. */
   private adopt(page: WebPage): { error?: string } {
     const { report } = this.needs;
     void this.dropPage();
@@ -156,7 +161,7 @@ export class View {
     await page?.close();
   }
 
-  /** Closes the page. False when the page asks the user to stay and they do. */
+  /** Closes the page. Returns false if the page asks the user to stay and they do. */
   async leave(): Promise<boolean> {
     const { page } = this;
     if (!page) return true;
@@ -171,7 +176,7 @@ export class View {
     this.fit();
   }
 
-  /** Gives the page its size, and streams it for as long as it's shown. */
+  /** Sets the page's size, and streams its pictures while it's shown. */
   fit(): void {
     const { page, layout } = this;
     this.pictures?.stop();

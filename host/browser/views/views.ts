@@ -16,10 +16,10 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 
 export type Views = ReturnType<typeof createViews>;
 
-/** The web views of all windows. A view ends when the window that made it closes or loads anew. */
+/** The web views of all windows. A view ends when its window closes or reloads. */
 export function createViews({ windows, projects, content, browser, untouchedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
-  /** The viewports of tabs outlive their views, which are made anew when a tab is docked. */
+  /** A tab's viewport outlives its view, which is created anew when the tab is docked. */
   const viewports = new Map<string, Viewport>();
   const handovers = createHandovers();
   let lastContentsId = 0;
@@ -39,7 +39,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
   windows.onPageGone((page) => {
     for (const [key] of viewsOf(page)) close(key);
   });
-  // The next picture waits until the window has told that it drew the last one, and that message may be lost.
+  // The next picture waits for the window's message that it drew the last one. An interruption can lose that message.
   windows.onPageInterrupted((page) => {
     for (const [, view] of viewsOf(page)) view.drawn();
   });
@@ -60,7 +60,7 @@ export function createViews({ windows, projects, content, browser, untouchedTabs
     viewportOf,
     setViewport,
     create(owner: Caller, viewId: string, tabId: string): { contentsId: number } | null {
-      // A wrong id would fail only later, where no caller hears of it.
+      // A wrong id would fail only later, where no caller gets the error.
       if (typeof tabId !== "string") throw new Error("A web view needs the id of its tab.");
       if (!isAvailable()) return null;
       close(viewKey(owner, viewId));
