@@ -4,7 +4,7 @@ import type { Project } from "../storage/knownProjects";
 import type { ChatPaths } from "./paths/chatPaths";
 import type { AgentModels } from "./tasks/agentModels";
 
-/** On whose behalf tools run: a chat, or an agent that works for one. */
+/** Who runs a tool: a chat, or an agent that works for a chat. */
 export interface Actor {
   chatId: string;
   project: Project;
@@ -13,9 +13,9 @@ export interface Actor {
   paths: ChatPaths;
   page?: Caller;
   models?: AgentModels;
-  /** which tools the window wants offered; that gives no rights. An agent has the options of its chat. */
+  /** these choose the tools that the model is offered, and give no rights; an agent has the options of its chat */
   options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;
-  /** set for an agent: it asks in its own chat, but what the user allows holds for the chat that started it */
+  /** set for an agent: it asks in its own chat, but what the user allows counts for the chat that started it */
   agent?: { name: string; parentChatId: string };
 }
 

@@ -1,17 +1,16 @@
 /**
- * The agent answers a chat's message in one run, which a window starts with "llm:request". `runs/` takes the
- * request, and `loop/runToolLoop.ts` asks the model, runs the calls of its answer and asks again, until there are
- * none. Before each round the conversation is cut to fit the model's window (`loop/fitContext.ts`), and messages
- * that the user sent meanwhile are added.
+ * The agent answers a chat's message in one run, which a window starts with "llm:request". `runs/` takes the request.
+ * `loop/runToolLoop.ts` asks the model, runs the calls of its answer and asks again, until an answer has no calls.
+ * Before each round the conversation is cut to fit the model's window (`loop/fitContext.ts`), and messages that the
+ * user sent meanwhile are added.
  *
- * A tool is one file in `tools/`: what the model reads about it, and `prepare`, which checks the arguments and
- * says what the call would do before it does it. `tools/toolTable.ts` works out before every round which tools the
- * chat gets. What a call may do is decided in `permissions/`, by the chat's mode, by what the user allowed before,
- * or by asking.
+ * Each tool is one file in `tools/`. It holds the tool's description for the model, and `prepare`, which checks the
+ * arguments and says what the call would do. `tools/toolTable.ts` works out before every round which tools the chat
+ * gets. `permissions/` decides whether a call may run: by the chat's mode, by what the user allowed before, or by
+ * asking.
  *
- * Commands run in `commands/`, each in a process group that ends as one; a guard process ends them when the
- * host dies. Agents and commands in the background are `tasks/`; an agent runs the same loop with a chat of
- * its own.
+ * Commands run in `commands/`, each in its own process group. If the host crashes, a guard process ends them. `tasks/`
+ * holds the agents and commands that run in the background. An agent runs the same loop with a chat of its own.
  */
 
 import type { RecordedCalls } from "../../contract";
@@ -61,22 +60,22 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
-  /** notes that a chat works with a model server; if that runs on this machine, small tasks such as titles wait */
+  /** notes that a chat uses a model server; if it's a local one, small tasks such as titles wait meanwhile */
   beginAt: LocalTurns["begin"];
   hooks: AgentHooks;
-  /** what the commands of all chats find in their environment */
+  /** environment variables for the commands of all chats */
   shellVariables: Record<string, string>;
-  /** whether a place outside the project is read without a question, as the files of a skill are */
+  /** whether chats may read this place outside the project without asking, as they may read the files of a skill */
   isOpenToRead(place: string, project: Project): Promise<boolean>;
   reportDamage(what: string): void;
 }
 
 type FilesThatRun = (project: Project) => string[] | Promise<string[]>;
 
-/** What the rest of the host uses of the agent. */
+/** The parts of the agent that the rest of the host uses. */
 export interface Agent {
   runs: Runs;
-  /** the chats at work now */
+  /** the chats that are working now */
   working(): Working[];
   requests: PermissionRequests;
   resumePermission: ResumePermission;
@@ -127,7 +126,10 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
 
   const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
 
-  /** Which places each chat may use and which files it has read, kept between turns for the chats that worked last. */
+  /**
+   * The paths of the chats that worked last. They are kept between turns, since they remember which files a chat has
+   * read.
+   */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (project: Project, chatId: string): Actor["paths"] => {
     const key = `${project.folder}\0${chatId}`;

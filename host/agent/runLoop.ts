@@ -13,11 +13,11 @@ import type { ToolTable } from "./tools/toolTable";
 /** Runs a tool loop, and adds the services that all loops share. Without an `actor` the model gets no tools. */
 export type RunLoop = (
   loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
-    /** takes over when the provider no longer has the model in `preset` */
+    /** used if the provider no longer has the model in `preset` */
     standIn?: ModelPreset | null;
     /** a small task, for which no chat should wait */
     givesWay?: boolean;
-    /** the chat that this is done for; it counts as working meanwhile */
+    /** the chat for which the loop runs; it counts as working meanwhile */
     worksFor?: { chatId: string; project: Project };
   },
 ) => Promise<LoopEnd>;
@@ -70,6 +70,9 @@ export function createRunLoop(shared: {
   };
 }
 
-/** Whether the provider no longer has the model. False once a request was answered, so that no work is done twice. */
+/**
+ * Whether the provider no longer has the model. False once a request was answered, since the stand-in would repeat that
+ * work.
+ */
 const foundNoModel = (error: unknown): boolean =>
   error instanceof LoopFailure && !error.usage.prompt_tokens && isModelGone((error.cause as Error).cause);

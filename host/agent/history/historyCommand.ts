@@ -13,8 +13,8 @@ const DOCUMENTATION = `# Searching past conversations from a shell
 `;
 
 /**
- * Installs a command that searches past conversations from the agent's shell. Answers the environment variables
- * that hold its path and that of its documentation.
+ * Installs a command with which the agent's shell can search past conversations. Returns environment variables with the
+ * paths of the command and its documentation.
  */
 export async function historyCommand(dataDir: string): Promise<Record<string, string>> {
   const folder = join(dataDir, "bin");

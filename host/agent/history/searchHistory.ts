@@ -15,9 +15,9 @@ type SearchedChats = Pick<Chats, "folder" | "record" | "records" | "history">;
 export interface HistoryPlaces {
   chats: SearchedChats;
   project: Project;
-  /** every project that was opened lately */
+  /** the projects that were opened recently */
   projects: Project[];
-  /** the chat that asks. Only one with a model on this machine gets to read what was said to such a model. */
+  /** the chat that searches; unless its own model is local, it can't read chats with a local model */
   reader?: string;
 }
 
@@ -25,7 +25,7 @@ const MOST_CHATS = 200;
 const MOST_HITS = 40;
 const SHOWN_AROUND = 200;
 
-/** Reads one past chat, or finds where something was said in many. */
+/** Returns the text of a past chat, or the passages of one or many chats that contain the query's words. */
 export async function searchHistory(
   { chatId, query = "", scope = "current" }: HistorySearch,
   { chats, project, projects, reader }: HistoryPlaces,
@@ -75,7 +75,7 @@ async function findProject(
   return undefined;
 }
 
-/** The text around the words; nothing unless it has all of them, in any order. */
+/** The part of the text around these words. Empty unless the text contains all of them. */
 function extracts(text: string, words: string[]): string[] {
   const searched = text.toLowerCase();
   const places = words.map((word) => searched.indexOf(word));

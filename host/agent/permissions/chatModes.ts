@@ -5,11 +5,11 @@ import type { Project } from "../../storage/knownProjects";
 /** Each chat's permission mode. A change counts at once, also for agents that outlive the turn that started them. */
 export interface ChatModes {
   /**
-   * Takes the mode that a request brings, but never more than the chat's stored one: the user may have
-   * lowered that while the request was prepared.
+   * Sets the mode that a request brings, or the chat's stored mode if that is lower. The user may have lowered the
+   * stored mode while the request was prepared.
    */
   begin(project: Project, chatId: string, mode?: PermissionMode): Promise<void>;
-  /** Reads the stored mode of a chat that no request has begun in yet. */
+  /** Loads a chat's stored mode, unless a request has already set one. */
   know(project: Project, chatId: string): Promise<void>;
   of(chatId: string): PermissionMode;
   onChange(listener: () => void): void;

@@ -12,17 +12,17 @@ interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
-  /** whether the user denied an earlier call in the model's same answer: this call may rely on that one */
+  /** the user denied an earlier call of the same answer, on which this call may depend */
   followsDenial?: boolean;
 }
 
 export type Decision =
-  /** `isAnswered` when the user was asked about this very call */
+  /** `isAnswered` if the user was asked about this call */
   | { kind: "run"; isAnswered?: true }
   | { kind: "denied"; reason: string; endsRun?: boolean; byUser?: true }
-  /** the user's words take the place of a result */
+  /** the call was a question to the user, and `result` holds the answer */
   | { kind: "answered"; result: string }
-  /** the window has done the change itself, in part or in full */
+  /** the window has already written the change, or the part of it that the user chose */
   | { kind: "settled"; result: string };
 
 /** Decides whether a call may run, and asks the user where the chat's mode requires it. */
@@ -105,7 +105,7 @@ export function createConsent(
 
 const AFTER_DENIAL = "Not run, since the user denied an earlier call of the same answer.";
 
-/** Lets the call run, unless the chat was made read-only while the user was asked. */
+/** Lets the call run, unless the chat became read-only while the question was open. */
 const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 

@@ -6,15 +6,15 @@ import type { Surroundings } from "../commands/leadsOut";
 import { isInside } from "../paths/chatPaths";
 
 export interface Grants {
-  /** what is allowed in the whole project, and the folders that may be used, its own among them */
+  /** what all chats of the project may do */
   project: ProjectPermissions;
   /** first words of commands that the chat may run */
   commands: string[];
-  /** all else that the user allowed for the rest of the chat */
+  /** everything else that the user allowed for the rest of the chat */
   chat: ChatGrant[];
 }
 
-/** What a yes to an edit covers: all files of the project, or a single file elsewhere. */
+/** What the user allows with an edit: changes to all files of the project, or to a single file elsewhere. */
 const editedPlace = ({ isExternal, filepath }: Extract<PermissionInfo, { type: "file_editing" }>): string =>
   isExternal ? filepath : "project";
 

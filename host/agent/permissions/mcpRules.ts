@@ -5,7 +5,10 @@ import { readRecordFile } from "../../storage/readRecordFile";
 
 type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
-/** Which tools of MCP servers are switched off, by name, and which may run unasked on one certain server. */
+/**
+ * Which tools of MCP servers are switched off, and which may run without asking. Tools are switched off by name, but
+ * allowed only for one server.
+ */
 export interface McpRules {
   list(): McpPermissionRule[];
   isOff(server: string, tool: string): boolean;
@@ -14,7 +17,7 @@ export interface McpRules {
   allow(call: ToolCall): Promise<void>;
   /** removes the rules with this pattern, whether they switch off or allow */
   remove(pattern: string): Promise<void>;
-  /** forgets what was allowed to the servers whose id begins like this, since they are gone */
+  /** forgets what was allowed to removed servers, whose ids begin with `idStart` */
   forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }
@@ -26,9 +29,10 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
     readRecordFile(offPath, reportDamage, { "*": "string" }),
     readRecordFile(allowedPath, reportDamage, { "*": ["string"] }),
   ]);
-  // The "allow" rules in older files are ignored: they know a server only by its name, which any other can take.
+  // The "allow" rules in older files are ignored: they name a server but hold no id, and another server can take the
+  // name.
   const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
-  /** the patterns of each server's tools, by the server's id */
+  /** by a server's id, the patterns of its allowed tools */
   const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));
   const saveOff = createSaver(offPath, () =>
     JSON.stringify(Object.fromEntries([...off].map((pattern) => [pattern, "deny"])), null, 2),

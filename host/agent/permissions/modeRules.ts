@@ -1,8 +1,8 @@
 import { type PermissionInfo, PermissionMode } from "../../../contract";
 
 /**
- * What a chat's mode says to an act of a tool: it's allowed, the user must be asked first, or it's refused. A chat that
- * may only read never asks for more rights.
+ * Whether a chat's mode allows a tool's action, asks the user first or refuses it. A read-only chat never asks for more
+ * rights.
  */
 export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" | "ask" | "refused" {
   if (info.type === "question") return "ask";

@@ -15,7 +15,7 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 import { createQuestionClocks } from "./questionClocks";
 
-/** A run that ends for one of the next two reasons leaves its question open, for the page that comes next. */
+/** If a run ends for one of the next two reasons, its question stays open, so that the next page can show it. */
 export const PAGE_GONE = "The page that ran this turn is gone.";
 export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
@@ -27,11 +27,11 @@ const ASK_AGAIN_MS = 5000;
 interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   /** the mode in force, which may change while the question is open */
   mode(): PermissionMode;
-  /** called when the windows know of the request */
+  /** called when the request has been sent to the windows */
   onRaised(info: PermissionInfo): void;
-  /** whether the call is allowed by now, by the answer to another question or by a new mode */
+  /** whether the call has been allowed meanwhile, by the answer to another question or by a new mode */
   isAllowed(): Promise<boolean>;
-  /** keeps what the answer allows; the next question waits for that */
+  /** stores what the answer allows, before the next question is asked */
   keep(answer: GivenAnswer): Promise<void>;
 }
 
@@ -42,30 +42,35 @@ export interface GivenAnswer extends PermissionResponse {
 
 type Asked = Pick<PermissionRequest, "permissionInfo" | "toolCall">;
 
-/** Asks the user what a tool's call needs to know before it goes on. Each chat has one question open at a time. */
+/**
+ * Asks the user to allow a tool's call, or to answer a question of the model. Each chat has at most one open question.
+ */
 export interface PermissionRequests {
   /**
-   * Answers null when there was nothing left to ask. Rejects with the signal's reason when the call ends before the
-   * answer.
+   * Returns null if the call has been allowed meanwhile, so that it needs no answer. Rejects with the signal's reason
+   * if the call ends before the answer.
    */
   ask(request: NewRequest, signal: AbortSignal): Promise<GivenAnswer | null>;
-  /** Denies and reports whatever the chat and its agents ask from now on, since nobody is there to answer. */
+  /**
+   * Denies and reports everything that the chat and its agents ask, since nobody is there to answer. The returned
+   * function ends this.
+   */
   leaveAlone(chatId: string, onAsked: (asked: Asked) => void): () => void;
   /** the first answer counts */
   answer(answer: GivenAnswer): void;
   cancelAutoAnswer(requestId: string): void;
-  /** the chat's open question, or the one that a lost page left behind */
+  /** the chat's open question, or one that is left from an ended turn */
   pending(chatId: string): PermissionRequest | null;
   /**
-   * As `pending`, for a window that opens the chat. This also starts the clock after which a question from an ended
+   * Like `pending`, for a window that opens the chat. It also starts the clock after which a question from an ended
    * turn may answer itself.
    */
   show(project: Project, chatId: string): Promise<PermissionRequest | null>;
-  /** hands over a question that outlived its turn and forgets it, so that it's answered only once */
+  /** returns a question that is left from an ended turn and removes it, so that it's answered only once */
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
-  /** forgets a question that outlived its turn */
+  /** removes a question that is left from an ended turn */
   clearStored(chatId: string): void;
-  /** denies what a chat asks, and what its agents ask if they end with it */
+  /** denies the chat's open question, and with `agentsToo` also those of its agents */
   denyAll(chatId: string, agentsToo: boolean): void;
 }
 
@@ -99,7 +104,10 @@ export async function openPermissionRequests(
 
   const isStored = ({ chatId, requestId }: PermissionRequest) => stored.get(chatId)?.requestId === requestId;
 
-  /** Closes a question when its call goes on or has ended. With `staysOpen` the user can still answer it later. */
+  /**
+   * Tidies up when a question has its answer or its call has ended. With `staysOpen` the user can still answer it
+   * later.
+   */
   function settled({ request, timer, repeat }: Open, staysOpen: boolean): void {
     clearTimeout(timer);
     clearInterval(repeat);
@@ -110,7 +118,7 @@ export async function openPermissionRequests(
     startLateClock(request);
   }
 
-  /** Removes a question that has its answer or needs none, also from the windows. */
+  /** Removes a question that is answered or no longer needed, also from the windows. */
   function forget(request: PermissionRequest): void {
     const { chatId, requestId } = request;
     clocks.stop(requestId);
@@ -122,8 +130,8 @@ export async function openPermissionRequests(
   }
 
   /**
-   * Starts the clock after which a question that outlived its turn answers itself, and a window goes on in a new turn.
-   * A dangerous command is no longer denied after a time, since nothing waits for it.
+   * Starts the clock of a question that is left from an ended turn. When the time is up, a window answers it in a new
+   * turn. A dangerous command has no time limit here, since no turn waits for it.
    */
   function startLateClock(request: PermissionRequest): void {
     const { chatId, requestId, permissionInfo: info } = request;

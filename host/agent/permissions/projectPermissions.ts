@@ -58,7 +58,8 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       };
     },
     grant: (project, kind, value) => {
-      // An allowed folder replaces the ones below it, so that none of them stays allowed when it's taken back.
+      // A newly allowed folder replaces the allowed folders inside it. They would stay allowed when the user removes
+      // it.
       const stays = (other: string) => kind === "bash" || !isInside(fromHome(other), fromHome(value));
       return change(project, kind, (values) =>
         values.includes(value) ? values : [...values.filter(stays), value],

@@ -10,18 +10,18 @@ import type { Windows } from "../../windows/windows";
 import type { ChatModes } from "./chatModes";
 
 /**
- * Decides when open questions answer themselves. The question itself holds the deadline and whether it was called
- * off, and the windows only show these.
+ * Answers open questions automatically when their time is up. The deadline is stored in the question, and so is whether
+ * it was cancelled. The windows only show both.
  */
 export interface QuestionClocks {
-  /** Sets the clock if the user lets the chat's questions answer themselves. A deadline still ahead is kept. */
+  /** Sets a deadline if the chat's mode and the settings allow automatic answers. A deadline in the future is kept. */
   start(
     request: PermissionRequest,
     mode: () => PermissionMode,
     answer: (answers: QuestionAnswer[]) => void,
   ): void;
   stop(requestId: string): void;
-  /** Calls the deadline off for good. */
+  /** Cancels the deadline for good. */
   cancel(requestId: string): void;
 }
 

@@ -7,18 +7,21 @@ import type { Project } from "../../storage/knownProjects";
 import type { LoopEvent } from "../loop/events";
 
 /**
- * The tool calls of each chat's last turn, on disk. A window stores its reply with a short delay. If it's gone before
- * that, the next window completes the reply from these records.
+ * The tool calls of each chat's last turn, on disk. A window stores its reply with a short delay. If the window closes
+ * before that, the next one completes the reply from these records.
  */
 export interface CallRecords {
-  /** Notes the calls among a reply's events. Without a reply's id they join the turn that is on record. */
+  /**
+   * Returns a function that records the calls among a reply's events. Without `replyId`, they are added to the turn
+   * that was recorded last.
+   */
   recorder(project: Project, chatId: string, replyId?: string): (event: LoopEvent) => void;
   read(project: Project, chatId: string): Promise<RecordedCalls>;
 }
 
 type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
 
-/** How much of a call's output is noted, in characters. If there is more, the chat's stored reply holds the end. */
+/** The most characters of a call's output that are recorded. Output after that is only in the chat's stored reply. */
 const MOST_PRINTED = 65_536;
 const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
 

@@ -4,9 +4,9 @@ import type { RunningTurn, Turns } from "../../turns/turns";
 import type { AgentHooks } from "../agentHooks";
 import { blocksOf } from "../loop/conversation";
 
-/** Adds what the user's hooks say about a prompt to the messages of its turn. */
+/** Adds the text that the user's hooks return for a prompt to the messages of its turn. */
 export function createPromptHooks(hooks: Pick<AgentHooks, "run">, turns: Pick<Turns, "running">) {
-  /** What the hooks said in each turn. They run once, and retries and continuations of the turn use the same text. */
+  /** The hooks' text for each turn. Hooks run once in a turn, and its retries and continuations use the same text. */
   const added = new WeakMap<RunningTurn, Promise<string>>();
 
   return async (request: LLMRequestPayload, signal: AbortSignal): Promise<ModelMessage[]> => {

@@ -34,13 +34,13 @@ export interface Runs {
   /** Begins to work on a request and returns at once. The answer follows as events. */
   start(page: Caller, request: LLMRequestPayload, project?: Project): void;
   abort(requestId: string): void;
-  /** ends all that runs for a chat */
+  /** ends all runs of a chat */
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
   /** resolves when the stopped runs of a chat have ended */
   waitForStopped(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
-  /** nothing when the request doesn't run any more */
+  /** undefined if the request has ended */
   steeringOf(requestId: string): Steering | undefined;
 }
 
@@ -69,7 +69,7 @@ export function createRuns({
   newsOf,
 }: RunServices): Runs {
   const runs = new Map<string, Run>();
-  /** ids of known requests; an abort with any other id may have overtaken its request */
+  /** ids of requests that have arrived; an abort with another id may have arrived before its request */
   const seen = new Set<string>();
   const abortedEarly = new Set<string>();
 
@@ -96,7 +96,7 @@ export function createRuns({
   }
 
   async function work(run: Run, before: Run | undefined, request: LLMRequestPayload): Promise<void> {
-    // The window must first hear that its request was taken. Earlier events would never reach the screen.
+    // The window must first learn that its request was accepted. Events before that would never be shown.
     await new Promise(setImmediate);
     await before?.ended;
     const { id, project, page, preset, steering, abort } = run;
@@ -192,8 +192,8 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
-      // The windows aren't told, since they would take a run's end for the end of its answer. After the restart they
-      // find the reply broken off.
+      // The windows get no more events, since they would take the run's end for the end of its reply. After the restart
+      // they see that the reply was broken off.
       for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },

@@ -4,7 +4,7 @@ import type { FileChanges } from "../../fileChanges/fileChanges";
 import type { ChatPaths } from "../paths/chatPaths";
 import type { Notifications } from "../tasks/notifications";
 
-/** How many characters of a task's result the model is told. The whole result lies in a file. */
+/** How many characters of a task's result the model gets. The whole result is in a file. */
 const MOST_TOLD = 6000;
 
 interface Turn {
@@ -15,7 +15,7 @@ interface Turn {
   mode(): PermissionMode;
 }
 
-/** Makes a function that tells a turn's model what has happened outside the turn since the function's last call. */
+/** Creates a function that returns news for a turn's model: what has happened outside the turn since the last call. */
 export const createTurnNews =
   ({ notifications, fileChanges }: { notifications: Notifications; fileChanges: FileChanges }) =>
   ({ chatId, token, page, paths, mode }: Turn) => {
