@@ -12,13 +12,13 @@ export interface AgentChat {
 
 export interface AgentReply {
   segments: ResponseContentItem[];
-  /** nothing while the agent works */
+  /** undefined while the agent works */
   stopReason?: StopReason;
   errorMessage?: string;
   cost?: number;
 }
 
-/** Stores an agent's conversation like that of any other chat: its task, and one reply. */
+/** Stores an agent's work as a chat that holds the task as its message, and one reply. */
 export async function writeAgentChat(chats: Chats, chat: AgentChat, reply: AgentReply): Promise<void> {
   const { id, project, prompt, modelLabel, startedAt } = chat;
   const [userId, replyId] = [`${id}::subagent-user`, `${id}::subagent-assistant`];

@@ -28,7 +28,7 @@ export const agentModelsOf = (request: Omit<LLMRequestPayload, "id" | "messages"
 
 export interface ChosenModel {
   preset: ModelPreset;
-  /** why another model than the wanted one was chosen */
+  /** why the main model is used instead */
   fallbackReason?: string;
 }
 

@@ -26,14 +26,14 @@ interface NewAgent {
   parent: Actor;
 }
 
-/** How an agent's work stands or ended, as the chat keeps it. */
+/** The state or the result of an agent's work, as the chat stores it. */
 export interface AgentRecord {
   task_id: string;
   status: TaskStatus | "backgrounded" | "budget_exhausted";
   name: string;
   session_id: string;
   result?: string;
-  /** a file with the result, for when that has left the conversation */
+  /** a file with the result, since a long conversation is shortened */
   outputFile?: string;
   error?: string;
   tool_history?: unknown[];
@@ -43,7 +43,7 @@ export interface AgentRecord {
 interface StartedAgent {
   record: AgentRecord;
   ended: Promise<AgentRecord>;
-  /** resolves when the user moves the agent to the background, so that no call waits for it */
+  /** resolves when the user moves the agent to the background; the call then stops waiting for it */
   backgrounded: Promise<void>;
   stop(): Promise<void>;
 }

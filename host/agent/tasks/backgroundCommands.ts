@@ -17,7 +17,7 @@ interface BackgroundCommand {
   outputFile(): string;
 }
 
-/** Commands that go on after the turn that started them; the chat is told when they end. */
+/** Commands that keep running after the turn that started them. The chat is notified when they end. */
 export interface BackgroundCommands {
   start(command: BackgroundCommand): Promise<{ id: string; outputFile: string }>;
 }
@@ -25,7 +25,7 @@ export interface BackgroundCommands {
 const SHOWN_END = 2000;
 const LOOK_MS = 2000;
 
-/** Empties a command's output file whenever it has grown too long, as a server may print for weeks. */
+/** Empties a command's output file whenever it has grown too long, since a server may print for weeks. */
 function keepShort(outputFile: () => string, mostBytes: number): () => void {
   const look = async () => {
     const file = outputFile();
@@ -77,7 +77,7 @@ export const createBackgroundCommands = (
         const outputFile = whereOutputIs();
         const { text } = await readOutput(outputFile, -SHOWN_END);
         const awaited = tasks.isAwaited(id);
-        // The task's end is stored before the chat is notified, since a window then asks for it.
+        // The task's end is stored before the chat is notified, since the notified window then reads the task.
         tasks.update(id, { status, completedAt: Date.now(), exitCode, outputFile, result: text });
         if (awaited) return;
         const killed = code === null ? "was killed" : `ended with exit code ${code}`;

@@ -1,6 +1,6 @@
 /**
- * A deleted chat takes along what its agents and commands have left: their chats, and the records of their tasks. A
- * copy of the chat still shows the agents, so their chats belong to the copy from then on.
+ * When a chat is deleted, the chats of its agents and the records of its tasks are deleted too. If a copy of the chat
+ * still shows the agents, their chats are kept and belong to the copy.
  */
 
 import { createReadStream, existsSync } from "node:fs";
@@ -28,8 +28,8 @@ interface Services {
 const LONGEST_ID = 200;
 
 /**
- * Cleans up after each chat that is deleted. The returned function removes agents' chats that were left behind when
- * an earlier run of the program deleted the chat that started them.
+ * Cleans up after each deleted chat. The returned function removes agents' chats that are left because an earlier run
+ * of the program deleted the chat that started them.
  */
 export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   const { runs, tasks, notifications } = agent;
@@ -41,9 +41,9 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
   });
 
   async function clearAfter(project: Project, chatId: string): Promise<void> {
-    // Running agents and commands end first, since they would write into what is deleted here.
+    // Running agents and commands end first, since they could still write files that are deleted here.
     await Promise.all([runs.abortChat(chatId), tasks.stopAll(chatId)]);
-    // The chat may have gone with its whole project.
+    // The whole project may have been deleted with the chat.
     const isProjectThere = existsSync(chats.projectFolder(project));
     const agents = isProjectThere ? agentsOf(chatId, await chats.records(project)) : [];
     await tasks.remove(chatId, await removeUnlessCopied(project, agents));
@@ -51,7 +51,10 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     if (isProjectThere) await chats.clearRemains(project, chatId);
   }
 
-  /** Removes agents' chats. Those that a copy of the chat still shows go to the copy, and their ids are answered. */
+  /**
+   * Removes agents' chats, except those that a copy of the deleted chat still shows. These now belong to the copy, and
+   * their ids are returned.
+   */
   async function removeUnlessCopied(project: Project, agents: ListedChat[]): Promise<Set<string>> {
     const copies = await findCopies(project, agents);
     for (const { id } of agents) {
@@ -62,7 +65,10 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return new Set(copies.keys());
   }
 
-  /** Finds copies of the chat that started these agents: later chats that name an agent or the call that began it. */
+  /**
+   * Finds copies of the chat that started these agents, by agent. A copy is a later chat that names the agent or the
+   * call that started it.
+   */
   async function findCopies(project: Project, agents: ListedChat[]): Promise<Map<string, string>> {
     const copies = new Map<string, string>();
     if (agents.length === 0) return copies;
@@ -75,7 +81,10 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
     return copies;
   }
 
-  /** Stopped agents, each with the call that started it: if that was stopped too, its result names no agent. */
+  /**
+   * The ids of stopped agents, each with the call that started it. If the call was stopped too, its result names no
+   * agent.
+   */
   const callsOfStopped = () =>
     tasks
       .list()
@@ -85,7 +94,7 @@ export function followDeletedChats({ chats, agent, reportDamage }: Services) {
 
   return async function clearLeft(project: Project): Promise<void> {
     if (!existsSync(chats.projectFolder(project))) return;
-    // Throws if the chats can't be listed, so that none of them is taken for deleted.
+    // This throws if the chats can't be listed. Otherwise existing chats could be taken for deleted ones.
     await (await chats.of(project)).reconcile();
     const records = await chats.records(project);
     const listed = new Set(records.map(({ id }) => id));
@@ -115,7 +124,10 @@ const isMissing = (path: string): Promise<boolean> =>
     ({ code }: NodeJS.ErrnoException) => code === "ENOENT",
   );
 
-/** Finds the agents that a file names, by id or by the call that started them. Reads in pieces: it may be long. */
+/**
+ * Finds the agents that a file names, by id or by the call that started them. The file may be long, so it's read in
+ * pieces.
+ */
 async function findIds(
   path: string,
   agents: ListedChat[],

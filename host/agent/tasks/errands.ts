@@ -3,40 +3,44 @@ import type { Turns } from "../../turns/turns";
 import { type Actor, ownerChat } from "../actor";
 import { ToolError } from "../tools/tool";
 
-/** How much one message of the user may set off, beside the answers in its own chat. */
+/**
+ * How many chats, agents and requests one message of the user may lead to. Answers in the message's own chat don't
+ * count.
+ */
 const MOST = { chats: 10, agents: 50, requests: 1000 };
 
-/** All that one message of the user has set off. */
+/** The work that one message of the user has led to. */
 interface Errand {
   /** the chat in which the user wrote the message */
   chatId: string;
-  /** the chats that work on it */
+  /** the chats that do this work */
   chats: Set<string>;
   counts: typeof MOST;
   isStopped: boolean;
 }
 
-/** Counts what each message of the user sets off: chats and agents cost money, and can start others. */
+/** Limits the work that each message of the user can lead to. Chats and agents cost money, and can start others. */
 export interface Errands {
-  /** whether a model wrote what the chat works on */
+  /** whether a model wrote the message that the chat works on */
   isFromModel(chatId: string): boolean;
   /**
-   * Counts a chat or agent that is to be started, and throws when there have been too many. Call this in a tool's
-   * `prepare`: a call that fails later, while it runs, counts as progress, so a model that repeats it would never be
-   * stopped.
+   * Counts a chat or agent before it's started, and throws if there have been too many. Call this in a tool's
+   * `prepare`. A call that only fails in `run` counts as progress, so a model could repeat it without end.
    */
   count(chatId: string, what: "chats" | "agents"): void;
-  /** Adds a chat to the errand of the one that started it, since a model wrote its first message. */
+  /** Adds `startedChat` to the errand of the chat that started it, since a model wrote its first message. */
   join(chatId: string, startedChat: string): void;
   /**
-   * Counts a request of an agent or of a chat that a model has started. Throws when there were too many, or when the
+   * Counts a request of an agent, or of a chat that a model has started. Throws if there have been too many, or if the
    * errand was stopped.
    */
   countRequest(actor: Actor): void;
 }
 
 export function createErrands(turns: Pick<Turns, "running" | "onStop" | "stop">): Errands {
-  /** each chat's errand, and the turn of the message that began it; a chat that was just started has no turn yet */
+  /**
+   * by chat, its errand and the token of the turn that began the errand; a chat that was just started has no turn yet
+   */
   const current = new Map<string, { errand: Errand; turn?: string }>();
 
   function errandOf(chatId: string): Errand {

@@ -23,7 +23,7 @@ export interface LiveAgent {
 
 const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user_stop", failed: "error" };
 
-/** Shows an agent's work while it goes on, and keeps it as a chat. */
+/** Shows an agent's work while it goes on, and stores it as a chat. */
 export function liveAgent(
   chat: AgentChat,
   taskId: string,
@@ -32,7 +32,7 @@ export function liveAgent(
   const transcript = new Transcript();
   let timer: NodeJS.Timeout | undefined;
   let endFollowing = () => {};
-  /** what the windows show, to send them only changes; a copy, since the transcript changes in place */
+  /** what the windows show now, so that only changes are sent; a copy, since the transcript changes in place */
   let shown: SubagentSnapshot | undefined;
 
   const show = (status: string) => {
@@ -55,7 +55,7 @@ export function liveAgent(
     shown = applyChange(shown, change) as SubagentSnapshot;
     for (const page of pages) windows.send(page, "subagent:live-event", { sessionId: chat.id, change });
   };
-  /** Sends everything to all pages that show the agent, since one of them has just come. */
+  /** Sends everything again when a page begins to show the agent. */
   const showWhole = (chatId: string) => {
     if (chatId !== chat.id) return;
     shown = undefined;
@@ -95,7 +95,8 @@ export function liveAgent(
     },
     end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
-      // Sends the last of the work now: once the chat is stored, windows take only the status from later events.
+      // The last part of the work is sent before the chat is stored. After that, windows take only the status from
+      // events.
       show("running");
       const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });

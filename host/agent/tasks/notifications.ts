@@ -7,35 +7,35 @@ import { readRecordFile } from "../../storage/readRecordFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
-/** Keeps the news of finished tasks until a turn of their chat has told the model. */
+/** Keeps the notifications of finished tasks until their chat's model has read them. */
 export interface Notifications {
-  /** a quiet one waits for the next turn and doesn't wake an idle chat */
+  /** a quiet notification doesn't start a turn in an idle chat, but waits for the next one */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
   /**
-   * Hands all waiting news to the turn with this token. They are kept until that turn has ended: if its page goes
-   * before that, they wait again.
+   * Returns all waiting notifications, for the turn with this token. They are kept until that turn has ended. If its
+   * page closes before that, they wait again.
    */
   drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
-  /** forgets what went into this turn, which has ended in good order */
+  /** removes the notifications that this turn has taken; called when the turn has ended normally */
   heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
-  /** keeps what waits from waking the chat, since the user has stopped it */
+  /** makes the chat's waiting notifications quiet, since the user has stopped the chat */
   hush(chatId: string): void;
-  /** forgets the news of a task that the model has learned of in another way */
+  /** removes a task's notifications, since the model already knows the result */
   dropTask(taskId: string): void;
-  /** tells a newly loaded page of all news that may wake a chat */
+  /** sends all waiting notifications that aren't quiet to a newly loaded page */
   tellAll(page: Caller): void;
 }
 
 interface Waiting {
   notification: TaskNotification;
   isQuiet: boolean;
-  /** the turn that has taken the notification up, and the page that runs this turn */
+  /** the turn that has taken the notification, and the page that runs this turn */
   takenBy?: { turnToken: string; pageId: string };
 }
 
-/** A notification as it's stored. A quiet one also has `isQuiet`, so that it stays quiet over a restart. */
+/** A notification as it's stored. A quiet one also has `isQuiet`, so that it's still quiet after a restart. */
 const NOTIFICATION: Fields = { id: "string", sessionId: "string", "summary?": "string" };
 
 export async function openNotifications(
@@ -96,7 +96,7 @@ export async function openNotifications(
       if (!hasShape(notification, NOTIFICATION)) throw new Error("This is no notification.");
       const { id, sessionId } = notification;
       const waiting = { notification, isQuiet: quiet };
-      // A notification that is added again replaces the first.
+      // A notification replaces an earlier one with the same id.
       const others = (queues.get(sessionId) ?? []).filter((other) => other.notification.id !== id);
       queues.set(sessionId, [...others, waiting]);
       await save();
@@ -115,7 +115,7 @@ export async function openNotifications(
       const loud = waitingIn(chatId).filter(({ isQuiet }) => !isQuiet);
       if (loud.length === 0) return;
       for (const waiting of loud) waiting.isQuiet = true;
-      // The windows only know notifications that wake a chat, so these are gone for them.
+      // The windows know only notifications that aren't quiet, so they have to remove these.
       tellGone(chatId, loud);
       save().catch((error: Error) => reportDamage(error.message));
     },

@@ -11,7 +11,7 @@ export interface OutputPart {
 
 const BEGUN_ANEW = /^\[The first (\d+) bytes are gone/;
 
-/** How many bytes were removed from the file, as its first line tells. */
+/** How many bytes were removed from the file, according to its first line. */
 async function countGone(file: FileHandle): Promise<number> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(50), 0, 50, 0);
   return Number(BEGUN_ANEW.exec(buffer.toString("latin1", 0, bytesRead))?.[1] ?? 0);
@@ -23,7 +23,8 @@ export async function beginAnew(path: string): Promise<void> {
   try {
     const gone = (await countGone(file)) + (await file.stat()).size;
     const line = `[The first ${gone} bytes are gone, since the output had grown too long.]\n`;
-    // The line comes first: the command prints on at the file's end, which would be the beginning of an empty file.
+    // The line is written before the file is cut. In an empty file it could overwrite what the command prints
+    // meanwhile.
     await file.write(line, 0);
     await file.truncate(line.length);
   } finally {
@@ -32,8 +33,8 @@ export async function beginAnew(path: string): Promise<void> {
 }
 
 /**
- * Reads a part of a growing file. A negative offset counts from its end. Offsets count the removed bytes too; an
- * offset among those gives the file's new beginning.
+ * Reads a part of a growing file. A negative offset counts from the file's end. Other offsets include the removed
+ * bytes. If an offset lies among these, the part begins where the file now begins.
  */
 export async function readOutput(path: string, offset = 0): Promise<OutputPart> {
   const file = await open(path).catch(() => null);

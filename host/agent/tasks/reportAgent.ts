@@ -12,7 +12,7 @@ export async function reportAgent(
   { tasks, notifications }: AgentServices,
 ): Promise<AgentRecord> {
   const task = tasks.get(taskId);
-  // An agent that was stopped has written no report and may have left files half done, so its last steps are told.
+  // A stopped agent has written no report and may have left files half done, so its last steps are added.
   const text = status === "cancelled" && task ? [said, lastSteps(task)].filter(Boolean).join("\n\n") : said;
   const outputFile = parent.paths.outputFile(`${taskId}.md`);
   await mkdir(dirname(outputFile), { recursive: true, mode: 0o700 })
@@ -25,7 +25,7 @@ export async function reportAgent(
   const cost = usage.cost ?? 0;
   const outcome = ranOut ? "budget_exhausted" : status;
 
-  // The task's end is stored before the chat is notified, since a window then asks for it.
+  // The task's end is stored before the chat is notified, since the notified window then reads the task.
   tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
   if (!isAwaited)
     await notifications.add(

@@ -1,11 +1,13 @@
-/** A limited number of slots for work at the same time. Callers that find none free wait in line. */
+/** A limited number of slots for work that runs at the same time. Callers wait in line for a free one. */
 export class Slots {
   private taken = 0;
   private readonly waiting: (() => void)[] = [];
 
   constructor(private readonly most: () => number) {}
 
-  /** Resolves when there is a slot, with the function that gives it back. Rejects when the signal ends the wait. */
+  /**
+   * Waits for a free slot, and returns the function that frees it again. Rejects if the signal is aborted before that.
+   */
   async take(signal: AbortSignal): Promise<() => void> {
     signal.throwIfAborted();
     await new Promise<void>((resolve, reject) => {

@@ -8,7 +8,7 @@ import type { Windows } from "../../windows/windows";
 
 /** What can be done with a running task. */
 interface TaskControl {
-  /** resolves when it has really ended */
+  /** resolves when the task has ended */
   stop(): Promise<void>;
   /** lets the call that waits for the task go on without it */
   toBackground?(): void;
@@ -16,29 +16,29 @@ interface TaskControl {
   tell?(text: string): void;
 }
 
-/** The commands and agents that work beside a chat's turns, also those that have ended. */
+/** The commands and agents that run beside a chat's turns, including those that have ended. */
 export interface Tasks {
   /** tasks that were running when the program last ended */
   readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
-  /** changes a task, and tells the windows: `status` and `background` at once, the rest about once a second */
+  /** changes a task and informs the windows: of `status` and `background` at once, of the rest about once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
   control(taskId: string): TaskControl | undefined;
   /** resolves when the task is over or the signal ends the wait */
   wait(taskId: string, signal: AbortSignal): Promise<void>;
-  /** whether somebody uses `wait` for the task; the chat then needs no notification of its end */
+  /** whether a `wait` for the task is going on; the chat then needs no notification of its end */
   isAwaited(taskId: string): boolean;
-  /** how many tasks run that no reply waits for */
+  /** the number of running tasks that no reply waits for */
   countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
   /**
-   * Stops a chat's tasks and forgets them, except those of agents whose chats are in `keptAgents`. If the chat is an
-   * agent's own, that agent's task is forgotten too.
+   * Stops a chat's tasks and deletes their records, except for agents whose chats are in `keptAgents`. If the chat
+   * belongs to an agent, the record of that agent's own task is deleted too.
    */
   remove(chatId: string, keptAgents?: ReadonlySet<string>): Promise<void>;
-  /** Registers every task again with a page that was just loaded. */
+  /** Sends every task to a page that was just loaded. */
   tellAll(page: Caller): Promise<void>;
   /** resolves when everything is on disk */
   saved(): Promise<void>;
@@ -54,7 +54,7 @@ const TOLD_AT_ONCE = 20;
 export const isOver = ({ status }: { status: TaskStatus }): boolean =>
   status !== "running" && status !== "queued";
 
-/** Opens the stored tasks, one file each. Finished ones are kept, since later turns still ask for them. */
+/** Opens the stored tasks, one file each. Finished ones are kept, since the model may ask for them in later turns. */
 export async function openTasks(dataDir: string, windows: Windows): Promise<Tasks> {
   const folder = join(dataDir, "tasks");
   const tasks = new Map<string, BackgroundTask>();

@@ -1,12 +1,14 @@
 import type { ResponseContentItem, ToolEventContent, ToolPayload } from "../../../contract";
 import type { LoopEvent } from "../loop/events";
 
-/** What an agent does, in the form in which chats keep their replies. */
+/** An agent's work, in the form in which chats store their replies. */
 export class Transcript {
   readonly segments: ResponseContentItem[] = [];
   private readonly tools = new Map<string, ToolEventContent>();
   private thinkingSince = 0;
-  /** Set after an answer broke off. Its next text continues the last one, even if thoughts come between. */
+  /**
+   * Set after an answer broke off. The next text then continues the last one, even if there are thoughts in between.
+   */
   private isBrokenOff = false;
 
   take({ delta, toolCallStart, toolCall, toolResult, toolCallDiscard, transientRetry }: LoopEvent): void {

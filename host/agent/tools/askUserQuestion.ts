@@ -1,6 +1,6 @@
 import { type Tool, ToolError } from "./tool";
 
-/** Puts questions to the user, as a request for consent whose answer becomes the call's result. */
+/** Asks the user through a request for consent. The user's answer becomes the call's result. */
 export const askUserQuestion: Tool = {
   name: "AskUserQuestion",
   description:

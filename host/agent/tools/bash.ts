@@ -15,7 +15,7 @@ import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool"
 
 const DEFAULT_SECONDS = 120;
 const MOST_SECONDS = 3600;
-/** How long a background command is watched: the model must hear of a server that ends at once. */
+/** How long the call waits after it has started a background command. A server that ends at once is then reported. */
 const FIRST_LOOK_MS = 2000;
 const DANGER_ANSWER_MS = 5 * 60_000;
 /** Tells the model on Windows to put paths in quotes, since bash drops a backslash outside quotes. */
@@ -74,7 +74,7 @@ export const createBash = (services: BashServices): Tool => ({
   },
 });
 
-/** What commands find in their environment. Colours are off, since their codes would use up the model's tokens. */
+/** The environment variables of commands. Colours are off, since their codes would use up the model's tokens. */
 const environmentOf = ({ project }: ToolContext) => ({ VANTRE_PROJECT: project.folder, NO_COLOR: "1" });
 
 async function startInBackground(

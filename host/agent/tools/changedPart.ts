@@ -1,6 +1,8 @@
 const CONTEXT_LINES = 3;
 
-/** The lines from the first to the last that differ, with a few around them. `line` is where this part begins. */
+/**
+ * The part between the first and the last different line, with a few lines around it. `line` is where the part begins.
+ */
 export function changedPart(before: string, after: string): { line: number; before: string; after: string } {
   const [old, now] = [before, after].map((text) => text.split(/(?<=\n)/));
   const shortest = Math.min(old.length, now.length);

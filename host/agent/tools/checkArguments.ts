@@ -2,8 +2,8 @@ import { parseJson } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError, type ToolInput } from "./tool";
 
 /**
- * Checks arguments against a tool's schema. Models often write a number or a list as a text, which is then read as the
- * type that the schema wants.
+ * Checks arguments against a tool's schema. Models often write a number or a list as text, which is then converted to
+ * the type in the schema.
  */
 export function checkArguments(schema: ArgumentSchema, input: Record<string, unknown>): ToolInput {
   const missing = (schema.required ?? []).filter((name) => input[name] === undefined || input[name] === null);

@@ -9,7 +9,7 @@ export interface Page {
   text: string;
 }
 
-/** Loads a text from the web; any failure names what went wrong. */
+/** Loads a text from the web. If that fails, the error says why. */
 export async function fetchPage(
   address: URL,
   signal: AbortSignal,
@@ -47,7 +47,7 @@ async function readText({ body, headers }: Response): Promise<string> {
   return text + decoder.decode();
 }
 
-/** Reads UTF-8 when a page names no encoding, or one that doesn't exist. */
+/** Falls back to UTF-8 if a page names no encoding, or one that doesn't exist. */
 function decoderFor(encoding: string | undefined): TextDecoder {
   try {
     return new TextDecoder(encoding);

@@ -15,10 +15,10 @@ const OTHER_CHANGES = "Somebody else has changed other parts of it since you rea
 
 export interface FileChange {
   path: string;
-  /** null when there is no such file */
+  /** null if the file doesn't exist */
   before: string | null;
   after: string;
-  /** makes the same change in the file's present text, if somebody else has changed that meanwhile */
+  /** makes the same change in the file's current text, which somebody else may have changed since `before` */
   change?(text: string): string;
   what?: string;
   why?: string;
@@ -27,8 +27,8 @@ export interface FileChange {
 }
 
 /**
- * Prepares a change of a file, with the same consent as the tool Read: the file is read for the change, and an error
- * may tell the model what the file holds.
+ * Prepares a change of a file. This needs the same consent as reading the file, since an error may tell the model what
+ * the file holds.
  */
 export async function withReadingConsent(
   path: string,
@@ -36,8 +36,8 @@ export async function withReadingConsent(
   prepare: () => Promise<PreparedCall>,
 ): Promise<PreparedCall> {
   let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
-  // The user is asked before the file is read, since the later question about the change shows the file's text, and is
-  // stored with the chat even when it's denied.
+  // The user is asked before the file is read. The later question about the change shows the file's text, and is stored
+  // with the chat even if the user says no.
   if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
     await context.askFirst(reading);
     reading = undefined;
@@ -46,14 +46,14 @@ export async function withReadingConsent(
     return await prepare();
   } catch (error) {
     if (!reading) throw error;
-    // The error may tell what the file holds, so the model only gets it with consent to read.
+    // The error may tell what the file holds, so the model only gets it if the user allows reading.
     return { consent: reading, run: () => Promise.reject(error) };
   }
 }
 
 /**
- * Prepares the call that writes a file for a chat. It keeps the old text first. What somebody else has written
- * meanwhile stays, and a change that doesn't fit in with that fails.
+ * Prepares the call that writes a file for a chat. The old text is stored first, for the review. Changes that somebody
+ * else made meanwhile are kept. If the chat's change doesn't fit them, the call fails.
  */
 export async function prepareFileChange(
   { path, before, after, change, what, why, done }: FileChange,
@@ -68,7 +68,7 @@ export async function prepareFileChange(
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
     isExternal,
-    // Where everything is allowed, nobody is asked, and the call of Git that `startsPrograms` makes is saved.
+    // In a mode that allows everything nobody is asked, so `startsPrograms` needn't run Git.
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
@@ -100,7 +100,7 @@ export async function prepareFileChange(
         await replaceTextFile(path, label, now);
         await paths.noteRead(path);
       };
-      // A script that makes a document isn't kept for the review: the user reviews the document.
+      // A script that makes a document isn't stored for the review, since the user reviews the document.
       if (isWorkingFile(path)) await write();
       else
         await fileChanges.writeForChat(

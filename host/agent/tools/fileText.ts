@@ -2,7 +2,7 @@ import { NOT_A_FILE, readBytes } from "../../disk/readFile";
 import { writeProjectFile } from "../../disk/writeFile";
 import { ToolError } from "./tool";
 
-/** A file's whole text, null when there is no such file. Anything that isn't text is refused. */
+/** Reads the whole text of a file. Returns null if the file doesn't exist, and throws if it isn't text. */
 export async function readTextFile(path: string, label: string): Promise<string | null> {
   let bytes: Buffer;
   try {
@@ -35,7 +35,7 @@ export function keepTextFormat(before: string | null, text: string): string {
 const BINARY_TEST_LENGTH = 8192;
 export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
 
-/** Replaces a file's text. Links and permissions stay. Fails when the file no longer holds `before`. */
+/** Replaces a file's text, and keeps its links and permissions. Fails if the file no longer holds `before`. */
 export async function replaceTextFile(
   path: string,
   label: string,

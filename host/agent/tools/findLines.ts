@@ -3,21 +3,21 @@ import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 export interface FoundLines {
-  /** each begins with a path; a NUL separates it from whatever follows */
+  /** each begins with a path; a NUL separates it from the rest of the line */
   lines: string[];
-  /** more was found than asked for */
+  /** there were more lines than `most` */
   cut: boolean;
 }
 
 const pathOf = (line: string): string => line.split("\0", 1)[0];
 
-/** Runs ripgrep in the project and ends it as soon as it has found enough. */
+/** Runs ripgrep in the project, and ends it as soon as it has found enough. */
 export async function findLines(
   { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
   { project, signal }: ToolContext,
 ): Promise<FoundLines> {
   signal.throwIfAborted();
-  // Ripgrep separates paths by NULs where it lists nothing else.
+  // Ripgrep ends each path with a NUL if it lists only paths.
   const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
   let lines: string[] = [];
   const { code, complaint } = await runRipgrep(

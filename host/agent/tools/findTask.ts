@@ -7,7 +7,7 @@ import { type ToolContext, ToolError } from "./tool";
 export function findTask(tasks: Tasks, taskId: string, { chatId, paths }: ToolContext): BackgroundTask {
   const task = tasks.get(taskId);
   if (task?.sessionId === chatId) {
-    // The output's path is worked out anew, since the project may have been moved.
+    // The output's path is computed again, since the project may have been moved.
     const { outputFile } = task;
     return outputFile ? { ...task, outputFile: paths.outputFile(basename(outputFile)) } : task;
   }

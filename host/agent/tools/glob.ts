@@ -9,7 +9,9 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** More files than this aren't sorted by age, since that would take too long. */
 const MOST_LISTED = 20_000;
-/** Leaves out the stored chats. Outside a git repository nothing ignores them, and they would always be the newest. */
+/**
+ * Leaves out the stored chats. In a folder without Git nothing ignores them, and they would always be the newest files.
+ */
 const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest,artifacts/.temp}";
 
 export const globTool: Tool = {
@@ -67,7 +69,7 @@ function countFrom(folder: string, glob: string, label: string): string {
   const counted = relative(folder, writtenPath(folder, glob));
   if (counted.startsWith(".."))
     throw new ToolError(`"${glob}" leads out of ${label}. Give the folder to look in as "path".`);
-  // Patterns know only slashes as separators.
+  // Patterns always have forward slashes.
   return counted.replaceAll(sep, "/");
 }
 

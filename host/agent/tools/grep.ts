@@ -11,7 +11,7 @@ const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
 const MOST_NAMED = 10;
-/** The folder of documents that agents made for the user. It's searched with the project, though it's hidden. */
+/** The folder of documents that agents made for the user. It's hidden, so ripgrep only searches it if it's named. */
 const MADE_HERE = join(".vantre", "artifacts");
 
 export const createGrep = (threads: Threads): Tool => {
@@ -89,7 +89,7 @@ function notSearched(documents: string[]): string[] {
   return [`[Not searched: ${documents.slice(0, MOST_NAMED).join(", ")}${more}. No text was found in them.]`];
 }
 
-/** Puts each path once above its lines, or leaves it out where only that file was searched. */
+/** Writes each path once above its lines. If only one file was searched, its path is left out. */
 function groupByFile(lines: string[], [searched, ...others]: string[]): string {
   let path = others.length ? "" : searched;
   return lines

@@ -1,4 +1,4 @@
-/** A kind of file that a model can see as it is, and not only as text. */
+/** A type of file that a model can see as it is, and not only as text. */
 export interface MediaType {
   kind: "image" | "pdf";
   mimeType: string;
@@ -12,7 +12,7 @@ const SIGNATURES: [offset: number, bytes: string, MediaType][] = [
   [0, "%PDF-", { kind: "pdf", mimeType: "application/pdf" }],
 ];
 
-/** Tells a file's kind by its first bytes, since names are often wrong. */
+/** Finds a file's type by its first bytes, since names are often wrong. */
 export const mediaTypeOf = (start: Buffer): MediaType | undefined =>
   SIGNATURES.find(([offset, bytes]) =>
     start.subarray(offset, offset + bytes.length).equals(Buffer.from(bytes, "latin1")),

@@ -76,7 +76,7 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
   },
 });
 
-/** Changes one place of a JSON text. All else stays to the letter, numbers of any length included. */
+/** Changes one value in a JSON text. The rest stays exactly as it is, even numbers that are too long for JavaScript. */
 function changeJson(text: string, place: JSONPath, value: unknown, options: ModificationOptions): string {
   const indent = text.match(/\n( +|\t)"/)?.[1] ?? "";
   const eol = text.includes("\r\n") ? "\r\n" : "\n";
@@ -96,7 +96,7 @@ const newCell = (type: string, source: string[], { id, metadata = {} }: Partial<
   ...(type === "code" ? FRESH_CODE : {}),
 });
 
-/** The id for a new cell. Only notebooks since format 4.5 have such ids. */
+/** The id for a new cell. Only notebooks of format 4.5 or later have ids. */
 const freshId = ({ nbformat = 4, nbformat_minor = 0 }: Notebook): Pick<Cell, "id"> =>
   nbformat > 4 || nbformat_minor >= 5 ? { id: randomUUID().slice(0, 8) } : {};
 
@@ -105,7 +105,7 @@ function readNotebook(text: string, label: string): Notebook {
     const notebook = JSON.parse(text);
     if (Array.isArray(notebook.cells)) return notebook;
   } catch {
-    // A text that isn't JSON ends in the error below.
+    // A text that isn't JSON leads to the error below.
   }
   throw new ToolError(`${label} isn't a notebook that can be read.`);
 }

@@ -1,6 +1,6 @@
 const NAME_COUNTS = 3;
 
-/** Words that stand in most queries and texts, whatever these are about. */
+/** Words that are left out, since most queries and texts contain them. */
 const COMMON = new Set(
   (
     "a an and any are as at be by can do does for from get has have help how i if in into is it its let make me my " +

@@ -13,7 +13,7 @@ import { type ToolContext, ToolError } from "./tool";
 export interface ReadPart extends LineRange {
   /** which pages of a PDF to read, such as "2-5" */
   pages?: string;
-  /** shows a PDF as it looks, and not only its text */
+  /** shows the model the PDF itself, and not only its text */
   render: boolean;
 }
 
@@ -32,7 +32,7 @@ const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock =
   text: [text || (rest ? "" : "(The file is empty.)"), rest && `[${rest}]`].filter(Boolean).join("\n"),
 });
 
-/** Reads one file in the form that suits it. */
+/** Reads one file as text, picture or document. */
 export async function readFile(
   path: string,
   part: ReadPart,

@@ -27,7 +27,10 @@ export const createReadRange = (read: Tool): Tool => ({
   },
 });
 
-/** Puts this tool's parameter into Read's note that more lines follow. Drops the note after a complete range. */
+/**
+ * Adapts Read's note that more lines follow: it names `start_line` instead of `offset`. After a complete range the note
+ * is removed.
+ */
 const noteOf = (text: string, end: number): string =>
   text.replace(/\n\[More lines follow; go on with offset (\d+)\.\]$/, (_, next) =>
     Number(next) > end ? "" : `\n[More lines follow; go on with start_line ${next}.]`,

@@ -4,8 +4,8 @@ import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
 /**
- * The consent that reading these places needs, if any. When some lie outside the project, it covers the folder that
- * holds them all.
+ * The consent that is needed to read these paths, if any. If some lie outside the project, it covers the folder that
+ * holds all of those.
  */
 export async function readingConsent(
   toolName: string,
@@ -17,7 +17,7 @@ export async function readingConsent(
     if (place !== null && !(await files.isOpenToRead(place))) outside.push(place);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
-  // A chat's own files need no consent, such as attachments and the full text of shortened results.
+  // The attachments and long outputs of chats need no consent.
   const places = await Promise.all(paths.map(followLinks));
   if (places.every((place) => isChatArtifactPath(place))) return undefined;
   return {

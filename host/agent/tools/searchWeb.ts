@@ -55,7 +55,7 @@ function readResults(text: string): string[] {
   );
 }
 
-/** Takes out the tags with which the service marks the searched words. */
+/** Removes the tags with which the service marks the searched words. */
 const plain = (html: string): string =>
   html
     .replace(/<\/?\w+>/g, "")

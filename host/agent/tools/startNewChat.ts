@@ -23,7 +23,8 @@ export const createStartNewChat = (windows: Windows, chats: Chats, errands: Erra
     if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
     errands.count(chatId, "chats");
     return {
-      // A chat that a model has started asks before it starts another, so that no web page's orders spread unasked.
+      // If a model has started this chat, the user is asked before it starts another. Otherwise orders from a web page
+      // could spread from chat to chat.
       consent: errands.isFromModel(chatId)
         ? { type: "routine", description: `Start another chat, "${title}":\n${prompt}` }
         : { type: "read_only", toolName: "StartNewChat", description: `${title}\n${prompt}` },

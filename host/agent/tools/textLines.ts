@@ -17,29 +17,29 @@ export interface LineRange {
 }
 
 export interface ReadLines {
-  /** each line as blanks, its number, a tab and its text */
+  /** the lines, each after its number and a tab */
   text: string;
-  /** what the model must know to go on reading; nothing at the file's end */
+  /** tells the model how to go on reading; undefined at the file's end */
   rest?: string;
 }
 
 const numbered = (line: number, text: string): string => `${String(line).padStart(6)}\t${text}`;
 
-/** Reads a part of a text file. The rest never fills the memory, however long its lines are. */
+/** Reads a part of a text file. Only this part is kept in memory, however long the file's lines are. */
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");
-  /** unknown while all that was read is ASCII */
+  /** undefined while all that was read is ASCII */
   let encoding: ReturnType<typeof encodingOf> | undefined;
   let line = 1;
   let hasBegun = false;
   let unwanted = column - 1;
-  /** the present line, as far as it could be shown */
+  /** the current line, as far as it can be shown */
   let text = "";
   let length = 0;
   let rest: string | undefined;
 
-  /** Answers false when no more is wanted. */
+  /** Returns false when enough has been read. */
   function endLine(): boolean {
     const room = MOST_CHARACTERS - length;
     const isTooLong = text.length > room;
@@ -59,7 +59,7 @@ export async function readLines(path: string, { from, count, column }: LineRange
     return !rest;
   }
 
-  /** Answers false when no more is wanted. */
+  /** Returns false when enough has been read. */
   function take(piece: string): boolean {
     hasBegun ||= piece !== "";
     if (line < from) return true;

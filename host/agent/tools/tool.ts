@@ -3,28 +3,28 @@ import type { Actor } from "../actor";
 import type { AgentModels } from "../tasks/agentModels";
 
 /**
- * One thing the model can do. Whatever is special about a tool stands here, since the loop that runs tools treats all
+ * A tool that the model can call. Everything special about a tool is defined here, so that the loop can treat all tools
  * alike.
  */
 export interface Tool {
   name: string;
   /** tells the model what the tool does and when to use it */
   description: string;
-  /** gives the description when it depends on the models that can be used */
+  /** returns the description, if it depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
-  /** checks its arguments itself, since its schema may hold rules that the usual check doesn't know */
+  /** checks its arguments itself, since `checkArguments` doesn't know all rules of its schema */
   judgesArguments?: boolean;
-  /** changes nothing, so it may run beside others of its kind */
+  /** changes nothing, so several such calls may run at the same time */
   readsOnly?: boolean;
   /** offered in chats that may only read, though it isn't `readsOnly` */
   inReadOnlyChats?: boolean;
-  /** told once to a model that wants to end though this tool must still be called */
+  /** sent once to a model that wants to end its turn, though it must still call this tool */
   reminder?: string;
   /** instructions on using this tool; tools with the same text share it, and the model reads it once */
   notes?: string;
   /**
-   * Checks the arguments and says what the call would do, but changes nothing yet. When it throws, the model gets the
+   * Checks the arguments and says what the call would do, but changes nothing yet. If it throws, the model gets the
    * error and the user isn't asked.
    */
   prepare(input: ToolInput, context: ToolContext): PreparedCall | Promise<PreparedCall>;
@@ -50,20 +50,20 @@ export interface ArgumentType {
 }
 
 export interface PreparedCall {
-  /** what the user is asked, where the chat's mode wants it */
+  /** what the user is asked, if the chat's mode requires it */
   consent?: PermissionInfo;
   /** the absolute path of the file that the call names */
   resolvedPath?: string;
-  /** the whole text of a file before and after; the window shows the difference */
+  /** the changed part of a file, which the window shows as a difference */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
-  /** `isAnswered`: the user said yes to this very call, not to all such calls beforehand */
+  /** `isAnswered` is true if the user approved this very call, and not all such calls beforehand */
   run(isAnswered?: boolean): ToolResult | Promise<ToolResult>;
 }
 
 export interface ToolResult {
-  /** what the chat shows, keeps and tells the model in later turns */
+  /** what the chat shows and stores, and what the model gets in later turns */
   raw: unknown;
-  /** what the model reads in this turn, where it's worded differently */
+  /** what the model gets in this turn, if it differs from `raw` */
   forModel?: string | ContentBlock[];
   /** the background task that the call started or looked at, and its output file, for the window */
   task?: { task_id: string; outputFile?: string };
@@ -77,7 +77,7 @@ export class ToolError extends Error {
     message: string,
     /** the file with the whole output, when the message holds only a part */
     readonly output?: { outputFile: string; outputLineCount: number },
-    /** more that the window is told beside the error */
+    /** more data for the window */
     readonly raw?: unknown,
   ) {
     super(message);
@@ -88,9 +88,9 @@ export interface ToolContext extends Actor {
   callId: string;
   /** ends the call */
   signal: AbortSignal;
-  /** Aborted when a message of the user waits for the call's end. A tool that only waits can end then. */
+  /** Aborted when a message of the user waits for the call's end. A tool that only waits can then return. */
   userWrote?: AbortSignal;
-  /** Asks the user before `prepare` reads something that needs their consent. A no ends the call. */
+  /** Asks the user before `prepare` reads something that needs their consent. A denial ends the call. */
   askFirst(info: PermissionInfo): Promise<void>;
   /** shows what a command prints while it runs */
   showOutput(text: string): void;

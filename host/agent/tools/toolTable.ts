@@ -11,14 +11,14 @@ export interface ToolUser
   preset: Partial<ModelPreset>;
   /** the messages with which the run began */
   conversation?: readonly ModelMessage[];
-  /** ends the run; a source that waits for something gives up then */
+  /** ends the run; a source that waits for something should then stop waiting */
   signal?: AbortSignal;
 }
 
-/** Answers the tools to offer now. It's called before every request to a model, so it must be quick. */
+/** Returns the tools to offer now. It's called before every request to a model, so it must be quick. */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
-/** A source whose code is loaded when tools are first asked for. */
+/** A source whose code is loaded when tools are needed for the first time. */
 export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
   const source = firstUse(load);
   return async (user) => (await source())(user);
@@ -27,12 +27,12 @@ export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
 /** Takes tools away from some chats and their agents, or puts others in their place. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 
-/** All tools there are, and who gets which. What isn't offered is also refused when a model calls it. */
+/** All tools, and which chats get them. If a model calls a tool that it wasn't offered, the call is refused. */
 export interface ToolTable {
   addSource(source: ToolSource): void;
   /** rules see the tools of all sources, and apply in the order in which they were added */
   addRule(rule: ToolRule): void;
-  /** the tools that a chat or an agent can use now; of two with the same name, that of the earlier source */
+  /** the tools that a chat or an agent can use now; if two have the same name, the one from the earlier source */
   offer(user: ToolUser): Promise<Tool[]>;
 }
 
@@ -65,7 +65,7 @@ export function createToolTable(builtIn: ToolSource): ToolTable {
         if (!byName.has(tool.name)) byName.set(tool.name, tool);
       let tools = [...byName.values()];
       for (const rule of rules) tools = await rule(tools, user);
-      // Last, so that no rule can give more than the chat's mode does.
+      // This comes last, so that no rule can give more than the chat's mode does.
       return withinRights(tools, user);
     },
   };

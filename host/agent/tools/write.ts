@@ -3,7 +3,7 @@ import { keepTextFormat, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
 export function createWrite(fileChanges: WriteKeeper): Tool {
-  /** chat and path of each file that the chat wanted to replace unread; a second call may do it */
+  /** by chat and path, files that a chat tried to replace without reading them; a second call may replace them */
   const warned = new Set<string>();
   return {
     name: "Write",
@@ -31,7 +31,7 @@ export function createWrite(fileChanges: WriteKeeper): Tool {
             `${label} exists already. Read it first, or repeat the call if it's to be replaced whatever it holds.`,
           );
         }
-        // Checked after the text was read, or a change in between would be written over unseen.
+        // This check comes after the text was read. Otherwise a change in between would be overwritten unseen.
         if (before !== null && (await context.paths.hasChanged(path)))
           throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
         const done =
